@@ -199,6 +199,59 @@ TEST_F(MergingHost, CalculatedFieldsShowTheirValues) {
   EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)), "77 Sum: 3[ERR] ");
 }
 
+std::string Calculated(const std::string& formula) {
+  return R"({\field{\*\fldinst CALC )" + formula + R"(}{\fldrslt saved}} )";
+}
+
+TEST_F(MergingHost, FormulasOfALoadedTextOnlyRead) {
+  const auto row = [](const std::string& text) {
+    return R"(\trowd\cellx2000\cellx4000\pard\intbl )" + text + R"(\cell x\cell\row\pard )";
+  };
+  Load(row("19.50") + row("100") + row(Calculated("Brutto(SumAbove())")) + Calculated("1+(") +
+       Calculated("while(true;fillstr('x',16000000))") + Calculated("SetVATRate(50);1") +
+       R"({\field{\*\fldinst CALC SetVATRate(19);Brutto(100)}} )" + Calculated("Brutto(100)") +
+       Calculated("SetGlobal('a')") + Calculated("Host") + Calculated("LoadObjFromFile('/a.png')"));
+  EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)),
+            "19.50 x 100 x 138.62 x [ERR] saved saved 119 116 saved saved saved ");
+
+  std::string many;
+  for (int i = 0; i < 100; ++i) many += Calculated("fillstr('x',1000000)") + R"(\par )";
+  Load(many);
+  EXPECT_TRUE(Words(Pdf(VEXA_CMD_PRINT)).ends_with("saved saved "));
+}
+
+TEST_F(MergingHost, WhatFormulasStoreGoesWithTheirDocumentAndRatesStayInTheEnvironment) {
+  IQXTextCursor* cursor = nullptr;
+  GetEditor(environment)->Get_TextCursor(&cursor);
+  const auto words = [&](const char16_t* formula) {
+    Load("x");
+    cursor->GotoEnd();
+    cursor->InputCalculatedField(WideText(formula), nullptr);
+    return Words(Pdf(VEXA_CMD_PRINT));
+  };
+  EXPECT_EQ(words(u"SetVATRate(19); NewGlobals('kept'); kept := 5; kept + Host"), "x5 ");
+  EXPECT_EQ(words(u"kept + Brutto(100)"), "x119 ");
+  const int32_t other = VEXA_Initialize();
+  GetEditor(other)->Get_TextCursor(&cursor);
+  cursor->InputCalculatedField(WideText(u"Brutto(100)"), nullptr);
+  VEXA_BeginDoc(other, FromUtf8(folder.Path("b.pdf")).data(), VEXA_TO_FILE);
+  VEXA_ExecCommand(other, VEXA_CMD_PRINT, 0, nullptr, 0);
+  VEXA_EndDoc(other);
+  VEXA_Finalize(other);
+  EXPECT_EQ(Words(ReadFile(folder.Path("b.pdf"))), "116 ");
+}
+
+TEST_F(MergingHost, FormulasOfAReportDoAllButThoseOfItsValuesOnlyRead) {
+  Template(R"(<<#A>>\par <<n>>\par <<#/A>>\par )" + Calculated("SetVATRate(19);'-'") +
+           Calculated("Brutto(100)"));
+  onField = [&](auto, IQXFieldContents& field) {
+    field.Set_StringValue(WideText(FromUtf8(R"({\rtf1 Eve )" + Calculated("SetVATRate(0);'x'") + "}")));
+  };
+  flags = [&](int state, auto&) { return state == kAfterGroupRun; };
+  EXPECT_EQ(Command(VEXA_CMD_CREATE_REPORT), 0);
+  EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT_SECOND)), "Eve saved - 119 ");
+}
+
 TEST_F(MergingHost, TheFlagsOfTheStatesSteerAReport) {
   IQXReport& report = Template(
       R"(<<#A "a">>\par <<:HEADER>>\par head\par <<:DATA>>\par <<n>>\par <<:FOOTER>>\par <<Sum>>\par <<#/A>>)");

@@ -112,9 +112,8 @@ RenderedPage RenderPdf(std::string_view pdf, int page, int dotsPerInch) {
   TestFolder folder;
   WriteFile(folder.Path("a.pdf"), pdf);
   std::string number = std::to_string(page);
-  RunCommand("FONTCONFIG_FILE=" VEXA_TEST_DATA "/fonts.conf pdftoppm -singlefile -r " +
-             std::to_string(dotsPerInch) + " -f " + number + " -l " + number + " " + folder.Path("a.pdf") +
-             " " + folder.Path("page"));
+  RunCommand("pdftoppm -singlefile -r " + std::to_string(dotsPerInch) + " -f " + number + " -l " + number +
+             " " + folder.Path("a.pdf") + " " + folder.Path("page"));
   RenderedPage result;
   if (!std::filesystem::exists(folder.Path("page.ppm"))) return result;
   std::string picture = ReadFile(folder.Path("page.ppm"));

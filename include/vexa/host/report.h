@@ -69,10 +69,10 @@ struct IQXReport : IDispatch {
   virtual Status ShowResult() = 0;
   // 0, or 1 when it failed or was aborted. The result gets the template's page layout.
   virtual Status CreateReport(int32_t* result) = 0;
-  // A table row with all fields of the group, or with those that are named between commas: then the count of
-  // columns says how many cells there are, and with 0 there is no row. Cells of a footer are empty. A
-  // negative count makes a paragraph of each line. The low 16 bits of radioAndSibling are the radio number,
-  // the high ones the sibling's.
+  // A table row with all fields of the group, or with those that are named between commas, a name with blanks
+  // in double quotes: then the count of columns says how many cells there are, and with 0 there is no row.
+  // Cells of a footer are empty. A negative count makes a paragraph of each line. The low 16 bits of
+  // radioAndSibling are the radio number, the high ones the sibling's.
   virtual Status AddBand(const char16_t* group, const char16_t* title, int32_t kind, int32_t columnCount,
                          const char16_t* fields, const char16_t* parStyle, int32_t radioAndSibling,
                          int32_t mode) = 0;
@@ -83,7 +83,8 @@ struct IQXReport : IDispatch {
   // section.
   virtual Status ModifyXML(const char16_t* path, const char16_t* tagName, const char16_t* paramName,
                            const char16_t* paramValue) = 0;
-  // It becomes the current one. Without a name, the text is added as AddText does.
+  // It becomes the current one, and the group before it ends. Without a name, the text is added as AddText
+  // does.
   virtual Status AddSection(const char16_t* name, const char16_t* title, const char16_t* printText,
                             const char16_t* parStyle, const char16_t* pageSize, int32_t mode) = 0;
   virtual Status SelectSection(const char16_t* name) = 0;
@@ -91,7 +92,8 @@ struct IQXReport : IDispatch {
   virtual Status DefinePageSize(const char16_t* name, int32_t width, int32_t height, int32_t topMargin,
                                 int32_t bottomMargin, int32_t leftMargin, int32_t rightMargin,
                                 int32_t mode) = 0;
-  virtual Status AddText(const char16_t* html, const char16_t* parStyle) = 0;  // to the group added last
+  // To the group that was added last in this section, else to the section.
+  virtual Status AddText(const char16_t* html, const char16_t* parStyle) = 0;
   virtual Status Get_ShowRepository(WordBool* value) = 0;      // false without a designer's window
   virtual Status Set_ShowRepository(WordBool value) = 0;       // no effect
   virtual Status Get_TemplateEditorStyle(int32_t* value) = 0;  // only stored

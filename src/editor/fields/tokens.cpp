@@ -2,6 +2,7 @@
 #include "editor/editor.h"
 #include "editor/objects/editor_change.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/paragraph/field_marks.h"
 
 namespace vexa {
 
@@ -17,10 +18,12 @@ class TokenReplacer {
     const BlockRecording recording(&block, change.WithUndo());
     int count = 0;
     for (TParagraph* par = block._FirstPar(); par; par = par->Next()) {
+      FieldMarks marks(*par);
       for (int start = 0; (start = par->QuickFind(opening_, true, start)) >= 0; ++count) {
         const int end = par->QuickFind(closing_, true, start + Length(opening_));
         if (end < 0) break;
-        start = Replace(*par, start, end);
+        Replace(*par, marks, start, end);
+        start = end + Length(closing_);
       }
     }
     return count;
@@ -29,26 +32,24 @@ class TokenReplacer {
  private:
   static int Length(const std::u16string& mark) { return static_cast<int>(mark.size()); }
 
-  // The marks start at the two positions. Returns the position behind what takes the token's place.
-  int Replace(TParagraph& par, int start, int end) const {
-    const int nameStart = start + Length(opening_);
+  // The marks start at the two positions.
+  void Replace(const TParagraph& par, FieldMarks& marks, int start, int end) const {
+    const int nameStart = start + Length(opening_), behind = end + Length(closing_);
     const std::u16string name = par.GetSubText(nameStart, end - nameStart, true);
     const uint32_t look = CharAttrIndex(par.CharAttr(nameStart));
-    par.DeleteChars(end, Length(closing_));
-    par.DeleteChars(start, Length(opening_));
-    end -= Length(opening_);
     if (mode_.Has(qxTokenToTextObjects)) {
-      while (end-- > start)
-        if (!par.IsCharObject(end)) par.DeleteChars(end, 1);
-      par.InsertNewObject(start, qxobjTextObject, ObjectHalf::Single, look)->SetName(name);
-      return start + 1;
+      marks.Put(start, qxobjTextObject, ObjectHalf::Single, look).SetName(name);
+      for (int pos = start + 1; pos < behind; ++pos)
+        if (!par.IsCharObject(pos)) marks.Remove(pos, pos + 1);
+      return;
     }
-    TQXTextObj& closing = *par.InsertNewObject(end, qxobjMergeField, ObjectHalf::Closing, look);
-    TQXTextObj& opening = *par.InsertNewObject(start, qxobjMergeField, ObjectHalf::Opening, look);
+    TQXTextObj& opening = marks.Put(start, qxobjMergeField, ObjectHalf::Opening, look);
+    TQXTextObj& closing = marks.Put(end, qxobjMergeField, ObjectHalf::Closing, look);
+    marks.Remove(start + 1, nameStart);
+    marks.Remove(end + 1, behind);
     opening.SetName(preText_ + name);
     closing.SetName(opening.Name());
     closing.SetTag(opening.NewTag());
-    return end + 2;
   }
 
   const std::u16string opening_, closing_, preText_;

@@ -141,8 +141,12 @@ int EditorObjects::RemovePairs(TQXTextObjType type, std::u16string_view name) {
   const TQXTextObjList pairs = CodeListTags(type, name, true);
   std::unordered_set<const TQXTextObj*> halves;
   for (const TQXTextObjListItem& pair : pairs) halves.insert({pair.closing, pair.single});
+  int count = pairs.Count();
+  // Damaged files have halves without a partner, which show as links all the same.
+  if (name == kAllCodeNames)
+    for (const TQXTextObj* object : ObjectsOfType(type, true)) count += halves.insert(object).second;
   change.RemoveObjects(halves);
-  return pairs.Count();
+  return count;
 }
 
 int EditorObjects::RemovePairsWithText(TQXTextObjType type, std::u16string_view name) {

@@ -384,7 +384,6 @@ class StyleFilling {
   }
 
   void BorderOfSides(const Declaration& d, int aspect) {
-    if (d.AtomCount() == 1) return Border(d, BLBox, aspect);
     constexpr TOneBorderType kSides[] = {BlTop, BlRight, BLBottom, BlLeft};
     for (int side = 0; side < 4; ++side) Border(d.WithOnly(ValueOfSide(d, side)), kSides[side], aspect);
   }

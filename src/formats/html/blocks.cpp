@@ -7,6 +7,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/number_text.h"
+#include "wordproc/core/basics/units.h"
 #include "wordproc/core/nesting.h"
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
@@ -36,6 +37,10 @@ std::u16string NameOfTag(std::string_view tag) {
 bool IsBlock(const std::u16string& tag) {
   const Element element = ElementOfName(tag).element;
   return (element >= Element::Division && element <= Element::Table) || element == Element::Section;
+}
+
+bool IsBetweenLines(const TQXTextStyle& style) {
+  return (BorderFlagsOf(style) & (QXBorderCodesOf(BlTop).flag | QXBorderCodesOf(BLBottom).flag)) != 0;
 }
 
 // Whether it is narrower than what stands around it.
@@ -93,6 +98,13 @@ void Reading::ClearLook(TParagraph& par) {
   par.SetHidden(hidingTags_ > 0);
 }
 
+// An item that holds nothing, or begins with what is no text, shows its number all the same.
+void Reading::KeepEmptyItem() {
+  if (divTree_ || hidingTags_ > 0 || !InEmptyItem() || !flow_.text->AHasAttrib(attr::NumberLevel)) return;
+  flow_.text->Exclude(qxstLoadedFromHTML);
+  flow_.unused = false;
+}
+
 // A paragraph without attributes for the text that follows.
 TParagraph& Reading::StartBlock() {
   TParagraph* last = flow_.text;
@@ -108,6 +120,7 @@ TParagraph& Reading::StartBlock() {
     }
   }
   if (std::exchange(pendingPageBreak_, false)) flow_.text->SetIsNewPage(true);
+  flow_.paddingBelow = 0;
   flow_.unused = true;
   flow_.ended = flow_.lineHasText = pendingSpace_ = false;
   return *flow_.text;
@@ -186,6 +199,20 @@ bool Reading::InEmptyItem() const {
   return flow_.text && flow_.unused && !flow_.ended && flow_.text->ParagraphType() == qxIsHTML_LI;
 }
 
+// The first block of an item is its paragraph. Margins add up, and of rooms the wider one counts.
+void Reading::JoinItem(const TQXTextStyle& block) {
+  TParagraph& item = *flow_.text;
+  const std::unique_ptr<TQXTextStyle> joined = Flattened(block);
+  for (const uint8_t code : {attr::IndentLeft, attr::IndentRight, attr::SpaceBefore, attr::SpaceAfter}) {
+    const int outer = item.AGetDefInherited(code, 0), inner = joined->AGetDef(code, 0);
+    const bool isRoom = attr::OwnerOf(code) == AttrOwner::Margins && code >= attr::SpaceBefore;
+    if (outer != 0 || inner != 0) joined->ASet(code, isRoom ? std::max(outer, inner) : outer + inner);
+  }
+  joined->ADel(attr::IndentFirst);
+  Underlay(item, *joined);
+  item.TakeLook(*joined);
+}
+
 // What follows in an item behind its first paragraph or a list of its own stands below its text.
 void Reading::IndentInItem(TQXTextStyle& par) const {
   if (flow_.lists.empty() || flow_.lists.back().itemTables != flow_.tables.size() ||
@@ -201,9 +228,10 @@ void Reading::IndentInItem(TQXTextStyle& par) const {
 bool Reading::IsBox(const TQXTextStyle& style, const OpenTag& open) const {
   constexpr size_t kLongestBox = 16'000;  // bytes
   constexpr int kDeepest = 50;            // what is never closed is not looked through again and again
-  const int lines = BorderFlagsOf(style) & (QXBorderCodesOf(BlTop).flag | QXBorderCodesOf(BLBottom).flag);
-  const bool isNarrow = HasOwnWidth(style);
-  if (lines == 0 && (!style.GiverOf({attr::BGColor}) || (!isNarrow && PaddingOf(style) == SideValues{})))
+  const std::optional<BoxRule::Length>& height = open.look.box.height;
+  const bool hasSize = HasOwnWidth(style) || (height && height->twips > 0);
+  if (!IsBetweenLines(style) &&
+      (!style.GiverOf({attr::BGColor}) || (!hasSize && PaddingOf(style) == SideValues{})))
     return false;
   const std::string_view rest = reader_.Rest().substr(0, kLongestBox);
   bool hasBlocks = false;
@@ -215,9 +243,9 @@ bool Reading::IsBox(const TQXTextStyle& style, const OpenTag& open) const {
     name.remove_prefix(closes);
     const std::u16string tag = NameOfTag(name);
     if (tag == open.name) depth += closes ? -1 : 1;
-    hasBlocks |= !closes && IsBlock(tag);
+    hasBlocks |= !closes && (IsBlock(tag) || (tag == u"a" && cascade_.MayBeBox(name)));
   }
-  return depth == 0 && (hasBlocks || isNarrow);
+  return depth == 0 && (hasBlocks || hasSize);
 }
 
 // Whether a division has no text of its own at its start, whose paragraph would take its padding.
@@ -245,16 +273,10 @@ bool Reading::EndsWithLine() const {
 
 void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
   if (divTree_) return OpenParagraph(tag, open);
+  const BoxRule& box = open.look.box;
   auto style = std::make_unique<TQXTextStyle>(&props_);
-  // The standard look of a list is that of its items.
-  open.info.element == Element::List ? void(ApplyRules(tag, *style)) : ApplyNamedStyle(tag, *style);
-  ReadStdAttributes(tag, *style);
-  if (const TQXTextStyle* block = flow_.blockStyles.empty() ? nullptr : flow_.blockStyles.back().style.get();
-      block && block->GiverOf({attr::BGColor}))
-    ShowThrough(block->GiverOf({attr::BGColor})->AGetColor(attr::BGColor), tag, *style);
-  else if (Table() && Table()->cell)
-    ShowThrough(GroundOf(*Table()->cell), tag, *style);
-  if (tag.NameEqual(u"center")) style->ASet(attr::Alignment, kAlignedCentre);
+  style->TakeLook(*open.look.text);
+  ShowThrough(GroundAround(), box, *style);
   if (tag.NameEqual(u"blockquote"))
     for (const uint8_t side : {attr::IndentLeft, attr::IndentRight})
       if (!style->GiverOf({side})) style->ASet(side, kQuoteIndent);
@@ -282,7 +304,7 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
   const bool isPadded = padding != SideValues{} && element != Element::List && BorderFlagsOf(*style) == 0 &&
                         !style->GiverOf({attr::BGColor}) && BeginsWithBlock();
   bool plain = style->ACountAttr() == 0 && style->Style() == 0;
-  int tablesAt = PlaceOfTablesIn(tag);
+  int tablesAt = open.look.tablesAt;
   if (isPadded) {
     for (uint8_t code = attr::PaddingLeft; code <= attr::PaddingBottom; ++code) style->ASet(code, 0);
     style->ASet(attr::IndentLeft, style->AGetDefInherited(attr::IndentLeft, 0) + padding[BlLeft]);
@@ -295,36 +317,54 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
   }
   FinishBorders(*style);
   if (InEmptyItem()) {
-    InheritFrom(*style, *flow_.text, Inherit::Lines);
+    JoinItem(*open.look.text);
   } else {
     EndBlock();
     flow_.roomAbove = std::max(flow_.roomAbove, style->AGetDefInherited(attr::SpaceBefore, 0)) +
                       (isPadded ? padding[BlTop] : 0);
   }
-  int roomBelow = style->AGetDefInherited(attr::SpaceAfter, 0) + (isPadded ? padding[BLBottom] : 0);
+  const int paddingBelow = isPadded ? padding[BLBottom] : 0;
+  int roomBelow = style->AGetDefInherited(attr::SpaceAfter, 0) + paddingBelow;
   if (element == Element::Pre)  // each of its lines is a paragraph
     for (uint8_t code : {attr::SpaceBefore, attr::SpaceAfter}) style->ASet(code, 0);
   ImageRoom images = RoomForImages();
-  if (isBox && OpenBox(tag, *style, open)) {
+  if (isBox && OpenBox(*style, open)) {
     style = WithoutBox(*style);
     roomBelow = 0;
     images = RoomForImages();
   } else {
-    const BoxRule box = BoxOf(tag);
     for (const auto& width : {box.width, box.mostWidth})
       images.width = std::min(images.width, InTwips(width, images.width).value_or(images.width));
     if (box.width && box.width->twips) images.kind = ImageRoom::Fixed;
   }
   if (element == Element::List)  // its room is not that of text between its items
     for (uint8_t code : {attr::SpaceBefore, attr::SpaceAfter}) style->ASet(code, 0);
-  flow_.blockStyles.push_back({std::move(style), plain, tablesAt, roomBelow, images});
+  flow_.blockStyles.push_back(
+      {std::move(style), plain, tablesAt, roomBelow, paddingBelow, flow_.contentsBegun, images});
+}
+
+// Its lines are seen without a text between them, such as those that part a newsletter.
+void Reading::ShowEmptyBlock(TParagraph& par) {
+  par.Exclude(qxstLoadedFromHTML);
+  par.Include(paprReadFromHTML);
+  par.ADel(attr::LineHeight);
+  par.ASet(attr::SpaceBetween, -kTwipsPerPoint);
+  flow_.unused = false;
 }
 
 void Reading::CloseDivision(const OpenTag& open) {
   if (divTree_) return CloseParagraph(open);
   const size_t ofOuterElements = Table() && Table()->cell ? Table()->blockStyles + 1 : 0;
   if (flow_.blockStyles.size() > ofOuterElements) {
-    flow_.roomAbove = std::max(flow_.roomAbove, flow_.blockStyles.back().roomBelow);
+    const BlockStyle& block = flow_.blockStyles.back();
+    if (block.contentsBefore == flow_.contentsBegun && IsBetweenLines(*block.style) && hidingTags_ == 0 &&
+        !InEmptyItem() && OutsideTableStructure()) {
+      EndBlock();
+      EnsureParagraph();
+      ShowEmptyBlock(*flow_.text);
+    }
+    flow_.roomAbove = std::max(flow_.roomAbove, block.roomBelow);
+    flow_.paddingBelow += block.paddingBelow;
     flow_.blockStyles.pop_back();
   }
   pendingPageBreak_ |= open.breaksPageAfter;
@@ -332,31 +372,42 @@ void Reading::CloseDivision(const OpenTag& open) {
   while (open.ownTable > 0 && flow_.tables.size() >= open.ownTable) EndTable();
 }
 
+// Whether tags for characters are open around a block, whose looks hold in it.
+bool Reading::StandsInCharacters() const {
+  const int tag = open_.Innermost({Element::CharStyle, Element::Font, Element::Span, Element::Anchor});
+  return tag != OpenTags::kNone && tag > open_.Innermost({Element::Cell, Element::TextBox});
+}
+
+void Reading::TakeOpenCharacters(const OpenTag& open) {
+  if (!StandsInCharacters()) return attr_.Clear();
+  TQXCharAttr now = attr_.CA();
+  for (const uint8_t code : {attr::CharFont, attr::CharFontSize, attr::CharColor}) {
+    const bool isStandard = code == attr::CharFontSize && !open.look.saysFontSize && !IsHeading(open.name);
+    if (!isStandard && open.look.text->GiverOf({code})) now.Remove(code);
+  }
+  attr_.SetCA(now);
+}
+
 void Reading::OpenParagraph(const Tag& tag, OpenTag& open) {
   const Element element = open.info.element;
-  if (element != Element::Division) attr_.Clear();
+  if (element != Element::Division) TakeOpenCharacters(open);
   open.savedContainer = flow_.container;
-  if (element != Element::Item && InEmptyItem()) {
-    TQXTextStyle look(&props_);
-    ApplyNamedStyle(tag, look);
-    ReadStdAttributes(tag, *flow_.text);
-    return Underlay(look, *flow_.text);
-  }
+  if (element != Element::Item && InEmptyItem()) return JoinItem(*open.look.text);
 
+  KeepEmptyItem();
   TParagraph& par = StartBlock();
   par.SetAClass(tag.LowercaseName());
-  ApplyNamedStyle(tag, par);
-  ReadStdAttributes(tag, par);
-  if (tag.NameEqual(u"center")) par.ASet(attr::Alignment, kAlignedCentre);
+  TakeLook(open.look, par);
+  ShowThrough(GroundAround(), open.look.box, par);
   if (element == Element::Item && hidingTags_ == 0) MakeItem(tag, par);
   if (!flow_.blockStyles.empty() && (!divTree_ || par.IsCell()))
     StandInside(*flow_.blockStyles.back().style, par);
   if (element == Element::Item && !flow_.lists.empty()) flow_.lists.back().itemIndent = StartOfText(par);
+  if (element == Element::Item) HandToBlocksOfItem(*open.look.text);
   FinishBorders(par);
-  open.saysRoomBelow = IsHeading(open.name) && Says(tag, attr::SpaceAfter);
   const TParagraph* cell = par.ParentPar();
   const bool followsText = par.PrevPar() || (cell && cell->IsCell() && cell->CharCount() > 0);
-  if (tag.NameEqual(u"p") && followsText && !Says(tag, attr::SpaceBefore))
+  if (tag.NameEqual(u"p") && followsText && !open.look.saysRoomAbove)
     flow_.roomAbove = std::max(flow_.roomAbove, kRoomOfParagraph);
   TakeRoomAbove(par);
   if (element != Element::Item && !divTree_) IndentInItem(par);
@@ -364,9 +415,35 @@ void Reading::OpenParagraph(const Tag& tag, OpenTag& open) {
   Enter(par, open);
 }
 
+// What else stands in an item looks like it, but for its frame and place.
+void Reading::HandToBlocksOfItem(const TQXTextStyle& item) {
+  if (divTree_) return;
+  BlockStyle inside{.style = std::make_unique<TQXTextStyle>(&props_), .plain = false};
+  const bool saysLook = item.ACountAttr() > 0 || item.Style() != 0;
+  if (saysLook) {
+    inside.style = WithoutBox(item);
+    InheritFrom(item, *inside.style, Inherit::Ground);
+  }
+  if (!flow_.blockStyles.empty()) {
+    const BlockStyle& around = flow_.blockStyles.back();
+    inside.tablesAt = around.tablesAt;
+    inside.images = around.images;
+    saysLook ? Underlay(*around.style, *inside.style) : inside.style->TakeLook(*around.style);
+  }
+  flow_.blockStyles.push_back(std::move(inside));
+}
+
 void Reading::CloseParagraph(const OpenTag& open) {
+  const size_t ofOuterElements = Table() && Table()->cell ? Table()->blockStyles + 1 : 0;
+  if (open.info.element == Element::Item && !divTree_ && flow_.blockStyles.size() > ofOuterElements)
+    flow_.blockStyles.pop_back();
+  if (StandsInCharacters()) attr_.SetCA(open.savedAttr);
+  if (open.info.element == Element::Item) KeepEmptyItem();
   if (open.info.element == Element::Item && !flow_.lists.empty()) flow_.lists.back().itemIndent = 0;
-  if (IsHeading(open.name) && !open.saysRoomBelow) flow_.roomAbove = kRoomOfParagraph;
+  if (IsHeading(open.name) && !open.look.saysRoomBelow) flow_.roomAbove = kRoomOfParagraph;
+  if (flow_.text && flow_.unused && !flow_.ended && hidingTags_ == 0 && !flow_.text->IsCell() &&
+      flow_.text->CharCount() == 0 && IsBetweenLines(*flow_.text))
+    ShowEmptyBlock(*flow_.text);
   // An empty paragraph is not laid out, and so cannot break the page itself.
   if (open.breaksPageAfter && flow_.text && flow_.unused) {
     flow_.text->ADel(attr::ParFlags);
@@ -419,9 +496,7 @@ OpenList Reading::NewList(TQXNumberStyle kind) {
 
 void Reading::OpenListTag(const Tag& tag, OpenTag& open) {
   bool numbered = tag.NameEqual(u"ol");
-  TQXTextStyle look(&props_);
-  ApplyRules(tag, look);
-  ApplyInlineStyle(tag, look);
+  const TQXTextStyle& look = *open.look.text;
   TQXNumberStyle kind = numbered ? NumberingOfType(tag.ParamString(u"type")) : qx_bullet;
   const std::optional<int> said = divTree_ ? std::nullopt : NumberModeSaid(look);
   if (said && *said != 0) {
@@ -437,8 +512,7 @@ void Reading::OpenListTag(const Tag& tag, OpenTag& open) {
   if (!divTree_) return OpenDivision(tag, open);
 
   TParagraph& par = StartBlock();
-  ApplyNamedStyle(tag, par);
-  ReadStdAttributes(tag, par);
+  TakeLook(open.look, par);
   par.SetAClass(tag.LowercaseName());
   par.ASet(attr::NumberStyle, list.numberStyle);
   if (numbered) par.ASet(attr::NumberLevel, list.level);
@@ -447,9 +521,7 @@ void Reading::OpenListTag(const Tag& tag, OpenTag& open) {
 }
 
 void Reading::OpenPre(const Tag& tag, OpenTag& open) {
-  TQXTextStyle own(&props_);
-  ApplyNamedStyle(tag, own);
-  ReadStdAttributes(tag, own);
+  const TQXTextStyle& own = *open.look.text;
   ++preDepth_;
   divTree_ ? EndBlock() : OpenDivision(tag, open);
   attr_.Clear();
@@ -462,7 +534,7 @@ void Reading::OpenPre(const Tag& tag, OpenTag& open) {
 
 void Reading::ClosePre(const OpenTag& open) {
   --preDepth_;
-  attr_.Clear();
+  attr_.SetCA(open.savedAttr);
   divTree_ ? EndBlock() : CloseDivision(open);
 }
 
@@ -480,7 +552,11 @@ bool Reading::OpenQuote(const Tag& tag, OpenTag& open) {
   return true;
 }
 
-void Reading::LineBreak() {
+void Reading::LineBreak(const ElementLook& look) {
+  if (look.box.breaks != 0) {
+    pendingPageBreak_ = true;
+    return EndBlock();
+  }
   if (preDepth_ > 0) return EndLine();  // one more than the end of the line that often follows
   pendingSpace_ = false;
   Print(u"\n");

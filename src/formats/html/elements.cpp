@@ -27,7 +27,7 @@ ElementInfo ElementOfName(std::u16string_view lowercaseName) {
       {u"main", {Division}}, {u"nav", {Division}}, {u"summary", {Division}},
       {u"details", {Division}},
 
-      {u"table", {Table}}, {u"tbody", {TableBody}}, {u"col", {Column, kEmpty}}, {u"tr", {Row}}, {u"td", {Cell}}, {u"th", {Cell}},
+      {u"table", {Table}}, {u"col", {Column, kEmpty}}, {u"tr", {Row}}, {u"td", {Cell}}, {u"th", {Cell}},
       {u"tdx", {Cell}}, {u"caption", {Caption}},
 
       {u"b", {CharStyle, false, afsBold}}, {u"strong", {CharStyle, false, afsBold}},

@@ -9,6 +9,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "formats/html/element_look.h"
 #include "wordproc/core/attributes/char_attr.h"
 #include "wordproc/core/fwd.h"
 
@@ -19,7 +20,7 @@ enum class Element : uint8_t {
   Unknown,
   Html, Head, Body, Title, Script, Style, Link, Meta, NoFrames, Skipped,   // the document
   Division, Paragraph, Item, List, Pre, Quote, Break, Rule,                // blocks
-  Table, Caption, TableBody, Column, Row, Cell,                                    // tables
+  Table, Caption, Column, Row, Cell,                                       // tables
   CharStyle, Font, Span,                                                   // characters
   Anchor, Image, Input, MergeField, TextObject, TextBox, Tab,              // objects
   PageNumber, PageCount, PageReference, PageBreak, Page, Section,          // pages
@@ -39,12 +40,9 @@ constexpr bool IsHeading(std::u16string_view lowercaseName) {
          lowercaseName[1] <= u'7';
 }
 
-// Which of the blanks in a text are seen.
-enum class KeptBlanks : uint8_t {
-  None,  // a single one stands for all that follow each other
-  LineEnds,
-  All
-};
+constexpr bool IsPartOfTable(std::u16string_view lowercaseName) {
+  return lowercaseName == u"thead" || lowercaseName == u"tbody" || lowercaseName == u"tfoot";
+}
 
 // What selectors call an element, in small letters: "td", "#total", ".item".
 using ElementNames = std::vector<std::u16string>;
@@ -56,19 +54,19 @@ struct OpenTag {
   bool acted = false;  // an opening that was ignored has no closing either
   bool closed = false;
   bool breaksPageAfter = false;
-  bool saysRoomBelow = false;  // of a heading: the page does, and not its standard look
-  bool hasLook = false;        // of a character style or link: it changed more than that
-  bool hides = false;          // browsers leave it out
-  bool lineHadText = false;    // before it, and so behind it, if it hides
-  int roomAbove = 0;           // the same of Flow::roomAbove
+  bool hasLook = false;      // of a character style or link: it changed more than that
+  bool hides = false;        // browsers leave it out
+  bool lineHadText = false;  // before it, and so behind it, if it hides
+  int roomAbove = 0;         // the same of Flow::roomAbove
   TQXCharAttr savedAttr = {};
   TParagraph* savedContainer = nullptr;
   size_t ownTable = 0;           // of a link that is a button: which of the open tables it stands in
   TQXTextObj* object = nullptr;  // the opening half of a pair, or a field that collects its text
   ElementNames names = {};
-  KeptBlanks blanks = KeptBlanks::None;
-  bool hasUnseenGround = false;  // what lies behind its text is not shown here
-  int kind = 0;                  // to the rules of the page, which ask for few names
+  int place = 0;     // among the elements that stand in the same one; 0 where it is not known
+  int children = 0;  // how many elements stand in it so far
+  int kind = 0;      // to the rules of the page, which ask for few names
+  ElementLook look = {};
 };
 
 // Every question takes constant time, however many elements a page leaves open.

@@ -1,5 +1,5 @@
 // Reads HTML, and on request BBCode. A constant table says what each tag is for (elements.h), and one Reading
-// turns tags and text into a document (reading.h).
+// turns tags and text into a document (reading.h). How each tag looks is answered by one class (cascade.h).
 //
 // Read are paragraphs, headings, divisions, lists, tables, fonts and character styles, links, images, rules,
 // style attributes and style sheets whose selectors name tags, classes and ids (selectors.h), and tags of our

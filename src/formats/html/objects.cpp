@@ -22,16 +22,22 @@ constexpr int kDefaultImagePixels = 16;
 constexpr int kDefaultBoxSize = 1440;  // twips
 constexpr int kLargestObject = 1'500'000;
 constexpr size_t kMostNestedBoxes = 8;
+constexpr Colour kColourOfLinks = 0xEE0000;
 
 std::atomic<int> lastTextBoxNr{0};
 
-struct DataKind {
-  std::u16string_view start, kind;
+struct EmbeddedPicture {
+  std::u16string_view kind, base64;
 };
-constexpr DataKind kDataKinds[] = {
-    {u"data:image/jpeg;base64", u"JPEG"}, {u"data:image/png;base64", u"PNG"},
-    {u"data:image/gif;base64", u"GIF"},   {u"data:image/bmp;base64", u"BMP"},
-    {u"data:image/svg;base64", u"SVG"},   {u"data:image/svg+xml;base64", u"SVG"}};
+// Programs give the kind many names, and the contents say what it is. Only drawings in XML are told by it.
+std::optional<EmbeddedPicture> EmbeddedIn(std::u16string_view address) {
+  const size_t comma = address.find(u',');
+  if (!StartsWithText(address, u"data:") || comma == address.npos) return std::nullopt;
+  const std::u16string header = FoldAscii(address.substr(0, comma));
+  if (header.find(u"base64") == header.npos) return std::nullopt;
+  const bool isDrawing = header.find(u"svg") != header.npos;
+  return EmbeddedPicture{isDrawing ? u"SVG" : u"PNG", address.substr(comma + 1)};
+}
 
 int WithinBounds(int twips) {
   return std::clamp(twips, 0, kLargestObject);
@@ -129,12 +135,17 @@ void Reading::ClosePair(const TQXTextObj& opening) {
 
 void Reading::StylePair(const Tag& tag, TQXTextObj& object) {
   if (tag.HasParam(u"style") && !Has(loIgnoreStyleParameter))
-    ApplyInlineStyle(tag, *object.MakeStyle(), true);
+    TQXCSSParserStyleQX{cascade_.InlineStyle(tag, FontSizeAround(Element::Span)), true}.ApplyToPar(
+        props_, *object.MakeStyle());
+  NamePair(tag, object);
+}
+
+void Reading::NamePair(const Tag& tag, TQXTextObj& object) const {
   const std::u16string name = Param(tag, u"class"), id = Param(tag, u"id");
   object.SetStyleName(name.empty() && !id.empty() ? tag.LowercaseName() + u'#' + id : name);
 }
 
-TQXTextObj* Reading::OpenAnchor(const Tag& tag) {
+TQXTextObj* Reading::OpenAnchor(const Tag& tag, const ElementLook& look) {
   const std::u16string name = Param(tag, u"name"), title = Param(tag, u"title");
   TQXTextObj* object = name.empty() ? OpenPair(qxobjHyperlink, title, GetURLParam(tag, u"href"))
                                     : OpenPair(qxobjBookmark, name, title);
@@ -148,8 +159,10 @@ TQXTextObj* Reading::OpenAnchor(const Tag& tag) {
     StylePair(tag, *object);
     return object;
   }
-  for (const StyleRule& rule : RulesOf(tag)) AddCharactersOfRule(*rule.look, *object->MakeStyle());
-  StylePair(tag, *object);
+  if (look.text->ACountAttr() > 0) object->MakeStyle()->TakeLook(*look.text);
+  NamePair(tag, *object);
+  if (!look.text->AHasAttrib(attr::CharColor) && TextIsUnseen())
+    object->MakeStyle()->ASetColor(attr::CharColor, kColourOfLinks);
   if (TQXTextStyle* style = object->Style(); style && style->AHasAttrib(attr::CharColor)) {
     // A link that has a colour is underlined in it, and not in the blue of other links.
     if (!(style->AGetDef(attr::CharStyleMask, 0) & 1 << afsUnderline))
@@ -221,7 +234,7 @@ void Reading::CloseTextBox() {
 
 // ---- Images
 
-void Reading::ReadImage(const Tag& tag) {
+void Reading::ReadImage(const Tag& tag, const BoxRule& look) {
   // In a browser "center" is a height in the line. In the middle of the page stands a picture that has a
   // paragraph for itself, outside of tables.
   const bool centre = tag.ParamEqual(u"align", u"center") && (flow_.unused || flow_.ended) &&
@@ -230,7 +243,8 @@ void Reading::ReadImage(const Tag& tag) {
   if (!image) return;
   LoadPicture(*image, GetURLParam(tag, u"src"));
   reader_.AddProcessedImage(image);
-  SizeImage(tag, *image);
+  SizeImage(tag, look, *image);
+  if (!image->ObjRef() && !image->Name().empty()) image->Include(qxobjDrawAsText);  // in its place
   const bool right = tag.ParamEqual(u"align", u"right"), left = tag.ParamEqual(u"align", u"left");
   if (right || left) {
     image->Include(qxobjRelativeToParagraph);
@@ -241,10 +255,9 @@ void Reading::ReadImage(const Tag& tag) {
 }
 
 void Reading::LoadPicture(TQXTextObj& image, const std::u16string& source) {
-  for (const DataKind& data : kDataKinds) {
-    if (!StartsWithText(source, data.start)) continue;
-    TMemoryStream base64(ToUtf8(std::u16string_view(source).substr(data.start.size())));
-    const TQXObject* loaded = image.LoadVCLBase64(data.kind, base64);
+  if (const std::optional<EmbeddedPicture> embedded = EmbeddedIn(source)) {
+    TMemoryStream base64(ToUtf8(embedded->base64));
+    const TQXObject* loaded = image.LoadVCLBase64(embedded->kind, base64);
     // What cannot be shown is not lost when the page is saved.
     if (!loaded) image.SetSource(source);
     return;
@@ -280,7 +293,7 @@ void Reading::LimitImagesInCell() {
   flow_.blockStyles.back().images = room;
 }
 
-void Reading::SizeImage(const Tag& tag, TQXTextObj& image) {
+void Reading::SizeImage(const Tag& tag, const BoxRule& look, TQXTextObj& image) {
   const TQXRTFSectionProps& page = *document_.Header();
   const ImageRoom room = RoomForImages();
   BoxRule ofTag;
@@ -293,16 +306,25 @@ void Reading::SizeImage(const Tag& tag, TQXTextObj& image) {
   const int widthOfTag = ofTag.width ? ofTag.width->twips.value_or(0) : 0;
   const int heightOfTag = ofTag.height ? ofTag.height->twips.value_or(0) : 0;
 
-  // What stands for a missing picture has the shape that the tag says, or is a square.
   TQXSize natural = image.ObjRef() ? image.ObjRef()->GetContentsWH(false) : TQXSize{};
   const bool isLoaded = natural.cx > 0 && natural.cy > 0;
   const bool hasShape = isLoaded || (widthOfTag > 0 && heightOfTag > 0);
   if (!isLoaded)
     natural = hasShape ? TQXSize{widthOfTag, heightOfTag} : TQXSize{kUnknownImageSize, kUnknownImageSize};
 
-  BoxRule box = BoxOf(tag);
+  BoxRule box = look;
   box.Underlay(ofTag);
   const auto isFree = [](const std::optional<BoxRule::Length>& side) { return !side || side->IsAutomatic(); };
+  const bool heightIsSaid = !isFree(box.height);
+  // What stands for a missing picture of unknown height is as high as a line, and as wide as what describes
+  // it.
+  if (!hasShape && !heightIsSaid) {
+    constexpr int kRoomOfLetter = 110, kLine = 240;  // twips
+    const int letters = static_cast<int>(std::min<size_t>(image.Name().size(), 200));
+    box.height = {.twips = letters > 0 && isFree(box.width) ? kLine : kUnknownImageSize};
+    if (letters > 0 && isFree(box.width))
+      box.width = {.twips = std::min(letters * kRoomOfLetter, room.width)};
+  }
   const int most = InTwips(box.mostWidth, room.width).value_or(kLargestObject);
   box.mostWidth = {.twips = isLoaded ? most : std::min(most, page.TextAreaWidth())};
   TQXSize size = SizeOfImage(box, natural, room.width);
@@ -316,20 +338,20 @@ void Reading::SizeImage(const Tag& tag, TQXTextObj& image) {
   image.SetHeight(size.cy);
   // The formatter would put the natural size in place of one that is in proportion to it.
   const bool isNatural = hasShape ? isFree(box.width) && isFree(box.height) && size == natural
-                                  : isFree(box.width) || isFree(box.height);
+                                  : isFree(box.width) || !heightIsSaid;
   if (isNatural) image.Include(qxobjSizeToContents);
 }
 
 // ---- Rules, tabs and pages
 
-void Reading::ReadRule(const Tag& tag) {
+void Reading::ReadRule(const Tag& tag, const ElementLook& ofRule) {
   if (!OutsideTableStructure() && Table()->row)
     Table()->row->ASetAdd(attr::BorderFlags, QXBorderCodesOf(BlTop).flag);
   if (DropsText()) return;
+  KeepEmptyItem();
   EndBlock();
   TQXTextStyle look(&props_);
-  ApplyRules(tag, look);
-  ApplyInlineStyle(tag, look);
+  look.TakeLook(*ofRule.text);
   if (tag.HasParam(u"color")) look.ASetColorString(attr::CharColor, Param(tag, u"color"));
   constexpr int kUsualRoom = 120;  // twips
   flow_.roomAbove = std::max(flow_.roomAbove, look.AGetDefInherited(attr::SpaceBefore, kUsualRoom));
@@ -342,7 +364,7 @@ void Reading::ReadRule(const Tag& tag) {
                 : look.AGetDefInherited(attr::COLWIDTH, LengthParam(tag, u"width", whole, 0).value_or(0));
   rule.SetWidth(width);
   // A short one stands in the middle, unless the page says otherwise.
-  const bool centred = BoxOf(tag).place == kBoxCentred,
+  const bool centred = ofRule.box.place == kBoxCentred,
              fromLeft = !centred && (look.GiverOf({attr::IndentLeft}) || tag.ParamEqual(u"align", u"left")),
              fromRight =
                  !centred && (look.GiverOf({attr::IndentRight}) || tag.ParamEqual(u"align", u"right"));

@@ -32,6 +32,7 @@ Reading::Reading(TQXHTMLReader& reader)
       attr_(reader.Attr()),
       options_(reader.htmlOpt),
       divTree_(reader.opt.divTree || document_.Has(qxUseDIVTree)),
+      cascade_(reader, divTree_),
       preDepth_(reader.htmlOpt.keepText) {}
 
 void Reading::Run() {
@@ -61,40 +62,55 @@ void Reading::Begin() {
       document_.Header()->SetPageWH({0, 0, kPageMargin, kPageMargin, kPageMargin, kPageMargin});
     attr_.Clear();
   }
-  bodyHasFontSize_ = reader_.load.paramObj != nullptr;  // the value of a field is as large as that
+  cascade_.bodyHasFontSize = reader_.load.paramObj != nullptr;  // the value of a field is as large as that
   // What is inserted is as large as the text around it.
   if (const auto size = attr_.CA().Get(attr::CharFontSize);
-      size && reader_.load.bodyOnly && !bodyHasFontSize_ && !divTree_) {
+      size && reader_.load.bodyOnly && !cascade_.bodyHasFontSize && !divTree_) {
     bodyLook_.ASet(attr::CharFontSize, *size);
-    bodyHasFontSize_ = true;
+    cascade_.bodyHasFontSize = true;
     ApplyBodyToBlocks();
   }
   if (reader_.SkipUTF8BOM() || reader_.opt.codePage == kUtf8CodePage) reader_.opt.utf8 = true;
   charsetIsFixed_ = reader_.opt.utf8 || reader_.opt.hasCodePage;
   // Until the page names its character set. Text in a code page is hardly ever valid UTF-8.
   if (!charsetIsFixed_) reader_.opt.utf8 = IsValidUtf8(reader_.Rest());
+  UseCharsetOfXml();
   if (!reader_.opt.utf8 && HasShifts(reader_.opt.codePage)) DecodeRest();
   reader_.SetNowUTF8(reader_.opt.utf8);
-  FindTargets();
+  LookAhead();
   reader_.SelectDestination(qxIsBody, qxraIgnored);
   flow_.block = reader_.RTFData();
 }
 
-// A bookmark for each id would be too many.
-void Reading::FindTargets() {
-  constexpr std::string_view kLink = "href";
+// A bookmark for each id would be too many, and a sheet for screens may have a better one behind it.
+void Reading::LookAhead() {
   std::string_view rest = reader_.Rest();
   for (size_t at; (at = rest.find('=')) != rest.npos;) {
-    const bool isLink = at >= kLink.size() && SameText(rest.substr(at - kLink.size(), kLink.size()), kLink);
+    const auto isBehind = [&](std::string_view name) {
+      return at >= name.size() && SameText(rest.substr(at - name.size(), name.size()), name);
+    };
+    const bool isLink = isBehind("href"), isMedium = isBehind("media");
     rest.remove_prefix(at + 1);
-    if (!isLink) continue;
-    std::string_view target = rest.substr(0, rest.find_first_of(" >\r\n"));
-    if (target.starts_with('"') || target.starts_with('\'')) {
-      target = rest.substr(1, rest.find(rest[0], 1) - 1);
-    }
-    if (target.starts_with('#') && target.size() > 1)
-      targets_.insert(WithoutPercentEscapes(Decoded(target.substr(1))));
+    if (!isLink && !isMedium) continue;
+    std::string_view value = rest.substr(0, rest.find_first_of(" >\r\n"));
+    if (value.starts_with('"') || value.starts_with('\'')) value = rest.substr(1, rest.find(rest[0], 1) - 1);
+    if (isMedium) hasSheetForPrint_ |= SameText(value, "print");
+    if (isLink && value.starts_with('#') && value.size() > 1)
+      targets_.insert(WithoutPercentEscapes(Decoded(value.substr(1))));
   }
+}
+
+// Only where nothing else names the encoding: <?xml version="1.0" encoding="windows-1251"?>
+void Reading::UseCharsetOfXml() {
+  constexpr std::string_view kWord = "encoding=";
+  const std::string_view rest = reader_.Rest();
+  if (charsetIsFixed_ || reader_.opt.utf8 || !StartsWithText(rest, "<?xml")) return;
+  const std::string_view declaration = rest.substr(0, rest.find('>'));
+  const size_t word = declaration.find(kWord);
+  if (word == declaration.npos || word + kWord.size() + 1 >= declaration.size()) return;
+  const std::string_view name = declaration.substr(word + kWord.size() + 1);
+  UseCharset(FromSystem(name.substr(0, name.find_first_of("\"'"))));
+  charsetIsFixed_ = false;
 }
 
 void Reading::Finish() {
@@ -107,10 +123,7 @@ void Reading::Finish() {
 }
 
 std::u16string Reading::Decoded(std::string_view bytes) const {
-  if (reader_.opt.utf8) return FromUtf8(bytes);
-  const bool ascii = std::ranges::all_of(bytes, [](char c) { return static_cast<uint8_t>(c) < 0x80; });
-  return ascii ? std::u16string(bytes.begin(), bytes.end())
-               : QXMultiByteToString(reader_.opt.codePage, bytes);
+  return DecodedText(reader_, bytes);
 }
 
 void Reading::DecodeRest() {
@@ -241,7 +254,7 @@ void Reading::WhiteSpace(char16_t c) {
     if (c == u' ' || c == u'\t') Print({&c, 1});
     return;
   }
-  const KeptBlanks kept = open_.Count() > 0 ? open_.At(open_.Count() - 1).blanks : KeptBlanks::None;
+  const KeptBlanks kept = open_.Count() > 0 ? open_.At(open_.Count() - 1).look.blanks : KeptBlanks::None;
   if (kept != KeptBlanks::None && c == u'\n') {
     flow_.blanksAhead += c;
     flow_.lineHasText = pendingSpace_ = false;
@@ -259,7 +272,22 @@ void Reading::WhiteSpace(char16_t c) {
 }
 
 void Reading::Print(std::u16string_view text) {
-  if (PrepareContent()) reader_.PrintWideString(text);
+  if (!PrepareContent()) return;
+  SetDirection(text);
+  reader_.PrintWideString(text);
+}
+
+// A document shows all that runs to the left at the right. So what is to stand at the left only runs there if
+// it has the letters for it.
+void Reading::SetDirection(std::u16string_view text) {
+  if (open_.Count() == 0 || !open_.At(open_.Count() - 1).look.runsToLeft || flow_.text->Has(paprRightToLeft))
+    return;
+  const TQXTextStyle* aligned = flow_.text->GiverOf({attr::Alignment});
+  const bool isAtLeft = aligned && aligned->AGet(attr::Alignment) == kAlignedLeft;
+  const auto runsToLeft = [](char16_t c) {
+    return (c >= 0x590 && c < 0x900) || (c >= 0xFB1D && c < 0xFE00) || (c >= 0xFE70 && c < 0xFEFF);
+  };
+  if (!isAtLeft || std::ranges::any_of(text, runsToLeft)) flow_.text->Include(paprRightToLeft);
 }
 
 bool Reading::PrepareContent() {
@@ -274,8 +302,8 @@ bool Reading::PrepareContent() {
   if (flow_.unused && bodyColour_ != 0 && !flow_.text->AGetInherited(attr::CharColor))
     flow_.text->ASet(attr::CharColor, bodyColour_);
   HideContent();
-  if (open_.Count() > 0 && open_.At(open_.Count() - 1).hasUnseenGround) DarkenText();
-  flow_.unused = false;
+  if (open_.Count() > 0 && open_.At(open_.Count() - 1).look.hasUnseenGround) DarkenText();
+  if (std::exchange(flow_.unused, false)) ++flow_.contentsBegun;
   flow_.lineHasText = true;
   return true;
 }

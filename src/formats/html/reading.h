@@ -12,10 +12,9 @@
 #include <unordered_set>
 #include <vector>
 
-#include "formats/css/css_attributes.h"
+#include "formats/html/cascade.h"
 #include "formats/html/elements.h"
 #include "formats/html/html_reader.h"
-#include "formats/html/selectors.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/tag_parser.h"
@@ -24,11 +23,6 @@
 #include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa::html {
-
-using Tag = TQXCustomHTMLTag;
-
-// Bits of attr::HTMLSyntax: what came from a parameter and not from CSS.
-constexpr uint32_t kSyntaxAlignment = 1, kSyntaxColour = 2, kSyntaxWidth = 8;
 
 constexpr bool IsAsciiLetter(char c) {
   return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
@@ -58,9 +52,10 @@ struct ImageRoom {
 // What the paragraphs in a division or cell start with.
 struct BlockStyle {
   std::unique_ptr<TQXTextStyle> style;
-  bool plain = true;  // it says nothing that the cell around it does not
-  int tablesAt = 0;   // attr::Box_Align of the tables in it; 0 where it says none
-  int roomBelow = 0;  // twips
+  bool plain = true;                    // it says nothing that the cell around it does not
+  int tablesAt = 0;                     // attr::Box_Align of the tables in it; 0 where it says none
+  int roomBelow = 0, paddingBelow = 0;  // twips
+  int contentsBefore = 0;               // as Flow::contentsBegun
   std::optional<ImageRoom> images = {};
   bool ofBody = false;
 };
@@ -78,38 +73,9 @@ struct TQXHTMLReaderTableDef {
   std::vector<std::pair<TQXTextObj*, TQXSize>> growingImages = {};
   size_t blockStyles = 0;  // how many there were when it opened
   bool hasBorder = false;
-  bool bodyIsHidden = false;  // the open one, which is not among the open tags
+  int tablesAt = 0;  // in the open row, by its parameter "align"
   bool inCaption = false;
   bool implicit = false;  // no tag opened it
-};
-
-// What a style sheet says of an element.
-struct StyleRule {
-  const TQXTextStyle* look;
-  int style = 0;  // the number of the document's style, if it is one
-  int weight = 0;
-};
-
-// What CSS says of an element besides its look.
-struct BoxRule {
-  // Neither for one that follows from the other side, and for no limit.
-  struct Length {
-    std::optional<int> twips = {};
-    std::optional<double> percent = {};
-    bool IsAutomatic() const { return !twips && !percent; }
-  };
-
-  bool isBox = false;  // it makes one of a link
-  std::optional<bool> isShown = {};
-  int place = 0;      // by automatic margins, as attr::Box_Align; 0 where it says nothing of them
-  int openSides = 0;  // attr::BorderFlags of those that have no line
-  std::optional<KeptBlanks> blanks = {};
-  CSSGround ground = CSSGround::NotSaid;
-  bool isThin = false;                                                             // the ground
-  std::optional<Length> width = {}, height = {}, mostWidth = {}, mostHeight = {};  // those of pictures
-
-  void Add(const TQXCSSParserStyle& rule);
-  void Underlay(const BoxRule& weaker);
 };
 
 struct OpenList {
@@ -135,6 +101,8 @@ struct Flow {
   bool lineHasText = false;           // a blank would be seen
   std::u16string blanksAhead = {};    // those that only show when something follows them in their block
   int roomAbove = 0;                  // twips, for the next block: margins of what has ended or holds it
+  int paddingBelow = 0;               // twips, of blocks that end with the last one
+  int contentsBegun = 0;              // how many texts and tables there were
   std::vector<BlockStyle> blockStyles = {};
   std::vector<TQXHTMLReaderTableDef> tables = {};
   std::vector<OpenList> lists = {};
@@ -149,7 +117,8 @@ class Reading {
   // ---- Text (reading.cpp)
   void Begin();
   void Finish();
-  void FindTargets();
+  void LookAhead();
+  void UseCharsetOfXml();
   void ReadText();
   void ReadEntity();
   void ReadTag();
@@ -165,6 +134,7 @@ class Reading {
   void WhiteSpace(char16_t c);
   void Print(std::u16string_view text);
   bool PrepareContent();  // false where nothing can be shown
+  void SetDirection(std::u16string_view text);
   void HideContent();
   void UnhideAttributes();
   void ExpectSpace();
@@ -172,25 +142,27 @@ class Reading {
 
   // ---- Tags (tags.cpp)
   void Dispatch(Tag& tag);
+  void LookAt(const Tag& tag, OpenTag& open);
+  Tag OpeningLink(const Tag& closed) const;
   bool PassesFragment(const Tag& tag);
   void StartHiding(OpenTag& open);
   void EndHiding(const OpenTag& open);
   void CloseImplied(const Tag& opening, Element element);
   void EndHiddenParagraph(const Tag& opening);
-  void LeaveTableHead();
+  void OpenImpliedBody();
+  void LeaveTablePart(const Tag& tag);
   void CloseByName(const Tag& tag, Element element);
   void CloseFrom(int index);
-  void Empty(const Tag& tag, Element element);
+  void Empty(const Tag& tag, const OpenTag& open);
   bool Open(const Tag& tag, OpenTag& open);
   void Close(const OpenTag& open);
   void CloseElement(const OpenTag& open);
   void LeaveHead();
   void ReadMeta(const Tag& tag);
   void SetVariable(std::u16string_view name, std::u16string_view text);
-  void OpenCharStyle(const Tag& tag, OpenTag& open);
+  void OpenCharStyle(OpenTag& open);
   void CloseCharStyle(const OpenTag& open);
-  void OpenFont(const Tag& tag);
-  void ApplyToCharacters(const Tag& tag, TQXCharAttr& look);
+  void OpenFont(const Tag& tag, const ElementLook& look);
   bool IgnoresSpans() const;
   bool SpansAreObjects() const;
 
@@ -205,12 +177,16 @@ class Reading {
   void Enter(TParagraph& par, OpenTag& open);
   void Leave(const OpenTag& open);
   bool InEmptyItem() const;
+  void JoinItem(const TQXTextStyle& block);
   void IndentInItem(TQXTextStyle& par) const;
   bool IsBox(const TQXTextStyle& style, const OpenTag& open) const;
   bool BeginsWithBlock() const;
   bool EndsWithLine() const;
   void OpenDivision(const Tag& tag, OpenTag& open);
   void CloseDivision(const OpenTag& open);
+  bool StandsInCharacters() const;
+  void TakeOpenCharacters(const OpenTag& open);
+  void HandToBlocksOfItem(const TQXTextStyle& item);
   void OpenParagraph(const Tag& tag, OpenTag& open);
   void CloseParagraph(const OpenTag& open);
   OpenList NewList(TQXNumberStyle kind);
@@ -219,7 +195,8 @@ class Reading {
   void OpenPre(const Tag& tag, OpenTag& open);
   void ClosePre(const OpenTag& open);
   bool OpenQuote(const Tag& tag, OpenTag& open);
-  void LineBreak();
+  void LineBreak(const ElementLook& look);
+  void KeepEmptyItem();
 
   // ---- Tables (tables.cpp)
   TQXHTMLReaderTableDef* Table() { return flow_.tables.empty() ? nullptr : &flow_.tables.back(); }
@@ -227,64 +204,55 @@ class Reading {
   TQXHTMLReaderTableDef& StartTable();
   void LeaveRoomForTable(int margin);
   void KeepMargins(TParagraph& table) const;
-  void OpenTable(const Tag& tag);
-  void ReadTableParameters(const Tag& tag, TQXHTMLReaderTableDef& def);
+  void OpenTable(const Tag& tag, ElementLook& look);
+  void ReadTableParameters(const Tag& tag, const BoxRule& box, TQXHTMLReaderTableDef& def);
   bool OpenCaption();
   void AdmitStrayContent();
   void CloseCaption();
   void CloseTable();
   void EndTable();
   void LeaveImplicitTable();
-  void ReadColumn(const Tag& tag);
-  void OpenTablePart(const Tag& tag);
+  void ReadColumn(const Tag& tag, const BoxRule& box);
+  void OpenTablePart(OpenTag& open);
   void StartRow();
-  void OpenRow(const Tag& tag);
+  void OpenRow(const Tag& tag, ElementLook& look);
   void EndRow();
   void SizeGrowingImages();
   TParagraph& StartCell();
-  void OpenCell(const Tag& tag);
+  void OpenCell(const Tag& tag, ElementLook& look);
   void EndCell();
   TParagraph* AppendSpanCell();
   void AddRowSpanCells();
   void AddColSpanCells(TParagraph& first);
   void FillShortRows();
   void Repaired(std::u16string_view message);
-  bool OpenButton(const Tag& tag);
-  bool OpenBox(const Tag& tag, const TQXTextStyle& look, OpenTag& open);
+  bool OpenButton(const Tag& tag, const OpenTag& open);
+  void PadCellOfLink(const Tag& tag, const OpenTag& open);
+  bool EndsCellBehind(std::string_view closingTag) const;
+  bool OpenBox(const TQXTextStyle& look, OpenTag& open);
+  void ShowEmptyBlock(TParagraph& par);
 
-  // ---- Attributes and style sheets (attributes.cpp)
+  // ---- Attributes (attributes.cpp)
   std::u16string Param(const Tag& tag, std::u16string_view name) const;  // with its entities resolved
   std::u16string GetURLParam(const Tag& tag, std::u16string_view name) const;
-  CSSFontSizes FontSizesFor(const std::u16string& element, std::optional<int> around);
-  std::optional<int> FontSizeAround(const Tag& tag) const;
-  TQXCSSParserStyle InlineStyle(const Tag& tag);
-  void ApplyInlineStyle(const Tag& tag, TQXTextStyle& style, bool isCharStyle = false);
-  void ReadAlignment(const Tag& tag, TQXTextStyle& style);
-  void ReadTableAlignment(const Tag& tag, TQXTextStyle& table);  // of the table itself, not of its text
-  void ReadStdAttributes(const Tag& tag, TQXTextStyle& style);
-  ElementNames NamesOf(const Tag& tag) const;
-  std::vector<StyleRule> RulesOf(const Tag& tag);
-  std::vector<StyleRule> ImportantRulesOf(const Tag& tag);  // the strongest comes last
-  bool ApplyRules(const Tag& tag, TQXTextStyle& style);
-  BoxRule BoxOf(const Tag& tag);
-  KeptBlanks BlanksIn(const Tag& tag);
-  bool IsHidden(const Tag& tag);
-  bool HasUnseenGround(const Tag& tag);
-  void ShowThrough(Colour around, const Tag& tag, TQXTextStyle& style);
+  std::optional<int> FontSizeAround(Element element) const;
+  Cascade::Place PlaceOf(const Tag& tag, Element element) const;
+  void TakeLook(ElementLook& look, TParagraph& par);
+  Colour GroundAround() const;
+  void ShowThrough(Colour around, const BoxRule& box, TQXTextStyle& style);
+  bool TextIsUnseen() const;
   void DarkenText(TQXTextStyle* ofLink = nullptr);
-  int PlaceOfBox(const Tag& tag);
-  bool Says(const Tag& tag, uint8_t code);  // in a rule or its style attribute
-  const TQXTextStyle* TemplateOf(const std::u16string& element);
-  void ApplyNamedStyle(const Tag& tag, TQXTextStyle& style);
-  const TQXRTFStyleElement* FindStyle(const std::u16string& name, std::u16string_view cssClass = {});
+  int PlaceOfBox(const BoxRule& box, int ofParameter = 0) const;
+
+  // ---- Style sheets and the body (body.cpp)
   void ApplyStyleSheet(std::u16string_view css);
-  void ApplyRule(const TQXCSSParserStyle& rule, TQXTextStyle& look);
-  void ReadBody(const Tag& tag);
+  void ReadBody(const Tag& tag, const ElementLook& look);
   void ApplyToBody(TQXCSSParserStyle rule);
   void TakeLookOfBody(const TQXTextStyle& body);
   void ApplyBodyToDocument(const TQXTextStyle& body);
   void ApplyBodyToPages();
   void ApplyBodyToBlocks();
+  std::u16string ForItsMedium(const Tag& tag, const std::u16string& css) const;
   void LoadLinkedStyleSheet(const Tag& tag);
 
   // ---- Objects and pages (objects.cpp)
@@ -292,18 +260,19 @@ class Reading {
   TQXTextObj* OpenPair(TQXTextObjType type, std::u16string_view name, std::u16string_view source);
   void ClosePair(const TQXTextObj& opening);
   void StylePair(const Tag& tag, TQXTextObj& object);
-  TQXTextObj* OpenAnchor(const Tag& tag);
+  void NamePair(const Tag& tag, TQXTextObj& object) const;
+  TQXTextObj* OpenAnchor(const Tag& tag, const ElementLook& look);
   TQXTextObj* OpenSpanObject(const Tag& tag);
   TQXTextObj* OpenMergeField(const Tag& tag);
   TQXTextObj* AddField(const Tag& tag);
   bool OpenTextBox(const Tag& tag);
   void CloseTextBox();
-  void ReadImage(const Tag& tag);
+  void ReadImage(const Tag& tag, const BoxRule& look);
   ImageRoom RoomForImages() const;
   void LimitImagesInCell();
   void LoadPicture(TQXTextObj& image, const std::u16string& source);
-  void SizeImage(const Tag& tag, TQXTextObj& image);
-  void ReadRule(const Tag& tag);
+  void SizeImage(const Tag& tag, const BoxRule& look, TQXTextObj& image);
+  void ReadRule(const Tag& tag, const ElementLook& ofRule);
   void ReadTab(const Tag& tag);
   void ReadPage(const Tag& tag, bool newSection);
 
@@ -315,6 +284,7 @@ class Reading {
   TQXStoredCharAttrInterface& attr_;
   const ReadOptions& options_;
   const bool divTree_;
+  Cascade cascade_;
 
   int preDepth_;  // how many elements make each line of their text a paragraph
   Flow flow_;
@@ -322,21 +292,16 @@ class Reading {
   OpenTags open_;
 
   bool charsetIsFixed_ = false;
-  bool bodyHasFontSize_ = false;
-  bool rulesKeepBlanks_ = false;
-  bool rulesHideGrounds_ = false;
+  bool hasSheetForPrint_ = false;
   bool alignsTextInTables_ =
-      false;                  // as what stands around the table; without a document type browsers do not
-  double rootFontSize_ = 12;  // points
+      false;  // as what stands around the table; without a document type browsers do not
   int bodyColour_ = 0;
-  TQXTextStyle bodyLook_{&props_};   // what all rules for the body say
-  TQXTextStyle tableLook_{&props_};  // and those for the tag "table"
+  TQXTextStyle bodyLook_{&props_};  // what all rules for the body say
   bool pendingSpace_ = false;
   TQXCharAttr spaceAttr_;
   bool pendingPageBreak_ = false;
   int hidingTags_ = 0;         // what they hold is hidden text
   bool attrIsHidden_ = false;  // for their sake, until the next element
-  bool rulesAreImportant_ = false;
   bool ignoreText_ = false;
   bool readingHead_ = false;
   bool waitForFragment_ = false;
@@ -346,12 +311,6 @@ class Reading {
   std::u16string skipUntil_;                // every tag is dropped until this one closes
   std::optional<std::u16string> captured_;  // takes the text in place of the document
 
-  std::unordered_map<std::u16string, std::unique_ptr<TQXTextStyle>> styleTemplates_;  // by tag
-  std::unordered_map<std::u16string, const TQXRTFStyleElement*> foundStyles_;         // until the next sheet
-  ContextRules contextRules_;
-  std::unordered_map<const TQXTextStyle*, BoxRule> boxRules_;  // by their looks
-  std::u16string inlineText_;                                  // the last style attribute that was read
-  TQXCSSParserStyle inlineStyle_;                              // and what it says
   std::unordered_set<std::u16string> boxNames_;
   std::unordered_set<std::u16string> targets_;  // the elements that links of the page lead to, by their id
   std::vector<std::u16string> openedTargets_;   // those that begin with the next text
@@ -361,32 +320,7 @@ std::optional<int> InTwips(const std::optional<BoxRule::Length>& length, int who
 
 std::u16string WithoutPercentEscapes(std::u16string_view url);
 
-// Gives the style what it does not say itself and takes from the element around it.
-enum class Inherit : uint8_t {
-  Text,   // what inner blocks take, but for the alignment of the lines
-  Lines,  // with that
-  All,    // and indents and background
-};
-void InheritFrom(const TQXTextStyle& outer, TQXTextStyle& style, Inherit what);
-// A block in another one: indents add up, and a line beside the outer one, such as that of a quotation, runs
-// along the paragraphs in it.
-void StandInside(const TQXTextStyle& outer, TQXTextStyle& block);
-
 // In twips from the margin; the line of a quotation stands before it.
 int StartOfText(const TQXTextStyle& style);
-
-// Gives the style what a weaker rule of the same element says and it does not. Stronger ones want no line at
-// the open sides.
-void Underlay(const TQXTextStyle& weaker, TQXTextStyle& style, int openSides = 0);
-
-// The parameter "align" is for the tables in an element, too, as a rule is not. A value of attr::Box_Align.
-int PlaceOfTablesIn(const Tag& tag);
-
-// Lines that name no colour have that of the text, and those that name no width are of medium width.
-void FinishBorders(TQXTextStyle& style);
-
-// What a rule gives the characters of a link or span. It does not know what it is for, and holds its
-// background as that of a block.
-void AddCharactersOfRule(const TQXTextStyle& rule, TQXTextStyle& style);
 
 }  // namespace vexa::html

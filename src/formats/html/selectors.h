@@ -1,10 +1,11 @@
 // Rules for elements in others, or with several classes: "table.items td", "ul.menu > li", "tr.item.last".
 //
 //   selector  part { blank part | ">" part }
-//   part      [element] { "." class | "#" id }
+//   part      [element] { "." class | "#" id | ":first-child" | ":nth-child(" places ")" }
+//   places    "odd" | "even" | number | [number] "n" [("+" | "-") number]
 //
-// Not read are siblings, attributes and pseudo-classes. Where several elements could be meant by a part, the
-// innermost is.
+// Not read are siblings, attributes and other pseudo-classes. Where several elements could be meant by a
+// part, the innermost is.
 //
 // Elements are of one kind when the rules cannot tell them apart. What fits an element depends on its kind
 // and those around it alone, so the thousands of rows of a long table are looked up once.
@@ -27,7 +28,6 @@ namespace vexa::html {
 struct SelectorPart {
   std::vector<int> names;  // as the rules number them, in their order
   bool isChild = false;    // it stands directly in the part before
-  bool isInBody = false;   // of a table, which stands between them
 };
 
 // As browsers weigh selectors.
@@ -37,7 +37,6 @@ constexpr int kFarthestAncestor = 100;
 struct ContextRule {
   std::vector<SelectorPart> parts;  // the last is the element that it is for
   std::u16string element;           // the tag of that, if the rule names it
-  bool inTableBody = false;         // not in the head or foot
   int weight = 0, order = 0;
   std::unique_ptr<TQXTextStyle> look;
 };
@@ -50,25 +49,33 @@ class ContextRules {
   static bool IsFor(std::u16string_view selector);
 
   // Null for a selector that is not understood. Gives elements other kinds.
-  ContextRule* Add(std::u16string_view selector, TQXRTFProps& props);
+  ContextRule* Add(std::u16string_view selector, TQXRTFProps& props, int order);
   bool Empty() const { return rules_.empty(); }
 
-  int KindOf(const ElementNames& names);
+  int KindOf(const OpenTag& element);
   // The strongest comes first.
   const std::vector<const ContextRule*>& For(int kind, const OpenTags& around);
 
  private:
   using Path = std::u32string;  // the kinds of an element and of those around it, from the inside
 
+  struct Places {
+    int name = 0;
+    int step = 0, offset = 0;
+    bool Has(int place) const;
+  };
+
   int NumberOf(const std::u16string& name);
+  int KindOfNumbers(std::vector<int> numbers);
+  std::optional<int> ReadPlaces(std::u16string_view text);  // their name
   bool ReadPart(std::u16string_view text, ContextRule& rule, SelectorPart& part);
-  bool Is(char32_t kind, int name) const;
   bool Fits(const SelectorPart& part, char32_t kind) const;
   bool Fits(const ContextRule& rule, const Path& path);
 
   std::deque<ContextRule> rules_;
   std::unordered_map<std::u16string, int> numbers_;      // of the names that rules ask for
   std::vector<std::vector<const ContextRule*>> byName_;  // by one of the names of their last part
+  std::vector<Places> places_;                           // that rules ask for
   std::map<std::vector<int>, int> kinds_;
   std::vector<const std::vector<int>*> namesOfKind_;
   std::unordered_map<Path, std::vector<const ContextRule*>> known_;

@@ -102,6 +102,19 @@ void HandPaddingToOuterRows(TParagraph& table) {
   }
 }
 
+// By a row or cell of such a height, in twips.
+int HeightOfRow(const Tag& tag, const BoxRule& box) {
+  if (box.height) return std::min(box.height->twips.value_or(0), kLargestAttrValue);
+  const Extent stated = ExtentOf(tag.ParamString(u"height"));
+  return stated.percent ? 0 : TwipsOfPixels(stated.number);
+}
+
+// That a cell covers. 0 in the tag stands for all that follow.
+int RowsOf(const Tag& tag) {
+  const int rows = tag.ParamValue(u"rowspan", 1);
+  return rows == 0 ? INT16_MAX : std::max(rows, 1);
+}
+
 void MoveBehindCaptions(TParagraph& table) {
   TParagraph *first = table.NextPar(), *last = first;
   if (!first || table.Has(paprNewSection)) return;
@@ -126,6 +139,7 @@ void Reading::Repaired(std::u16string_view message) {
 
 TQXHTMLReaderTableDef& Reading::StartTable() {
   if (!OutsideTableStructure()) StartCell();
+  ++flow_.contentsBegun;
   TQXHTMLReaderTableDef def{.outerContainer = flow_.container, .blockStyles = flow_.blockStyles.size()};
   if (!flow_.container || flow_.container->Depth() + kLevelsOfTable <= kMaxNesting) {
     if (flow_.text && flow_.text->CharCount() > 0) flow_.unused = false;
@@ -141,6 +155,8 @@ TQXHTMLReaderTableDef& Reading::StartTable() {
 
 // Tables have no margins of their own. The text before one keeps away, or else an empty line stands there.
 void Reading::LeaveRoomForTable(int margin) {
+  KeepEmptyItem();
+  flow_.paddingBelow = 0;
   margin = std::max(margin, std::exchange(flow_.roomAbove, 0));
   TParagraph* above = flow_.text == flow_.container ? nullptr : flow_.text;
   const bool isEmpty = above && flow_.unused;
@@ -164,39 +180,26 @@ void Reading::LeaveRoomForTable(int margin) {
 
 // It stands where the text of the block or item that holds it does.
 void Reading::KeepMargins(TParagraph& table) const {
-  int left = 0, right = 0;
-  if (!flow_.blockStyles.empty()) {
-    const TQXTextStyle& around = *flow_.blockStyles.back().style;
-    left = StartOfText(around);
-    right = around.AGetDefInherited(attr::IndentRight, 0);
-  }
+  const TQXTextStyle* around = flow_.blockStyles.empty() ? nullptr : flow_.blockStyles.back().style.get();
+  int left = around ? StartOfText(*around) : 0;
+  const int right = AGetDefInherited(around, attr::IndentRight, 0);
   if (!flow_.lists.empty() && flow_.lists.back().itemTables + 1 == flow_.tables.size())
     left = std::max(left, flow_.lists.back().itemIndent);
   if (left > 0) table.ASet(attr::BoxMarginLeft, left);
   if (right > 0) table.ASet(attr::BoxMarginRight, right);
 }
 
-void Reading::OpenTable(const Tag& tag) {
-  TQXTextStyle look(&props_);
-  ApplyRules(tag, look);
-  ApplyInlineStyle(tag, look);
-  LeaveRoomForTable(look.AGetDefInherited(attr::SpaceBefore, 0));
+void Reading::OpenTable(const Tag& tag, ElementLook& look) {
+  LeaveRoomForTable(look.text->AGetDefInherited(attr::SpaceBefore, 0));
   TQXHTMLReaderTableDef& def = StartTable();
   if (!def.table) return;
-  ApplyNamedStyle(tag, *def.table);
+  TakeLook(look, *def.table);
   TakeWidthOfRule(*def.table);
+  def.table->ADel(attr::VertAlignment);
   const BlockStyle* around = flow_.blockStyles.empty() ? nullptr : &flow_.blockStyles.back();
-  if (const int place = PlaceOfBox(tag)) def.table->ASet(attr::Box_Align, place);
-  ReadTableParameters(tag, def);
-  const auto widths = [&] {
-    return std::pair(def.table->AGet(attr::BoxWidth), def.table->AGet(attr::BoxWidth_PC));
-  };
-  const auto ofParameter = widths();
-  ReadTableAlignment(tag, *def.table);
-  ReadStdAttributes(tag, *def.table);
-  if (widths() != ofParameter) def.table->ASetDel(attr::HTMLSyntax, kSyntaxWidth);
-  def.table->ADelAllIn({attr::Alignment, attr::VertAlignment});
-  if (const std::optional<int> ofText = look.AGet(attr::Alignment)) def.table->ASet(attr::Alignment, *ofText);
+  const int ofTag = Has(loIgnoreStdHTMLParams) || tag.NameEqual(u"center") ? 0 : PlaceOfTablesIn(tag);
+  if (const int place = PlaceOfBox(look.box, ofTag)) def.table->ASet(attr::Box_Align, place);
+  ReadTableParameters(tag, look.box, def);
   if (around) {
     // The parameter "align" places the tables in an element, and not the text in them.
     InheritFrom(*around->style, *def.table,
@@ -213,10 +216,9 @@ void Reading::OpenTable(const Tag& tag) {
     def.table->ASet(attr::SpaceBefore, 0);
 }
 
-void Reading::ReadTableParameters(const Tag& tag, TQXHTMLReaderTableDef& def) {
+void Reading::ReadTableParameters(const Tag& tag, const BoxRule& box, TQXHTMLReaderTableDef& def) {
   TParagraph& table = *def.table;
-  if (const std::u16string width = tag.ParamString(u"width");
-      !width.empty() && !table.AHasAttrib(attr::BoxWidth) && !table.AHasAttrib(attr::BoxWidth_PC)) {
+  if (const std::u16string width = tag.ParamString(u"width"); !width.empty() && !box.width) {
     SetExtent(table, ExtentOf(width), attr::BoxWidth, attr::BoxWidth_PC);
     table.ASetAdd(attr::HTMLSyntax, kSyntaxWidth);
   }
@@ -297,10 +299,10 @@ void Reading::LeaveImplicitTable() {
 
 // ---- Rows
 
-void Reading::ReadColumn(const Tag& tag) {
+void Reading::ReadColumn(const Tag& tag, const BoxRule& box) {
   if (!Table() || OutsideTableStructure()) return;
   Extent width = ExtentOf(tag.ParamString(u"width"));
-  if (const std::optional<BoxRule::Length> said = BoxOf(tag).width; said && !said->IsAutomatic())
+  if (const std::optional<BoxRule::Length> said = box.width; said && !said->IsAutomatic())
     width = said->percent ? Extent{Round(*said->percent), true} : Extent{*said->twips / TwipsOfPixels(1)};
   std::vector<Extent>& columns = Table()->columns;
   const size_t count = std::clamp(tag.ParamValue(u"span", 1), 1, kMostSpannedColumns);
@@ -308,18 +310,12 @@ void Reading::ReadColumn(const Tag& tag) {
 }
 
 // Its rows have its look.
-void Reading::OpenTablePart(const Tag& tag) {
+void Reading::OpenTablePart(OpenTag& open) {
   const int table = open_.Innermost({Element::Table});
   const bool isOfHiddenTable = table != OpenTags::kNone && !open_.At(table).acted;
-  if (!Table() || isOfHiddenTable) return;
-  if (tag.Typ() == qxXMLOpeningTag) CloseImplied(tag, Element::Row);
-  Table()->part.reset();
-  Table()->bodyIsHidden = tag.Typ() == qxXMLOpeningTag && tag.NameEqual(u"tbody") && IsHidden(tag);
-  if (!Table()->table || tag.Typ() != qxXMLOpeningTag) return;
-  auto look = std::make_unique<TQXTextStyle>(&props_);
-  ApplyRules(tag, *look);
-  ReadStdAttributes(tag, *look);
-  if (look->ACountAttr() > 0 || look->Style() != 0) Table()->part = std::move(look);
+  if (!Table() || !Table()->table || isOfHiddenTable) return;
+  if (open.look.text->ACountAttr() > 0 || open.look.text->Style() != 0)
+    Table()->part = std::move(open.look.text);
 }
 
 void Reading::StartRow() {
@@ -331,13 +327,14 @@ void Reading::StartRow() {
   def.row->Include(paprReadFromHTML);
 }
 
-void Reading::OpenRow(const Tag& tag) {
+void Reading::OpenRow(const Tag& tag, ElementLook& look) {
   if (!Table()) StartTable().implicit = true;
   if (!Table()->table) return EndBlock();
   StartRow();
   TParagraph& row = *Table()->row;
-  ApplyNamedStyle(tag, row);
-  ReadStdAttributes(tag, row);
+  TakeLook(look, row);
+  Table()->tablesAt = look.tablesAt;
+  if (const int height = HeightOfRow(tag, look.box); height > 0) row.ASet(attr::BoxMinHeight, height);
   if (const TQXTextStyle* part = Table()->part.get()) InheritFrom(*part, row, Inherit::All);
   InheritFrom(*Table()->table, row, Inherit::Lines);
   FinishBorders(row);
@@ -393,36 +390,33 @@ TParagraph& Reading::StartCell() {
   return *def.cell;
 }
 
-void Reading::OpenCell(const Tag& tag) {
+void Reading::OpenCell(const Tag& tag, ElementLook& look) {
   attr_.Clear();
   if (!Table() || !Table()->table) return EndBlock();
   TQXHTMLReaderTableDef& def = *Table();
   if (!def.row) Repaired(def.table->HasChildren() ? u"Forgotten <TR>" : u"Wrong Table closings");
   TParagraph& cell = StartCell();
   cell.Put(paprIsHeader, tag.NameEqual(u"th"));
-  ApplyNamedStyle(tag, cell);
+  TakeLook(look, cell);
   if (def.hasBorder) {
     TQXTextStyle lines(&props_);
     lines.ASet(attr::BorderFlags, kOuterBorderFlags);
     lines.ASet(attr::BorderWidth, TwipsOfPixels(1));
     if (const std::optional<int> colour = def.table->AGet(attr::BorderColor); colour && *colour != 0)
       lines.ASet(attr::BorderColor, *colour);
-    Underlay(lines, cell, BoxOf(tag).openSides);
+    Underlay(lines, cell, {look.box.openSides});
   }
 
   if (const int column = def.row->ChildrenCount() - 1; column < kMostSpannedColumns) {
     def.colSpan = std::clamp(tag.ParamValue(u"colspan", 1), 1, kMostSpannedColumns - column) - 1;
     def.rowSpan.resize(std::max<size_t>(def.rowSpan.size(), column + def.colSpan + 1));
-    std::fill_n(def.rowSpan.begin() + column, def.colSpan + 1,
-                std::max(tag.ParamValue(u"rowspan", 1), 1) - 1);
+    std::fill_n(def.rowSpan.begin() + column, def.colSpan + 1, RowsOf(tag) - 1);
   }
-  if (const Extent height = ExtentOf(tag.ParamString(u"height")); !height.percent && height.number > 0)
-    def.row->ASet(attr::BoxMinHeight,
-                  std::max(TwipsOfPixels(height.number), def.row->AGetDef(attr::BoxMinHeight, 0)));
-  if (!HasWidth(cell))
+  if (const int height = HeightOfRow(tag, look.box); height > def.row->AGetDef(attr::BoxMinHeight, 0))
+    def.row->ASet(attr::BoxMinHeight, height);
+  if (!look.box.width)
     SetExtent(cell, ExtentOf(tag.ParamString(u"width")), attr::COLWIDTH, attr::COLWIDTH_PC);
-  ReadStdAttributes(tag, cell);
-  ShowThrough(GroundOf(*def.row), tag, cell);
+  ShowThrough(GroundOf(*def.row), look.box, cell);
   if (const size_t column = def.row->ChildrenCount() - 1;
       column < def.columns.size() && def.colSpan == 0 && !HasWidth(cell))
     SetExtent(cell, def.columns[column], attr::COLWIDTH, attr::COLWIDTH_PC);
@@ -437,15 +431,15 @@ void Reading::OpenCell(const Tag& tag) {
   }
   InheritFrom(cell, *flow_.blockStyles.back().style, Inherit::Lines);
   int& tablesAt = flow_.blockStyles.back().tablesAt;
-  tablesAt = PlaceOfTablesIn(tag);
-  if (tablesAt == 0 && (def.row->AGetDef(attr::HTMLSyntax, 0) & kSyntaxAlignment))
-    tablesAt = BoxAligned(def.row->AGetDef(attr::Alignment, kAlignedLeft));
+  tablesAt = look.tablesAt != 0 ? look.tablesAt : def.tablesAt;
 }
 
 void Reading::EndCell() {
   EndBlock();
   if (!Table() || !Table()->cell) return;
   TQXHTMLReaderTableDef& def = *Table();
+  if (const int padding = std::exchange(flow_.paddingBelow, 0); padding > 0)
+    def.cell->ASet(attr::PaddingBottom, PaddingOfCell(*def.cell, attr::PaddingBottom).value_or(0) + padding);
   AddColSpanCells(*std::exchange(def.cell, nullptr));
   flow_.blockStyles.resize(std::min(flow_.blockStyles.size(), def.blockStyles));
   flow_.container = def.outerContainer;
@@ -515,7 +509,7 @@ void Reading::AddColSpanCells(TParagraph& first) {
 // ---- Boxes
 
 // A table of one cell around the blocks of a division. False where there can be none.
-bool Reading::OpenBox(const Tag& tag, const TQXTextStyle& look, OpenTag& open) {
+bool Reading::OpenBox(const TQXTextStyle& look, OpenTag& open) {
   LeaveRoomForTable(0);
   TParagraph* table = StartTable().table;
   if (!table) {
@@ -529,7 +523,7 @@ bool Reading::OpenBox(const Tag& tag, const TQXTextStyle& look, OpenTag& open) {
   TakeWidthOfRule(*table);
   if (!table->AHasAttrib(attr::BoxWidth) && !table->AHasAttrib(attr::BoxWidth_PC))
     table->ASet(attr::BoxWidth_PC, 100 * 100);
-  if (const int place = PlaceOfBox(tag)) table->ASet(attr::Box_Align, place);
+  if (const int place = PlaceOfBox(open.look.box)) table->ASet(attr::Box_Align, place);
   KeepMargins(*table);
 
   TParagraph& cell = StartCell();
@@ -537,6 +531,9 @@ bool Reading::OpenBox(const Tag& tag, const TQXTextStyle& look, OpenTag& open) {
   cell.AMerge(all.get(), true, attr::BGColor, attr::ShadingValue);
   const SideValues padding = PaddingOf(*all);
   for (const auto& [side, code] : kPaddings) cell.ASet(code, padding[side]);
+  if (const std::optional<BoxRule::Length>& height = open.look.box.height; height && height->twips > 0)
+    Table()->row->ASet(attr::BoxMinHeight,
+                       std::min(*height->twips + padding[BlTop] + padding[BLBottom], kLargestAttrValue));
   LimitImagesInCell();
   flow_.blockStyles.back().images->kind = ImageRoom::Fixed;
   InheritFrom(*all, cell, Inherit::Lines);
@@ -545,15 +542,42 @@ bool Reading::OpenBox(const Tag& tag, const TQXTextStyle& look, OpenTag& open) {
 
 // ---- Buttons
 
+// Mails colour the cell of a button, and pad the link that is all it holds.
+void Reading::PadCellOfLink(const Tag& tag, const OpenTag& open) {
+  TParagraph* cell = Table() ? Table()->cell : nullptr;
+  if (divTree_ || hidingTags_ > 0 || !cell || flow_.text != cell || !flow_.unused || flow_.ended ||
+      !cell->GiverOf({attr::BGColor}) || !EndsCellBehind("</a"))
+    return;
+  const ElementLook look = cascade_.LookOfBox(tag, open, PlaceOf(tag, Element::Anchor));
+  const SideValues padding = PaddingOf(*look.text);
+  if (look.text->GiverOf({attr::BGColor}) && !look.box.isBox) return;
+  for (const auto& [side, code] : kPaddings)
+    if (padding[side] > 0) cell->ASet(code, PaddingOfCell(*cell, code).value_or(0) + padding[side]);
+}
+
+// Whether nothing but closing tags stands between that tag and the end of the cell.
+bool Reading::EndsCellBehind(std::string_view closingTag) const {
+  constexpr size_t kFarthest = 4'000;
+  std::string_view rest = reader_.Rest().substr(0, kFarthest);
+  size_t at = 0;
+  while (at < rest.size() && !StartsWithText(rest.substr(at), closingTag)) at = rest.find('<', at + 1);
+  if (at >= rest.size()) return false;
+  for (rest.remove_prefix(at); rest.starts_with("</");) {
+    if (StartsWithText(rest, "</td") || StartsWithText(rest, "</th")) return true;
+    rest.remove_prefix(std::min(rest.find('>'), rest.size() - 1) + 1);
+    rest.remove_prefix(std::min(rest.find_first_not_of(" \t\r\n"), rest.size()));
+  }
+  return false;
+}
+
 // A link that is a box with a ground or frame, and stands at the start of its line, as in most mails. It is a
 // table of one cell, which is as wide as its text. False for a link that is part of the text.
-bool Reading::OpenButton(const Tag& tag) {
+bool Reading::OpenButton(const Tag& tag, const OpenTag& open) {
   if (divTree_ || hidingTags_ > 0 || tag.HasParam(u"name") || DropsText() || !OutsideTableStructure() ||
-      InEmptyItem() || !(flow_.unused || flow_.ended) || !BoxOf(tag).isBox)
+      InEmptyItem() || !(flow_.unused || flow_.ended) || !open.look.box.isBox)
     return false;
-  TQXTextStyle look(&props_);
-  ApplyRules(tag, look);
-  ApplyInlineStyle(tag, look);
+  const ElementLook ofBox = cascade_.LookOfBox(tag, open, PlaceOf(tag, Element::Anchor));
+  const TQXTextStyle& look = *ofBox.text;
   const TQXTextStyle* ground = look.GiverOf({attr::BGColor});
   if (!ground && BorderFlagsOf(look) == 0) return false;
 
@@ -561,6 +585,7 @@ bool Reading::OpenButton(const Tag& tag) {
                                : flow_.blockStyles.empty() ? nullptr
                                                            : flow_.blockStyles.back().style.get();
   const int alignment = AGetDefInherited(around, attr::Alignment, kAlignedLeft);
+  const int left = around ? StartOfText(*around) : 0, right = AGetDefInherited(around, attr::IndentRight, 0);
   // It takes over the empty paragraph that holds it.
   const int room = flow_.ended ? 0 : AGetDefInherited(flow_.text, attr::SpaceAfter, 0);
   LeaveRoomForTable(flow_.ended ? 0 : AGetDefInherited(flow_.text, attr::SpaceBefore, 0));
@@ -573,6 +598,8 @@ bool Reading::OpenButton(const Tag& tag) {
     table->ASet(attr::Box_Align, alignment == kAlignedCentre ? kBoxCentred : kBoxRight);
 
   table->ASet(attr::SpaceAfter, room);
+  if (left > 0) table->ASet(attr::BoxMarginLeft, left);
+  if (right > 0) table->ASet(attr::BoxMarginRight, right);
 
   TParagraph& cell = StartCell();
   if (ground) {

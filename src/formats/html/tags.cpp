@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "formats/html/reading.h"
+#include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/properties/extra_data.h"
@@ -31,6 +32,8 @@ void Reading::Dispatch(Tag& read) {
     if (read.Typ() == qxXMLClosingTag && read.NameEqual(skipUntil_)) skipUntil_.clear();
     return;
   }
+  if (read.Typ() == qxXMLClosedTag && read.NameEqual(u"a") && read.HasParam(u"href"))
+    read = OpeningLink(read);
   ElementInfo info = ElementOfName(read.LowercaseName());
   if (info.isEmpty && read.Typ() == qxXMLOpeningTag) read.SetTyp(qxXMLClosedTag);
 
@@ -41,10 +44,7 @@ void Reading::Dispatch(Tag& read) {
   if (handled || !tag) return;
   if (document_.OnEvaluateXMLTag) info = ElementOfName(tag->LowercaseName());
   if (info.element == Section && tag->Typ() != qxXMLClosedTag) info.element = Division;
-  const bool isHead = tag->NameEqual(u"thead"), isBody = info.element == TableBody;
-  if (tag->Typ() == qxXMLOpeningTag && (isBody || tag->NameEqual(u"tfoot"))) LeaveTableHead();
-  if (isHead || isBody || tag->NameEqual(u"tfoot")) OpenTablePart(*tag);
-  if (info.element == TableBody) return;
+  if (IsPartOfTable(tag->LowercaseName())) LeaveTablePart(*tag);
   if (info.element != Unknown && info.element != Row && info.element != Cell) LeaveImplicitTable();
   if (readingHead_ && tag->Typ() != qxXMLClosingTag &&
       (info.element == Body || info.element >= kFirstBodyElement))
@@ -58,25 +58,25 @@ void Reading::Dispatch(Tag& read) {
     CloseByName(*tag, info.element);
   } else if (tag->Typ() == qxXMLClosedTag && info.element != Cell && info.element != Anchor) {
     if (info.element == Rule) EndHiddenParagraph(*tag);
-    OpenTag open{.info = info, .hides = IsHidden(*tag)};
+    OpenTag open{tag->LowercaseName(), info};
+    LookAt(*tag, open);
+    open.hides = !open.look.isShown;
     StartHiding(open);
-    Empty(*tag, info.element);
+    Empty(*tag, open);
     EndHiding(open);
   } else if (tag->Typ() == qxXMLOpeningTag || tag->Typ() == qxXMLClosedTag) {
     CloseImplied(*tag, info.element);
+    if (info.element == Row) OpenImpliedBody();
     OpenTag open{tag->LowercaseName(), info};
-    open.names = NamesOf(*tag);
-    open.kind = contextRules_.KindOf(open.names);
-    open.blanks = BlanksIn(*tag);
-    open.hasUnseenGround = HasUnseenGround(*tag);
+    LookAt(*tag, open);
+    if (IsPartOfTable(open.name)) OpenTablePart(open);
     if (open.info.element >= Division && open.info.element <= Cell) flow_.blanksAhead.clear();
     // What an object of ours hides is only its look in browsers.
     open.hides = info.element != Skipped && info.element != TextObject &&
-                 (info.element == Unknown || info.element >= kFirstBodyElement) &&
-                 (IsHidden(*tag) || (info.element == Row && Table() && Table()->bodyIsHidden));
+                 (info.element == Unknown || info.element >= kFirstBodyElement) && !open.look.isShown;
     StartHiding(open);
     open.acted = Open(*tag, open);
-    if (open.hasUnseenGround && open.object) DarkenText(open.object->Style());
+    if (open.look.hasUnseenGround && open.object) DarkenText(open.object->Style());
     if (tag->HasParam(u"id") && !tag->HasParam(u"name") && !targets_.empty())
       if (auto target = targets_.extract(Param(*tag, u"id"))) openedTargets_.push_back(target.value());
     if (tag->Typ() == qxXMLClosedTag)
@@ -84,6 +84,27 @@ void Reading::Dispatch(Tag& read) {
     else if (info.element != Skipped)
       open_.Push(std::move(open));
   }
+}
+
+void Reading::LookAt(const Tag& tag, OpenTag& open) {
+  if (open_.Count() > 0) {
+    open.place = ++open_.At(open_.Count() - 1).children;
+  }
+  cascade_.Name(tag, open);
+  open.look = cascade_.LookOf(tag, open, PlaceOf(tag, open.info.element));
+}
+
+// A "/" at the end of an address without quotes belongs to it, and does not close the link.
+Tag Reading::OpeningLink(const Tag& closed) const {
+  const std::string_view rest = reader_.Rest();  // of the text, behind the ">"
+  const char before = rest.data()[-3];
+  const bool isOfAddress = !IsBlank(before) && before != '"' && before != '\'';
+  Tag link(closed.Name(), qxXMLOpeningTag);
+  for (const Tag::Param& param : closed.Params()) {
+    const bool isLast = &param == &closed.Params().back();
+    link.AddParam(param.name, isLast && isOfAddress ? param.value + u'/' : param.value);
+  }
+  return link;
 }
 
 bool Reading::PassesFragment(const Tag& tag) {
@@ -153,10 +174,28 @@ void Reading::LeaveHead() {
   readingHead_ = false;
 }
 
-// Its closing tag, and that of a foot, may be left out before the next part of the table.
-void Reading::LeaveTableHead() {
-  const int part = std::max(open_.Innermost(u"thead"), open_.Innermost(u"tfoot"));
-  if (part > open_.Innermost({Element::Table})) CloseFrom(part);
+// Browsers put a body between a table and its rows, and rules may be for it.
+void Reading::OpenImpliedBody() {
+  if (open_.Count() == 0 || open_.At(open_.Count() - 1).info.element != Element::Table) return;
+  const Tag body(u"tbody", qxXMLOpeningTag);
+  OpenTag open{body.LowercaseName()};
+  LookAt(body, open);
+  OpenTablePart(open);
+  open_.Push(std::move(open));
+}
+
+// Its closing tag may be left out before the next part of the table.
+void Reading::LeaveTablePart(const Tag& tag) {
+  const int table = open_.Innermost({Element::Table});
+  if (tag.Typ() == qxXMLOpeningTag) {
+    const int part =
+        std::max({open_.Innermost(u"thead"), open_.Innermost(u"tbody"), open_.Innermost(u"tfoot")});
+    if (part > table) CloseFrom(part);
+  }
+  const bool isOfHiddenTable = table != OpenTags::kNone && !open_.At(table).acted;
+  if (!Table() || isOfHiddenTable) return;
+  if (tag.Typ() == qxXMLOpeningTag) CloseImplied(tag, Row);
+  Table()->part.reset();
 }
 
 void Reading::CloseByName(const Tag& tag, Element element) {
@@ -165,31 +204,31 @@ void Reading::CloseByName(const Tag& tag, Element element) {
     if (index != OpenTags::kNone) Close(open_.TakeOut(index));
     return;
   }
-  // A stray closing tag does not break out of a table or a division.
+  // A stray closing tag does not break out of a table, a division or, for items, a list.
   const bool ofTable = element == Element::Table || element == Row || element == Cell;
   const int limit = element == Element::Table || element == TextBox ? OpenTags::kNone
                     : element == Row                                ? open_.Innermost({Element::Table})
                     : ofTable || element == Division                ? open_.Innermost({Element::Table, Row})
                                                      : open_.Innermost({Element::Table, Row, Division});
-  if (index > limit) CloseFrom(index);
+  if (index > std::max(limit, element == Item ? open_.Innermost({List}) : OpenTags::kNone)) CloseFrom(index);
 }
 
 void Reading::CloseFrom(int index) {
   while (open_.Count() > index) Close(open_.Pop());
 }
 
-void Reading::Empty(const Tag& tag, Element element) {
-  switch (element) {
+void Reading::Empty(const Tag& tag, const OpenTag& open) {
+  switch (open.info.element) {
     case Meta: return ReadMeta(tag);
     case Link: return LoadLinkedStyleSheet(tag);
     case Paragraph: return EndBlock();
-    case Break: return LineBreak();
-    case Rule: return ReadRule(tag);
-    case Column: return ReadColumn(tag);
+    case Break: return LineBreak(open.look);
+    case Rule: return ReadRule(tag, open.look);
+    case Column: return ReadColumn(tag, open.look.box);
     case Input:
       if (!tag.ParamEqual(u"type", u"image")) return;
       [[fallthrough]];
-    case Image: return ReadImage(tag);
+    case Image: return ReadImage(tag, open.look.box);
     case Tab: return ReadTab(tag);
     case TextObject: AddField(tag); return;
     case PageNumber: AddObject(qxobjTextObject, u"PAGE"); return;
@@ -197,7 +236,7 @@ void Reading::Empty(const Tag& tag, Element element) {
     case PageReference: AddObject(qxobjReference, Param(tag, u"name"), Param(tag, u"text")); return;
     case PageBreak: pendingPageBreak_ = true; return;
     case Page:
-    case Section: return ReadPage(tag, element == Section);
+    case Section: return ReadPage(tag, open.info.element == Section);
     default: return;
   }
 }
@@ -220,7 +259,7 @@ bool Reading::Open(const Tag& tag, OpenTag& open) {
     case Html: ignoreText_ = Has(loIgnoreTextOutsideOfBodyTag) || options_.onlyInBodyTag; return true;
     case Head: return !std::exchange(readingHead_, true);
     case Body:
-      ReadBody(tag);
+      ReadBody(tag, open.look);
       attr_.Clear();
       [[fallthrough]];
     case NoFrames: ignoreText_ = pendingSpace_ = false; return true;
@@ -233,7 +272,7 @@ bool Reading::Open(const Tag& tag, OpenTag& open) {
       return true;
     case Style:
       if (const std::u16string css = ReadRawText("</style"); !Has(loIgnoreEmbeddedScript))
-        ApplyStyleSheet(css);
+        ApplyStyleSheet(ForItsMedium(tag, css));
       return true;
     case Skipped: skipUntil_ = tag.LowercaseName(); return true;
 
@@ -243,21 +282,24 @@ bool Reading::Open(const Tag& tag, OpenTag& open) {
     case List: OpenListTag(tag, open); return true;
     case Pre: OpenPre(tag, open); return true;
     case Quote: return OpenQuote(tag, open);
-    case Element::Table: OpenTable(tag); return true;
+    case Element::Table: OpenTable(tag, open.look); return true;
     case Caption: return OpenCaption();
-    case Row: OpenRow(tag); return true;
-    case Cell: OpenCell(tag); return true;
+    case Row: OpenRow(tag, open.look); return true;
+    case Cell: OpenCell(tag, open.look); return true;
 
-    case CharStyle: OpenCharStyle(tag, open); return true;
+    case CharStyle: OpenCharStyle(open); return true;
     case Span:
       if (IgnoresSpans()) return false;
       if (SpansAreObjects()) return (open.object = OpenSpanObject(tag));
       [[fallthrough]];
-    case Font: OpenFont(tag); return true;
+    case Font: OpenFont(tag, open.look); return true;
 
     case Anchor:
-      if (OpenButton(tag)) open.ownTable = flow_.tables.size();
-      open.object = OpenAnchor(tag);
+      if (OpenButton(tag, open))
+        open.ownTable = flow_.tables.size();
+      else
+        PadCellOfLink(tag, open);
+      open.object = OpenAnchor(tag, open.look);
       if (open.ownTable > 0 && open.object) {  // the frame is its cell's
         open.object->SetStyleName({});
         open.object->MakeStyle()->ADelAllFromTo(attr::kFirstBorder, attr::BorderFlags);
@@ -353,12 +395,12 @@ int PointsOfFontSize(const Tag& tag) {
 
 }  // namespace
 
-void Reading::OpenCharStyle(const Tag& tag, OpenTag& open) {
+void Reading::OpenCharStyle(OpenTag& open) {
   PrintPendingSpace();
   TQXCharAttr now = attr_.CA();
   now.DecideStyles(WithRival(open.info.style), {open.info.style});
   const TQXCharAttr plain = now;
-  ApplyToCharacters(tag, now);
+  open.look.text->AGetCharProps(now);
   if (open.info.style == afsSuper || open.info.style == afsSub) {  // they are small by themselves
     now.Remove(attr::CharFontSize);
     if (const std::optional<int> size = plain.Get(attr::CharFontSize)) now.Set(attr::CharFontSize, *size);
@@ -380,31 +422,15 @@ void Reading::CloseCharStyle(const OpenTag& open) {
   attr_.SetCA(now);
 }
 
-// What rules and the style attribute say.
-void Reading::ApplyToCharacters(const Tag& tag, TQXCharAttr& look) {
-  const std::vector<StyleRule> rules = RulesOf(tag);
-  for (auto rule = rules.rbegin(); rule != rules.rend(); ++rule) {
-    rule->look->AGetCharProps(look);
-    TQXTextStyle characters(&props_);
-    AddCharactersOfRule(*rule->look, characters);
-    if (const auto colour = characters.AGet(attr::CharBGColor)) look.Set(attr::CharBGColor, *colour);
-  }
-  TQXCSSParserStyle own = InlineStyle(tag);
-  TQXCSSParserStyleQX{own, true}.ApplyToAttr(props_, look);
-  for (const StyleRule& rule : ImportantRulesOf(tag)) rule.look->AGetCharProps(look);
-  own.KeepImportant();
-  TQXCSSParserStyleQX{own, true}.ApplyToAttr(props_, look);
-}
-
-void Reading::OpenFont(const Tag& tag) {
+void Reading::OpenFont(const Tag& tag, const ElementLook& look) {
   PrintPendingSpace();
-  TQXCharAttr now = attr_.CA();
-  ApplyToCharacters(tag, now);
-  attr_.SetCA(now);
   if (const int points = PointsOfFontSize(tag); points > 0) attr_.SetFontSize(static_cast<float>(points));
   if (tag.HasParam(u"color")) attr_.SetColorString(Param(tag, u"color"));
   if (tag.HasParam(u"bgcolor")) attr_.SetBGColorString(Param(tag, u"bgcolor"));
   if (const std::u16string face = Param(tag, u"face"); !face.empty()) attr_.SetFontName(face);
+  TQXCharAttr now = attr_.CA();
+  look.text->AGetCharProps(now);
+  attr_.SetCA(now);
 }
 
 bool Reading::IgnoresSpans() const {

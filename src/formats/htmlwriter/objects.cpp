@@ -29,6 +29,7 @@
 namespace vexa {
 namespace {
 
+constexpr int kLineOfText = 240;       // twips
 constexpr size_t kMostOpenPairs = 16;  // each is written anew in every paragraph
 
 struct ImageType {
@@ -322,6 +323,9 @@ void TQXHTMLWriter::WriteSize(const TQXTextObj& object) {
   for (const auto& [name, twips] :
        {std::pair("width", object.Width()), std::pair("height", object.Height())}) {
     if (twips <= 0) continue;  // that of a picture which was never loaded
+    // The page named none for a missing one, which is as high as a line.
+    const bool isOfLine = !object.ObjRef() && object.Has(qxobjSizeToContents) && twips <= kLineOfText;
+    if (isOfLine && std::string_view(name) == "height") continue;
     if (htmlOpt.dontWriteStyleParam || htmlOpt.useSTDWidthHeight)
       WriteParam(name, IntToStr(MulDiv(twips, QXCSSPixelsPerInch, kTwipsPerInch)));
     else

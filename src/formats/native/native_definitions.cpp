@@ -97,16 +97,30 @@ TQXTextStyle* TQUORILEReader::BaseStyleOf(const Tag& tag) const {
   return found == file_.styles.end() ? nullptr : found->second;
 }
 
+// Another text of the environment may have a list of this number. Where they look alike, this text returns to
+// its own.
+int TQUORILEReader::GroupOfLevel(int ofFile, const TQXRTFNumberingStyle& level) {
+  constexpr int kUsualOutline = 1;
+  if (ofFile <= kUsualOutline || opt.clipboardOperation) return ofFile;
+  const auto [group, isNew] = file_.listGroups.try_emplace(ofFile, ofFile);
+  const TQXRTFNumberingStyle* known =
+      isNew ? RTFProps().NumberStyles().FindLevel(ofFile, level.LevelInGroup()) : nullptr;
+  if (known && !known->TextStyle().AIsEqual(&level.TextStyle())) group->second = RTFProps().NewOutlineGroup();
+  return group->second;
+}
+
 void TQUORILEReader::ReadNumberStyle(const Tag& tag) {
   const int id = tag.ParamValue(tag.ParamValue(u"nid", 0) > 0 ? u"nid" : u"id", 0);
   if (id < 1 || !MayAddNamedThing()) return;
   TQXRTFNumberStyleCollection& styles = RTFProps().NumberStyles();
   TQXRTFNumberingStyle* style = styles.Add();
-  style->SetGroup(tag.ParamValue(tag.HasParam(u"ngroup") ? u"ngroup" : u"group", 0));
   style->SetLevelInGroup(tag.ParamValue(u"level", 0));
   style->SetName(tag.NormalizedParamString(u"name"));
   ReadAttrText(style->TextStyle(), tag);
+  const auto ancestors = file_.listGroups.find(style->TextStyle().AGetDef(attr::Number_Abstract, 0));
+  if (ancestors != file_.listGroups.end()) style->TextStyle().ASet(attr::Number_Abstract, ancestors->second);
   if (tag.ParamValue(u"abstract", 0) > 0) style->SetIsAbstract(true);
+  style->SetGroup(GroupOfLevel(tag.ParamValue(tag.HasParam(u"ngroup") ? u"ngroup" : u"group", 0), *style));
   const TQXRTFStyleElement* equal = style->Group() < 1 ? styles.FindEqual(style, styles.Count()) : nullptr;
   // A text that returns to its own document stays in its list, however many look the same.
   if (const TQXRTFNumberingStyle* same = equal && id < styles.Count() ? styles.Items(id - 1) : nullptr;

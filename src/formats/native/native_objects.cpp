@@ -64,6 +64,7 @@ void TQUORILEReader::ReadPairStart(const Tag& tag) {
   TQXTextObj& object = ReadObject(tag, u"ch");
   object.Include(qxobjUsedPairwise);
   object.Include(qxobjIsOpening);
+  object.Exclude(qxobjIsClosing);
   if (tag.HasParam(u"params")) object.SetParams(tag.NormalizedParamString(u"params"));
   if (!opt.noMergeFields || object.ObjType() != qxobjMergeField)
     return OpenPairOf(object, tag.ParamValue(u"tag", 0));
@@ -108,6 +109,8 @@ void TQUORILEReader::ReadSingleObject(const Tag& tag) {
   if (!currentParagraph_) return;
   TQXTextObj& object = ReadObject(tag, u"ch");
   const int number = tag.ParamValue(u"tag", 0);
+  // One that were both would belong to no pair, and nobody who deletes pairs would find it.
+  if (!object.Has(qxobjUsedPairwise) || object.Has(qxobjIsOpening)) object.Exclude(qxobjIsClosing);
   if (!object.Has(qxobjUsedPairwise) || number < 1) return;
   if (object.Has(qxobjIsOpening))
     OpenPairOf(object, number);

@@ -38,7 +38,7 @@ class TQUORILEReader : public TQXCustomTextReader {
   struct FileState {
     std::unordered_map<int, uint32_t> looks;
     std::unordered_map<int, TQXTextStyle*> styles;
-    std::unordered_map<int, int> sections;
+    std::unordered_map<int, int> sections, listGroups;
     std::unordered_map<int, std::vector<OpenPair>> pairs;
     std::vector<Anchor> anchors;
     TQXRTFSectionProps* newSection = nullptr;
@@ -79,6 +79,7 @@ class TQUORILEReader : public TQXCustomTextReader {
   void ReadNumbering(TQXTextStyle& style, const Tag& tag);
   TQXTextStyle* BaseStyleOf(const Tag& tag) const;
   void ReadNumberStyle(const Tag& tag);
+  int GroupOfLevel(int ofFile, const TQXRTFNumberingStyle& level);
   void ReadStyle(const Tag& tag);
   void ReadCharAttrSet(const Tag& tag);
 

@@ -6,7 +6,6 @@
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/document/document.h"
-#include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/objects/text_box.h"
 
@@ -40,15 +39,27 @@ void ApplyTextBoxDefaults(TQXORTFTextBox& box, TQXTextObj& object) {
   if (box.GetShapeParamValue(u"fFitShapeToText") != u"1") object.Include(qxobjDisableAutoSize);
 }
 
-// Here a box has one colour or none. In other programs paper may shine through it, and 0 is black, but only
-// where it is the whole ground and not one end of a gradient.
-void ApplyForeignGround(TQXORTFTextBox& box) {
+// Here a box has one colour or none: of a gradient the mean. In other programs paper may shine through it,
+// and 0 is black, but only where it is the whole ground.
+void ApplyForeignGround(TQXORTFTextBox& box, const Origin& origin) {
   constexpr int kOpaque = 0x10000, kLastColour = 0xFFFFFF;
-  const int colour = StrToIntDef(box.GetShapeParamValue(u"fillColor"), -1);
-  const int opacity = std::clamp(StrToIntDef(box.GetShapeParamValue(u"fillOpacity"), kOpaque), 0, kOpaque);
+  constexpr int kFirstGradient = 4, kLastGradient = 7;
+  const auto value = [&](std::u16string_view name, int usual) {
+    return StrToIntDef(box.GetShapeParamValue(name), usual);
+  };
+  const int type = value(u"fillType", 0), otherEnd = value(u"fillBackColor", -1);
+  const int opacity = std::clamp(value(u"fillOpacity", kOpaque), 0, kOpaque);
+  int colour = value(u"fillColor", -1);
   if (colour < 0 || colour > kLastColour) return;
-  if (opacity == 0 || (colour == 0 && StrToIntDef(box.GetShapeParamValue(u"fillType"), 0) != 0))
-    return box.SetFill(kNoColour);
+  if (type >= kFirstGradient && type <= kLastGradient && otherEnd >= 0 && otherEnd <= kLastColour) {
+    const auto mean = [&](auto part) {
+      const int sum = part(static_cast<Colour>(colour)) + part(static_cast<Colour>(otherEnd));
+      return static_cast<uint8_t>(sum / 2);
+    };
+    colour = static_cast<int>(Rgb(mean(RedOf), mean(GreenOf), mean(BlueOf)));
+  }
+  if (colour == 0 && !origin.HasBlackGrounds()) return;
+  if (opacity == 0 || (colour == 0 && type != 0)) return box.SetFill(kNoColour);
   box.SetFill(QXShadeColor(static_cast<Colour>(colour), MulDiv(opacity, 100, kOpaque)));
 }
 
@@ -76,12 +87,8 @@ void Reading::EnterBlock(TQXRTFDataBlock& block) {
 void Reading::LeaveBlock() {
   TQXRTFDataBlock& block = *reader_.workRTFData_;
   FinishFlow();
-  if (origin_.EndsTextsWithParagraph() && block.LastPar()->ParagraphType() == qxIsTable) block.AppendPar();
+  if (habits_.endsTextsWithParagraph && block.LastPar()->ParagraphType() == qxIsTable) block.AppendPar();
   if (block.Kind() == qxIsFootnote) NumberFootnote(block);
-  // A header that is not shown may be yet.
-  if (TQXPagePropertyKinds{qxIsHeader, qxIsFooter, qxIsDeleted}.Has(block.Kind()) && block.Empty() &&
-      !hasFixedMargins_ && origin_.LeavesRoomForEmptyHeaders())
-    block.FirstPar()->ASetAdd(attr::ParFlags, kTakesRoomWhenEmpty);
 
   OuterText& outer = outerTexts_.back();
   reader_.SetDestination(outer.block);
@@ -93,6 +100,10 @@ void Reading::LeaveBlock() {
 }
 
 void Reading::BeginHeader(TQXPagePropertyKind kind, int range) {
+  if (std::exchange(headerStandsAgain_, false)) {
+    elementName_.clear();
+    return SkipGroup();
+  }
   if (opt_.onlyBody || reader_.load.bodyOnly || Loads(loIgnoreHeaderFooter) || opt_.clipboardOperation ||
       !MayEnterBlock() || range < 0 || range > qxraTemporary)
     return SkipGroup();
@@ -225,7 +236,7 @@ void Reading::BeginTextBox() {
   box->SetWidthTW(width);
   box->SetHeightTW(height);
   for (const std::u16string& property : shape->properties) box->ShapeParam().Add(property);
-  if (origin_.HasBlackGrounds()) ApplyForeignGround(*box);
+  if (origin_.MixesGrounds()) ApplyForeignGround(*box, origin_);
   for (const auto& [side, usual] : kBoxInsets)
     if (origin_.HasEmptyInsets() && box->GetShapeParamValue(side) == u"0")
       box->ShapeParam().Delete(box->ShapeParam().IndexOfName(side));

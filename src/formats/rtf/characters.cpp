@@ -18,6 +18,8 @@
 namespace vexa::rtf {
 namespace {
 
+constexpr int kNoLanguage = 1024;  // the text is not to be checked
+
 constexpr int kTooLargeSize = 2000;  // half points
 constexpr size_t kLastColour = 1024;
 constexpr int kUndefined = -1;
@@ -100,7 +102,15 @@ void Reading::ApplyCharWord(const ControlWord& word, int value) {
       return SetCharValue(attr::CharFontSize, value > 0 ? value * kSizePerHalfPoint : kUndefined);
     case CharWord::Colour: return SetCharValue(attr::CharColor, colours_.Find(value));
     case CharWord::Background:
-      return SetCharValue(attr::CharBGColor, colours_.Find(value) != 0 ? colours_.Find(value) : kUndefined);
+    case CharWord::Highlight: {
+      (word.Is(CharWord::Highlight) ? group_->highlight : group_->background) = colours_.Find(value);
+      const int shown = group_->highlight != 0 ? group_->highlight : group_->background;
+      const bool takesBack = !style_ && group_->paragraph.AGetDefInherited(attr::CharBGColor, 0) > 0;
+      return SetCharValue(attr::CharBGColor, shown != 0 || takesBack ? shown : kUndefined);
+    }
+    case CharWord::Language:
+      if (value != kNoLanguage) group_->language = value;
+      return;
     case CharWord::Spacing: return SetCharValue(attr::CharSpacing, QXStoredCharSpacing(value));
     case CharWord::Scale:
       return SetCharValue(attr::CharWidth,
@@ -115,6 +125,9 @@ void Reading::ApplyCharWord(const ControlWord& word, int value) {
       return;
     case CharWord::FormDefault:
       if (OpenField()) OpenField()->formDefault = value;
+      return;
+    case CharWord::FieldAroundResult:
+      if (OpenField()) OpenField()->standsAroundResult = true;
       return;
     case CharWord::FieldLocked:
       if (OpenField()) OpenField()->locked = true;
@@ -159,6 +172,7 @@ void Reading::UseFont(const Font& font) {
 void Reading::ResetCharacters() {
   LeaveUnclosedTable();
   if (style_) return;
+  group_->background = group_->highlight = 0;
   if (group_->destination == Destination::ListText && numberLook_) return attr_.SetCA(*numberLook_);
   attr_.SetCA(plainCharacters_);
   UseFont(fonts_.defaultFont);

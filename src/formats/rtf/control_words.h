@@ -13,6 +13,7 @@ enum class GroupWord : uint8_t {
   FontTable,
   ColourTable,
   StyleSheet,
+  StyleBox,   // lines and ground of a style, which other programs would not take back
   Container,  // holds further groups and no text of its own
   InfoItem,   // the index of its name, or kUserProperty
   InfoName,
@@ -35,6 +36,8 @@ enum class GroupWord : uint8_t {
   ListTable,
   List,
   ListLevel,
+  OldDrawing,
+  TextOfOldDrawing,
   OverrideTable,
   Override,
   LevelText,
@@ -78,6 +81,8 @@ enum class CharWord : uint8_t {
   Size,
   Colour,
   Background,
+  Highlight,  // lies over the background
+  Language,
   Spacing,
   Scale,
   OwnValue,  // the attribute
@@ -88,6 +93,7 @@ enum class CharWord : uint8_t {
   FormResult,
   FormDefault,
   FieldLocked,
+  FieldAroundResult,  // which is text, however short
 };
 
 enum class ParWord : uint8_t {
@@ -104,7 +110,8 @@ enum class ParWord : uint8_t {
   VerticalAlign,  // the alignment
   Keep,           // the attribute
   Flag,           // the bit of ParFlags
-  RightToLeft,    // 1 or 0
+  NoSpaceWithinStyle,
+  RightToLeft,  // 1 or 0
   Outline,
   NoWrap,
   TabKind,  // the kind
@@ -140,6 +147,7 @@ enum class BorderWord : uint8_t {
   Colour,
   Distance,
   Shading,
+  OwnShading,  // a share of the foreground alone; the background is for other programs
   Background,
   Foreground,
   Pattern,  // the pattern
@@ -207,6 +215,7 @@ enum class PageWord : uint8_t {
   Landscape,
   Mirror,
   FacingPages,
+  HeaderAgain,  // the next one repeats that for all pages, for other programs
   TitlePage,
   HeaderDistance,
   FooterDistance,
@@ -239,6 +248,8 @@ enum class ListWord : uint8_t {
   LevelFormat,
   LevelFlag,  // the bit
   LevelFollow,
+  OverriddenLevel,
+  StartsAnew,
   List,
   Level,
   OldLevel,
@@ -334,6 +345,7 @@ enum class Destination : uint8_t {
   CellCommand,
   CellEditor,
   ElementName,
+  StyleName,
   BandParameters,
   BandVariables,
   BackgroundPicture,

@@ -47,6 +47,7 @@ void Reading::BeginIf(bool wanted, Destination destination) {
 void Reading::BeginDestination(const ControlWord& word, int value) {
   switch (word.As<GroupWord>()) {
     case GroupWord::Skip: return SkipGroup();
+    case GroupWord::StyleBox: return;
     case GroupWord::FontTable: return Begin(Destination::FontTable);
     case GroupWord::ColourTable: return Begin(Destination::ColourTable);
     case GroupWord::OwnLinks: textStatesLookOfLinks_ = true; return SkipGroup();
@@ -104,6 +105,7 @@ void Reading::EndDestination() {
     case Destination::CellCommand: return SetOwnText(attr::PAR_COMMAND);
     case Destination::CellEditor: return SetOwnText(attr::ParInplace);
     case Destination::ElementName: elementName_ = collected_; return;
+    case Destination::StyleName: styleName_ = std::exchange(collected_, {}); return;
     case Destination::BandVariables: parWords_.bandVariables = collected_; return;
     case Destination::BandParameters: parWords_.bandParameters = collected_; return;
     case Destination::BackgroundPicture: parWords_.backgroundPicture = collected_; return;

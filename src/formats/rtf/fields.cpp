@@ -11,6 +11,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/basics/field_words.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/field_results.h"
 #include "wordproc/core/textobjects/link_switch.h"
@@ -120,6 +121,9 @@ void Reading::BeginFieldPart(Destination part) {
 
 void Reading::EndFieldInstruction() {
   Field& field = *OpenField();
+  const std::u16string instruction = CanonicalInstruction(field.instruction.GetString());
+  field.instruction.Clear();
+  field.instruction.Append(instruction);
   const std::u16string word = field.instruction.GetFirstWord();
   if (word == u"MERGEFIELD") {
     field.waitsForInsertPoint = true;
@@ -166,7 +170,7 @@ void Reading::BeginFieldResult() {
   if (group_->destination != Destination::Field) return;
 
   TQXStringBuilder& instruction = field->instruction;
-  const std::u16string word = UpperAscii(instruction.GetFirstWord());
+  const std::u16string word = instruction.GetFirstWord();
   if (word == u"INCLUDEPICTURE" && std::exchange(ignoreNextPicture_, false)) {
     field->ignored = true;
     return SkipGroup();
@@ -204,7 +208,7 @@ void Reading::BeginFieldResult() {
   }
 }
 
-// One object cannot be broken into lines, so a long result that another program worked out becomes text.
+// One object cannot be broken into lines, so a result that another program worked out becomes text.
 void Reading::CollectFieldResult(std::u16string_view text) {
   constexpr size_t kLongestInOnePiece = 40;
   Field& field = *OpenField();
@@ -216,12 +220,21 @@ void Reading::CollectFieldResult(std::u16string_view text) {
     return PrintText(text);
   }
   if (!field.resultLook) field.resultLook = attr_.CharAttr();
+  const size_t before = field.parameters.size();
   field.parameters += text;
-  if (!origin_.SavesLongResults() || style_ || field.parameters.size() <= kLongestInOnePiece ||
-      !field.object || field.object->ObjType() != qxobjTextObject)
-    return;
+  const bool isText = field.standsAroundResult ||
+                      (habits_.breaksResults &&
+                       (field.parameters.size() > kLongestInOnePiece ||
+                        BreaksIntoLines(field.object ? field.object->Name() : u"", field.parameters)));
+  if (!isText || style_ || !field.object || field.object->ObjType() != qxobjTextObject) return;
   field.resultIsText = true;
-  PrintText(std::exchange(field.parameters, {}));
+  const std::u16string result = std::exchange(field.parameters, {});
+  const TQXCharAttr look = attr_.CA();
+  attr_.SetCA(props_.Attributes().GetCharAttr(*field.resultLook));
+  PrintText(std::u16string_view(result).substr(0, before));
+  reader_.FlushBufferedChars();
+  attr_.SetCA(look);
+  PrintText(text);
 }
 
 TQXTextObj* Reading::OpenMergeField(Field& field, std::u16string_view name, std::u16string_view source) {
@@ -237,6 +250,10 @@ TQXTextObj* Reading::OpenMergeField(Field& field, std::u16string_view name, std:
 TQXTextObj* Reading::PrintLink(Field& field, ObjectHalf part) {
   field.instruction.GetFirstWord();
   std::u16string target = field.instruction.GetSecondParam();
+  while (target == u"\\o" || target == u"\\t") {  // with their values
+    field.instruction.GetSecondParam();
+    target = field.instruction.GetSecondParam();
+  }
   int parameter = 0;
   if (target.size() == 2 && target[0] == u'\\') {
     parameter = kLinkSwitchBase + target[1];
@@ -258,9 +275,12 @@ void Reading::EndField() {
   if (field.inert || field.ignored) return;
   if (Trim(field.parameters).empty()) field.parameters = ChosenEntryOf(field);
   if (field.object) field.object->SetParams(field.parameters);
-  TQXTextObj* last = field.object ? field.object : CloseField(field);
+  TQXTextObj* last = !field.object                                    ? CloseField(field)
+                     : field.resultIsText && field.parameters.empty() ? CloseTextResult(*field.object)
+                                                                      : field.object;
   if (last && last->NameIs(u"FORMDROPDOWN")) StoreDropDown(*last, field.formEntries);
   if (last && !field.opening) ShowLikeItsResult(*last, field);
+  if (last) SetLanguageOfDate(*last, group_->language);
 
   for (TQXTextObj* object : {last, field.opening})
     if (object && objectParameters_.integer != 0) object->SetIParam(objectParameters_.integer);
@@ -273,7 +293,7 @@ void Reading::EndField() {
 TQXTextObj* Reading::CloseField(Field& field) {
   if (field.opening && field.opening->ObjType() == qxobjMergeField) return CloseMergeField(field);
   TQXStringBuilder& instruction = field.instruction;
-  const std::u16string written = instruction.GetFirstWord(), word = UpperAscii(written);
+  const std::u16string word = instruction.GetFirstWord();
 
   if (word == u"HYPERLINK") {
     TQXTextObj* closing = field.opening ? PrintLink(field, ObjectHalf::Closing) : nullptr;
@@ -302,10 +322,27 @@ TQXTextObj* Reading::CloseField(Field& field) {
     return PrintObject(qxobjReference, BookmarkOfReference(rest), field.parameters);
   if (word == u"SYMBOL") return PrintObject(qxobjTextObject, word, rest);
   if (word == u"FORMCHECKBOX") return PrintObject(qxobjTextObject, word, u"\u00E0");
-  TQXTextObj* object = PrintObject(qxobjTextObject, IsComputedField(word) ? written : word, rest);
+  TQXTextObj* object = PrintObject(qxobjTextObject, word, rest);
   object->SetParams(field.parameters);
   if (!IsComputedField(word)) SetFromAttributeText(*object, rest);
   return object;
+}
+
+// The text of the result stands between two halves of the object.
+TQXTextObj* Reading::CloseTextResult(TQXTextObj& opening) {
+  MakeFieldAroundResult(opening);
+  return CloseStoredPair(opening);
+}
+
+TQXTextObj* Reading::CloseStoredPair(TQXTextObj& opening) {
+  TQXTextObj* closing = PrintObject(opening.ObjType(), opening.Name(), {}, ObjectHalf::Closing);
+  opening.Include(qxobjUsedPairwise);
+  opening.Include(qxobjIsOpening);
+  opening.Exclude(qxobjIsClosing);
+  opening.ParentPar()->SetCharItem(opening.ParentPosInPar(), kOpeningObjectChar);
+  closing->SetTag(opening.NewTag());
+  if (opening.ObjType() == qxobjCustom) closing->SetCParam(opening.CParam());
+  return closing;
 }
 
 TQXTextObj* Reading::CloseMergeField(Field& field) {
@@ -343,13 +380,7 @@ TQXTextObj* Reading::PrintStoredObject(std::u16string_view attributes) {
   if (openings.empty()) return nullptr;
   TQXTextObj& opening = *openings.back();
   openings.pop_back();
-  TQXTextObj* closing = PrintObject(opening.ObjType(), opening.Name(), {}, ObjectHalf::Closing);
-  opening.Include(qxobjUsedPairwise);
-  opening.Include(qxobjIsOpening);
-  opening.Exclude(qxobjIsClosing);
-  opening.ParentPar()->SetCharItem(opening.ParentPosInPar(), kOpeningObjectChar);
-  closing->SetTag(opening.NewTag());
-  return closing;
+  return CloseStoredPair(opening);
 }
 
 // For an object that was printed last.

@@ -6,13 +6,19 @@
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/document/document.h"
-#include "wordproc/core/paragraph/neighbours.h"
-#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/outline_counters.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 
 namespace vexa::rtf {
 namespace {
+
+// The colour of a pattern that has no share of the ground.
+void DropUnseenPattern(TQXTextStyle& style) {
+  if (style.AHasAttrib(attr::FGColor) && !style.AHasAttrib(attr::ShadingType) &&
+      style.AGetDef(attr::ShadingValue, 0) == 0)
+    style.ADelAllIn({attr::FGColor, attr::ShadingValue});
+}
 
 void SetColumns(TParagraph& par, const Columns& columns) {
   par.ASet(attr::COLUMNS, columns.count);
@@ -38,8 +44,8 @@ void BeginListsWithZero(TParagraph* par) {
   for (; par; par = par->Next()) {
     const NumberingInfo item = par->GetNumberStyleEx();
     if (!item.element || item.skipNumber || item.level < 0 || item.level > kOutlineLevels) continue;
-    const int group = item.element->Group(), mode = item.style->AGetDef(attr::NumberMode, 0);
-    auto& levels = begun[group > 0 ? group : -item.element->ID()];
+    const int mode = item.style->AGetDef(attr::NumberMode, 0);
+    auto& levels = begun[ListOf(item)];
     if (!levels[item.level] && item.style->AGet(attr::Number_STARTAT) == 0 && mode > 0 &&
         !IsSymbolNumberMode(mode) && !par->AHasAttrib(attr::NumberStart))
       par->ASet(attr::NumberStart, 0);
@@ -49,6 +55,17 @@ void BeginListsWithZero(TParagraph* par) {
 }
 
 }  // namespace
+
+void Reading::StartListsAnew(TParagraph* par) {
+  for (; par; par = par->Next()) {
+    const std::optional<int> override = par->AGet(kOverrideCode);
+    if (!override) continue;
+    par->ADel(kOverrideCode);
+    const NumberingInfo item = par->GetNumberStyleEx();
+    if (!item.element || item.skipNumber) continue;
+    if (const auto start = lists_.TakeStart(*override, item.level - 1)) par->ASet(attr::NumberStart, *start);
+  }
+}
 
 void Reading::Finish() {
   // Pairs of objects and blocks are closed even when their groups are not.
@@ -62,9 +79,9 @@ void Reading::Finish() {
   styles_.Link();
   TidyAttributes();
   for (TQXRTFDataBlock* block : blocks_) {
+    StartListsAnew(block->_FirstPar());
     BeginListsWithZero(block->_FirstPar());
-    if (origin_.DrawsLinesOnce()) ShareLines(block->_FirstPar());
-    if (origin_.TakesLargerSpace()) ShareSpaces(block->_FirstPar());
+    AdoptText(*block, habits_);
   }
 
   TQXRTFDataBlock& body = *reader_.RTFData();
@@ -99,7 +116,7 @@ void Reading::TidyAttributes() {
   if (tidy && !opt_.clipboardOperation && !reader_.load.bodyOnly) {
     plainText.SetFont(font);
     plainText.SetFontSize(fonts_.defaultSize);
-    document_.state.linksHaveOwnLook = origin_.StatesLookOfLinks() || textStatesLookOfLinks_;
+    document_.state.linksHaveOwnLook = habits_.statesLookOfLinks || textStatesLookOfLinks_;
   }
 
   TQXTextStyle defaults(&props_);
@@ -122,6 +139,7 @@ void Reading::TidyAttributes() {
   for (TQXRTFDataBlock* block : blocks_) {
     const bool tidyBlock = tidy && !block->Empty();
     for (TParagraph* par = block->_FirstPar(); par; par = par->Next()) {
+      if (origin_.PatternsNeedShares()) DropUnseenPattern(*par);
       if (tidyBlock && !par->IsTable()) {
         if (rtfOpt_.dontUseParStyles) par->SetStyleNr(0);
         const TQXTextStyle* ofFile = styles_.OverruledAttributes(par->Style());

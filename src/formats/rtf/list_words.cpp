@@ -11,6 +11,7 @@ namespace {
 
 constexpr uint8_t kStyleOptionsCode = 180;
 constexpr char16_t kFirstSign = 0xF020, kLastSign = 0xF0FF;  // the codes of symbol fonts, as characters
+constexpr char16_t kUsualBullet = 0xF0B7;
 constexpr int kBodyLevel = 10;
 constexpr int kLargestNumberSize = 500;  // half points
 constexpr int kBlankAfterNumber = 0x8, kNothingAfterNumber = 0x10;
@@ -40,11 +41,24 @@ void Reading::ApplyListWord(const ControlWord& word, int value) {
     case ListWord::LevelValue:
     case ListWord::LevelFormat:
     case ListWord::LevelFlag:
-    case ListWord::LevelFollow: return DescribeListLevel(word, value);
+    case ListWord::LevelFollow:
+      if (destination == Destination::OverrideTable && word.detail == attr::Number_STARTAT)
+        return lists_.StartAnew(value);
+      return DescribeListLevel(word, value);
+    case ListWord::OverriddenLevel:
+      if (destination == Destination::OverrideTable) lists_.BeginOverriddenLevel();
+      return;
+    case ListWord::StartsAnew:
+      if (destination == Destination::OverrideTable) lists_.StartAnew();
+      return;
     case ListWord::List:
       if (destination != Destination::OverrideTable) SelectList(value);
       return;
-    case ListWord::Level: return SetFormat(attr::NumberLevel, value + 1);
+    case ListWord::Level: {
+      const TQXTextStyle& format = style_ ? *style_ : group_->paragraph;
+      const bool hasOneLevel = lists_.HasOneLevel(format.AGetDef(attr::NumberStyle, 0));
+      return SetFormat(attr::NumberLevel, hasOneLevel ? 1 : value + 1);
+    }
     default:
       if (!Loads(loIgnoreNumberDefs)) ApplyOldNumberingWord(word, value);
   }
@@ -176,13 +190,16 @@ void Reading::TakeNumberText(std::u16string_view text) {
   }
 }
 
-// A sign of a symbol font, where the font itself is named for text in other scripts only, or not at all.
+// A sign of a symbol font, where the font itself is named for text in other scripts only, or not at all. The
+// usual bullet is one of Symbol, squares, ticks and arrows are of Wingdings.
 void Reading::PrintBulletSign(char16_t sign) {
   const TQXCharAttr look = attr_.CA();
   const int codePage = group_->codePage;
   Font font = fonts_.Find(otherFont_);
   if (font.charset != kSymbolCharset)
-    font = {.index = props_.AddFontName(u"Symbol"), .charset = kSymbolCharset, .codePage = kSymbolCodes};
+    font = {.index = props_.AddFontName(sign == kUsualBullet ? u"Symbol" : u"Wingdings"),
+            .charset = kSymbolCharset,
+            .codePage = kSymbolCodes};
   UseFont(font);
   reader_.BufferChar(sign);
   attr_.SetCA(look);
@@ -220,7 +237,14 @@ void Reading::SelectList(int number) {
   const int id = lists_.Get(number);
   if (id == 0) return;
   if (!style_ && !oldNumbering_) DeleteFormat(attr::NumberFLAGS);
+  if (!style_ && !oldNumbering_) flow_.oldStartNumber.reset();
   SetFormat(attr::NumberStyle, id);
+  if (lists_.HasOneLevel(id)) SetFormat(attr::NumberLevel, 1);
+  if (style_) return;
+  if (lists_.StartsAnew(number))
+    SetFormat(kOverrideCode, number);
+  else
+    DeleteFormat(kOverrideCode);
 }
 
 void Reading::ApplyOldNumberingWord(const ControlWord& word, int value) {
@@ -256,7 +280,10 @@ void Reading::ApplyOldNumberingWord(const ControlWord& word, int value) {
       oldNumbering_->flags |= word.detail;
       return;
     case ListWord::OldStart:
-      if (oldNumbering_) return;
+      if (oldNumbering_) {
+        oldNumbering_->start = value;
+        return;
+      }
       if (style_) return SetFormat(attr::Number_STARTAT, value);
       flow_.startNumber = value;
       return;
@@ -279,7 +306,9 @@ void Reading::EndOldNumbering() {
       numbering->font > 0 ? props_.GetFontName(fonts_.Find(numbering->font).index) : u"";
   TQXNumberStyle kind = NumberStyleOfMode(numbering->mode);
   if (kind == qx_none && TQXRTFProps::IsSymbolFontName(font)) kind = qx_bullet;
-  if (kind == qx_none && style_) return;
+  // Beside a list that the file does not have, it shows nothing.
+  const bool hasNoList = parWords_.list > 0 && lists_.Get(parWords_.list) == 0;
+  if (kind == qx_none ? style_ != nullptr : !style_ && hasNoList) return;
   const int id = props_.NumberStyles().AddNumberStyle({.kind = kind == qx_none ? qx_1 : kind,
                                                        .textB = numbering->textBefore,
                                                        .textA = numbering->textAfter,
@@ -287,6 +316,10 @@ void Reading::EndOldNumbering() {
                                                        .indent = numbering->indent,
                                                        .size = numbering->fontSize,
                                                        .usePrev = (numbering->flags & kNumberUsePrev) != 0});
+  // It is repeated for the items behind the first.
+  const TParagraph* before = TextParagraph() ? par_->PrevPar() : nullptr;
+  if (!style_ && numbering->start > 1 && (!before || before->AGetDef(attr::NumberStyle, 0) != id))
+    flow_.oldStartNumber = numbering->start;
   SetFormat(attr::NumberStyle, id);
   SetFormat(attr::NumberLevel, numbering->level);
 }

@@ -62,6 +62,17 @@ Origin::Origin(std::string_view file, bool endsAtZero, double statedVersion)
   isForeign_ = !isOurs_ && (isForeign_ || isSigned_);
 }
 
+Habits Origin::HabitsOfTexts() const {
+  return {.beginsLineWithLastBreak = isForeign_,
+          .endsTextsWithParagraph = isForeign_,
+          .leavesRoomForEmptyHeaders = isForeign_,
+          .drawsLinesOnce = isForeign_,
+          .takesLargerSpace = isForeign_ && takesLargerSpace_,
+          .hidesParagraphsByTheirEnd = !isOurs_,
+          .breaksResults = !isOurs_,
+          .statesLookOfLinks = isForeign_};
+}
+
 void Origin::TakeGenerator(std::string_view text) {
   constexpr std::string_view kOlderName = "Quorile_", kDigits = "0123456789";
   isSigned_ = !Trim(text).empty();

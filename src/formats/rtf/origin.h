@@ -3,6 +3,8 @@
 
 #include <string_view>
 
+#include "wordproc/core/paragraph/habits.h"
+
 namespace vexa::rtf {
 
 class Origin {
@@ -15,8 +17,11 @@ class Origin {
   bool SwapsCellPaddings() const { return !isOurs_ || hasFormatMark_; }
   // The largest paddings above and below the text of a row's cells are those of all of them.
   bool SharesPaddingsInRows() const { return !isOurs_; }
-  // The results of fields are texts of any length. Ours belong to objects, which show one line.
-  bool SavesLongResults() const { return !isOurs_; }
+
+  // The grounds of text boxes may be gradients, and let the paper through.
+  bool MixesGrounds() const { return !isOurs_; }
+  // The colour of a pattern shows only as far as a share of it is said. Without one ours are whole.
+  bool PatternsNeedShares() const { return !isOurs_ && !isFragment_; }
 
   // Lists are lists, though their numbers stand there as text too.
   bool KeepsLists() const { return isOurs_ && hasLists_; }
@@ -26,20 +31,9 @@ class Origin {
   bool LeavesOutUsualSize() const { return isForeign_; }
   // A backslash before a line end is \par, and some know no other way to end a paragraph.
   bool EndsParagraphsWithLines() const { return isForeign_; }
-  // A line break at a paragraph's end begins a line, which stays empty. Here it ends the last one.
-  bool BeginsLineWithLastBreak() const { return isForeign_; }
-  // Behind a table, the end of a section, header, footnote or text box is an empty paragraph.
-  bool EndsTextsWithParagraph() const { return isForeign_; }
-  // The empty paragraph of a header or footer takes its room all the same.
-  bool LeavesRoomForEmptyHeaders() const { return isForeign_; }
-  // The lines above and below paragraphs that follow each other with the same ones stand around all of them.
-  bool DrawsLinesOnce() const { return isForeign_; }
-  // Between two paragraphs, only the larger of the spaces after and before them counts.
-  bool TakesLargerSpace() const { return isForeign_ && takesLargerSpace_; }
+  Habits HabitsOfTexts() const;
   // A text box whose ground is 0 is black. For us it has none.
   bool HasBlackGrounds() const { return isForeign_; }
-  // Links are blue and underlined only where their text says so.
-  bool StatesLookOfLinks() const { return isForeign_; }
   // The text repeats what its style says itself, but not what that takes from others.
   bool LeavesTextToBaseStyles() const { return isFromLibreOffice_; }
   // The left indent of a list item is that of its list and that of its paragraph together, which it never

@@ -49,6 +49,9 @@ void Reading::ApplyParWord(const ControlWord& word, int value) {
     case ParWord::Space:
       if (value > kLargestSpace) return;
       return SetFormatUnlessNeutral(code, std::max(value, 0));
+    case ParWord::NoSpaceWithinStyle:  // which the text repeats
+      if (!style_) SetFormat(kNoSpaceWithinStyle, 1);
+      return;
     case ParWord::LineSpacing: {
       const int twips = value == kAutomaticLine ? 0 : value;
       const std::optional<int> multiple = std::exchange(parWords_.lineMultiple, std::nullopt);

@@ -44,7 +44,9 @@ void Reading::ApplyRequests(TParagraph& par) {
   }
   if (std::exchange(flow_.newColumn, false)) par.Include(paprNewColumn);
   if (flow_.outlineLevel > 0) par.ASet(attr::ParIsOutline, std::exchange(flow_.outlineLevel, 0));
-  if (const auto start = std::exchange(flow_.startNumber, std::nullopt); start >= 0) {
+  const auto oldStart = std::exchange(flow_.oldStartNumber, std::nullopt);
+  if (const auto said = std::exchange(flow_.startNumber, std::nullopt), start = said ? said : oldStart;
+      start >= 0) {
     par.ASet(attr::NumberStart, *start);
     hasOwnValues_ = true;
   }
@@ -103,19 +105,12 @@ void Reading::EndParagraph() {
     PrepareParagraph().SetLoadedCharAttr(attr_.CharAttr());
   }
   reader_.FlushBufferedChars();
-  BeginLineBehindLastBreak();
   ApplyBackgroundPicture();
   ApplyBandMark();
   flow_.saidInTable = paragraphHasNumber_ = false;
   flow_.takeGroupFormat = false;
   KeepParagraphFormat();
   StartParagraph(par_->Has(paprIsTable));
-}
-
-void Reading::BeginLineBehindLastBreak() {
-  const int last = par_->CharCount() - 1;
-  if (origin_.BeginsLineWithLastBreak() && par_->CharAtIs(last, u'\n'))
-    par_->Append(u"\n", par_->CharAttr(last));
 }
 
 // For breaks, which stand between paragraphs here and inside them in RTF.
@@ -127,7 +122,8 @@ void Reading::BreakPage() {
   if (opt_.noPageBreaks) return;
   if (!parWords_.ignoreNextEnd) {
     if (TParagraph* row = par_ ? par_->ParentParentRow() : nullptr) return row->Include(paprNewPage);
-    if (!par_ || par_->CharCount() > 0) {
+    // An empty paragraph that begins a page already is the text of that page.
+    if (!par_ || par_->CharCount() > 0 || par_->Has(paprNewPage)) {
       EndParagraph();
       return par_->SetIsNewPage(true);
     }

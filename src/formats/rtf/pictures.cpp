@@ -106,6 +106,12 @@ void Reading::BeginPictureGroup(GroupWord word) {
       if (!group_->shape) BeginShape({});
       return Begin(Destination::ShapeInstructions);
     case GroupWord::ShapeResult: return Begin(Destination::ShapeResult);
+    // Its text becomes paragraphs. Newer shapes repeat theirs as such a drawing.
+    case GroupWord::OldDrawing: return BeginIf(InText(), Destination::Nowhere);
+    case GroupWord::TextOfOldDrawing:
+      if (group_->destination != Destination::Nowhere) return SkipGroup();
+      Begin(Destination::Text);
+      return EndParagraphWithText();
     case GroupWord::ShapeText: return BeginTextBox();
     case GroupWord::ShapeProperty:
       if (group_->shape) group_->shape->propertyName.clear();
@@ -252,6 +258,7 @@ void Reading::PrintPicture(std::unique_ptr<TQXObject> object) {
   if (!isDummy) {
     const std::u16string link = object->StreamName();
     image.SetObjRef(std::move(object));
+    if (group_->shape) group_->shape->picture = &image;
     if (!link.empty()) {
       document_.RequestHTTPImage(&reader_, reader_.load.path, link, &image);
       image.SetSource(link);

@@ -34,6 +34,7 @@ Reading::Reading(TQXRTFReaderEx& reader)
       group_(&groups_.emplace_back(&props_)),
       codePage_(opt_.codePage),
       origin_(reader.Rest(), opt_.clipboardOperation, rtfOpt_.writerVersion),
+      habits_(origin_.HabitsOfTexts()),
       styles_(props_, loadOptions_),
       lists_(props_),
       numbersAreText_(opt_.noNumStyles && !origin_.KeepsLists()),
@@ -143,7 +144,8 @@ void Reading::OpenGroup() {
 
 void Reading::CloseGroup() {
   if (group_->destination == Destination::FontTable && !fonts_.entry.name.empty()) EndFontEntry();
-  if (group_->ends.styleEntry && group_->destination == Destination::StyleSheet) styles_.EndEntry(collected_);
+  if (group_->ends.styleEntry && group_->destination == Destination::StyleSheet)
+    styles_.EndEntry(styleName_.empty() ? collected_ : std::exchange(styleName_, {}));
   if (group_->ends.destination) EndDestination();
   if (group_->ends.listLevel && style_) EndListLevel();  // a level in a level has ended it
   if (group_->ends.styleEntry || group_->ends.listLevel) style_ = nullptr;

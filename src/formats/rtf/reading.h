@@ -27,6 +27,9 @@
 
 namespace vexa::rtf {
 
+// Names the override that an item belongs to, where that starts its list anew, until the text has been read.
+constexpr uint8_t kOverrideCode = attr::Number_RES3;
+
 class Reading {
  public:
   explicit Reading(TQXRTFReaderEx& reader);
@@ -109,7 +112,6 @@ class Reading {
   void SetOwnValue(uint8_t code, int value);
   void EndParagraph();
   void EndParagraphWithText();
-  void BeginLineBehindLastBreak();
   void BreakPage();
   void ApplyBackgroundPicture();
   void ApplyBandMark();
@@ -207,6 +209,8 @@ class Reading {
   void EndField();
   TQXTextObj* CloseField(Field& field);
   TQXTextObj* CloseMergeField(Field& field);
+  TQXTextObj* CloseTextResult(TQXTextObj& opening);
+  TQXTextObj* CloseStoredPair(TQXTextObj& opening);
   TQXTextObj* PrintLink(Field& field, ObjectHalf part);
   TQXTextObj* PrintStoredObject(std::u16string_view attributes);
   TQXTextObj* PrintLinkedPicture(TQXStringBuilder& instruction);
@@ -235,6 +239,7 @@ class Reading {
 
   // ---- After the input (finishing.cpp)
   void Finish();
+  void StartListsAnew(TParagraph* par);
   void FinishFlow();
   void TidyAttributes();
 
@@ -258,6 +263,7 @@ class Reading {
 
   int codePage_;  // of the file
   const Origin origin_;
+  Habits habits_;
   TQXCharAttr plainCharacters_;
   FontTable fonts_;
   ColourTable colours_;
@@ -276,10 +282,12 @@ class Reading {
   std::vector<OuterText> outerTexts_;
   std::vector<TQXRTFDataBlock*> blocks_;                                              // all that got text
   std::set<std::tuple<TQXPagePropertyKind, int, std::u16string>> headersOfAllPages_;  // with section and name
+  bool headerStandsAgain_ = false;
+  std::u16string styleName_;  // of the open style, where other programs know it by another
   ParagraphWords parWords_;
   BorderState border_;
   int rowWidthUnit_ = 0;
-  bool hasOwnValues_ = false, hasReportGroups_ = false, hasOrderedShapes_ = false, hasFixedMargins_ = false,
+  bool hasOwnValues_ = false, hasReportGroups_ = false, hasOrderedShapes_ = false,
        textStatesLookOfLinks_ = false;
   TextPlace footnoteMark_;  // that was printed last
   TQXLayout defaultLayout_, layout_;

@@ -14,6 +14,7 @@
 #include "wordproc/core/attributes/text_style.h"
 #include "wordproc/core/basics/document_kinds.h"
 #include "wordproc/core/basics/string_builder.h"
+#include "wordproc/core/textobjects/drawing_place.h"
 #include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
@@ -51,6 +52,8 @@ struct GroupState {
   bool rightToLeft = false;
   bool inStyleEntry = false;
   bool inShapePicture = false;
+  int background = 0, highlight = 0;  // of the text; the second lies on top
+  int language = 0;                   // of the text
 };
 
 // What a group has begun, and ends with its closing brace.
@@ -133,7 +136,7 @@ struct Flow {
   bool takeGroupFormat = false;
   bool newPage = false, newColumn = false;
   int outlineLevel = 0;
-  std::optional<int> startNumber;
+  std::optional<int> startNumber, oldStartNumber;  // the second counts only outside of lists
   std::vector<std::unique_ptr<TQXTextObj>> waitingObjects;
 
   Columns columns;
@@ -207,7 +210,7 @@ struct ColourTable {
 
 // A \pn group: the older way to number a paragraph.
 struct OldNumbering {
-  int mode = 0, level = 0, indent = 0, font = 0, fontSize = 0, flags = 0;
+  int mode = 0, level = 0, indent = 0, font = 0, fontSize = 0, flags = 0, start = 1;
   std::u16string textBefore, textAfter;
 };
 
@@ -238,7 +241,7 @@ struct Field {
   int formDefault = 0;
   std::vector<std::u16string> formEntries;
   bool locked = false;  // it keeps the date or number that it shows
-  bool waitsForInsertPoint = false, ignored = false;
+  bool waitsForInsertPoint = false, ignored = false, standsAroundResult = false;
   TQXTextObj* opening = nullptr;  // the half that stands before the result
   TQXTextObj* object = nullptr;   // that waits for the result
 };
@@ -262,11 +265,6 @@ struct Bookmarks {
   BookmarkPart reading = BookmarkPart::Start;
 };
 
-// Twips from the edge of the paper.
-struct Room {
-  int start, end;
-};
-
 // A drawing of several shapes is one too. They count in units that it defines.
 struct Shape {
   Shape* drawing = nullptr;                 // that this one is part of
@@ -281,6 +279,7 @@ struct Shape {
   bool fromCharacter = false;
   bool fromColumn = false;  // not from the margin
   bool isWatermark = false, isRule = false;
+  TQXTextObj* picture = nullptr;
   bool isPicture = false;  // then its text is the object that the picture stands for
   int ruleHeight = 0;
   std::u16string propertyName = {};

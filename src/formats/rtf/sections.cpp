@@ -55,6 +55,8 @@ void Reading::ApplyPageWord(const ControlWord& word, int value) {
       return;
     case PageWord::DefaultFont: fonts_.defaultNumber = value; return;
     case PageWord::OtherProgram:
+      if (word.name == "deflang") group_->language = value;
+      return;
     case PageWord::LargerSpace: return;
     case PageWord::Paper:
       if (!opt_.noPageInfo && !reader_.load.bodyOnly) document_.state.paper = value & 0xFFFFFF;
@@ -112,10 +114,11 @@ void Reading::ApplyLayoutWord(const ControlWord& word, int value) {
     // A negative one says that headers and footers do not push the text.
     case PageWord::MarginTop:
     case PageWord::MarginBottom:
-      hasFixedMargins_ |= value < 0;
+      habits_.leavesRoomForEmptyHeaders &= value >= 0;
       return set(word.Is(PageWord::MarginTop) ? &TQXLayout::margt : &TQXLayout::margb, std::abs(value));
     case PageWord::Landscape: return set(&TQXLayout::landscape, true);
     case PageWord::Mirror: return set(&TQXLayout::marginmirror, true);
+    case PageWord::HeaderAgain: headerStandsAgain_ = true; return;
     case PageWord::FacingPages: return set(&TQXLayout::hasFacingP, true);
     case PageWord::DefaultTab: return set(&TQXLayout::deftabstop, value);
     case PageWord::TitlePage: setInSection(&TQXLayout::hasTitlePg, true); return ShowHeadersOfFirstPage();
@@ -128,7 +131,7 @@ void Reading::ApplyLayoutWord(const ControlWord& word, int value) {
 void Reading::BeginSection() {
   if (!outerTexts_.empty() || !InText()) return;
   EndParagraphWithText();
-  if (origin_.EndsTextsWithParagraph() && par_ && par_ == Table().table) EndParagraph();
+  if (habits_.endsTextsWithParagraph && par_ && par_ == Table().table) EndParagraph();
   if (rtfOpt_.ignoreSections) return;
   if (section_.props) section_.props->RecalcLayout(true);
 

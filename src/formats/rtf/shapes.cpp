@@ -9,6 +9,8 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/units.h"
+#include "wordproc/objects/cropping.h"
+#include "wordproc/objects/image.h"
 #include "wordproc/objects/text_box.h"
 
 namespace vexa::rtf {
@@ -20,9 +22,9 @@ constexpr int kLargestShape = 1 << 18;
 // Where a shape lies in the room that it counts from, if it has no distance.
 enum Side { kNoSide = 0, kInMiddle = 2, kAtEnd = 3 };
 
-int PlaceIn(Room room, int side, int distance, int size) {
-  const int free = room.end - room.start - size;
-  return room.start + (side == kInMiddle ? free / 2 : side == kAtEnd ? free : distance);
+DrawingPlace PlaceAt(int side, int distance) {
+  if (side == kNoSide) return {.distance = distance};
+  return {.halvesBefore = side == kInMiddle ? 1 : 2};
 }
 
 constexpr int kWholeLine = 1;
@@ -52,6 +54,7 @@ Shape PartOf(Shape& drawing) {
   part.isWatermark = part.isRule = false;
   part.properties.clear();
   part.textBox = nullptr;
+  part.picture = nullptr;
   return part;
 }
 
@@ -90,9 +93,23 @@ void PlaceByProperty(Shape& shape, std::u16string_view name, int value) {
   }
 }
 
+// Shares of 1 in units of 1/65536.
+PictureTone ToneOf(const Shape& shape) {
+  constexpr double kOne = 65536, kLargestGain = 100;
+  const auto value = [&](std::u16string_view name, double usual) {
+    for (const std::u16string& property : shape.properties)
+      if (const auto [known, text, hasValue] = SplitNameValue(std::u16string_view(property)); known == name)
+        return StrToIntDef(text, static_cast<int>(usual * kOne)) / kOne;
+    return usual;
+  };
+  return {std::clamp(value(u"pictureContrast", 1), 0.0, kLargestGain),
+          std::clamp(value(u"pictureBrightness", 0), -1.0, 1.0)};
+}
+
 }  // namespace
 
 void Reading::BeginShape(const Shape& shape) {
+  if (!shape.drawing) drawing_ = {};
   if (std::exchange(group_->ends.shape, true))
     shapes_.back() = shape;
   else
@@ -273,10 +290,11 @@ void Reading::PlaceShape(TQXTextObj& object, const Shape& shape) {
       if (shape.sideAcross != kNoSide) position = shape.sideAcross;
     } else {
       // On a page and in a drawing of several parts, only a distance tells where an object stands.
-      object.SetRelX(PlaceIn(across, shape.sideAcross, x, width) + ownX - x);
+      object.SetRelX(PlaceInRoom(PlaceAt(shape.sideAcross, x), across, width) + ownX - x);
       if (countsFromCell && !inBox && shape.sideAcross != kNoSide)
         level.aligned.insert_or_assign(&object, AlignedInCell{shape.sideAcross, across.end - across.start});
-      object.SetRelY(shape.fromParagraph ? ownY : PlaceIn(down, shape.sideDown, y, height) + ownY - y);
+      object.SetRelY(shape.fromParagraph ? ownY
+                                         : PlaceInRoom(PlaceAt(shape.sideDown, y), down, height) + ownY - y);
       if (shape.sideDown == kNoSide && shape.fromTopMargin && flow_.inHeader)
         object.SetRelY(object.RelY() - layout_.marg_header);
     }
@@ -312,6 +330,8 @@ void Reading::ApplyObjectFlags(TQXTextObj& object) const {
 void Reading::EndShape() {
   const Shape& shape = shapes_.back();
   if (TQXORTFTextBox* box = shape.textBox) box->ApplyDoParams(drawing_);
+  if (auto* image = dynamic_cast<TQXOCustomImage*>(ObjRefOf(shape.picture)))
+    if (const auto toned = QXPictureInTone(*image->Graphic(), ToneOf(shape))) image->SetGraphic(&*toned);
   if (shape.hasParts && !shape.drawing && WrapOf(shape) != qxwrNone) KeepRoomOf(shape);
   drawing_ = {};
   shapes_.pop_back();

@@ -2,8 +2,10 @@
 #pragma once
 
 #include <deque>
+#include <optional>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "wordproc/core/attributes/char_attr.h"
@@ -55,7 +57,8 @@ class StyleSheet {
   std::unordered_map<int, const TQXTextStyle*> overruled_;
 };
 
-// Paragraphs name an override by its place in the file, and that names a list.
+// Paragraphs name an override by its place in the file, and that names a list. Overrides of one list count on
+// together, but the first item of an override can start its level anew.
 class ListTable {
  public:
   explicit ListTable(TQXRTFProps& props) : props_(props) {}
@@ -64,11 +67,18 @@ class ListTable {
   void SetListId(int id);
   TQXTextStyle* BeginLevel();  // nullptr for a tenth one
   TQXTextStyle* CurrentLevel();
-  void BeginOverride() { overrides_.push_back(nullptr); }
+  void BeginOverride() { overrides_.emplace_back(); }
   void SetOverriddenList(int id);
+  void BeginOverriddenLevel();
+  void StartAnew(std::optional<int> number = std::nullopt);  // the level begun last; its number comes later
 
   // The number style of the first level; all levels are added at the first use. 0 for none.
   int Get(int overrideNumber);
+  // Whether the number style is that of a list without further levels.
+  bool HasOneLevel(int numberStyle) const { return simpleLists_.contains(numberStyle); }
+  bool StartsAnew(int overrideNumber) const;
+  // The number at which the override starts a level anew, counted from 0. It does so once.
+  std::optional<int> TakeStart(int overrideNumber, int level);
   // The attributes of a level, counted from 0; nullptr where the file has none.
   const TQXTextStyle* LevelOf(int overrideNumber, int level) const;
 
@@ -79,13 +89,20 @@ class ListTable {
     int usedAs = 0;
   };
 
-  List* Find(int overrideNumber) const;
+  struct Override {
+    List* list = nullptr;
+    std::vector<std::optional<int>> starts;  // by level
+  };
+
+  const Override* Find(int overrideNumber) const;
   void AddNumberStyles(List& list);
 
   TQXRTFProps& props_;
   std::deque<List> lists_;
   std::unordered_map<int, List*> byId_;
-  std::vector<List*> overrides_;
+  std::vector<Override> overrides_;
+  std::unordered_set<int> simpleLists_;
+  int lastGroup_ = 0;
 };
 
 }  // namespace vexa::rtf

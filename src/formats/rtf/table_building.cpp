@@ -194,7 +194,6 @@ void Reading::EndCell() {
   }
   if (TextParagraph()) {
     reader_.FlushBufferedChars();
-    BeginLineBehindLastBreak();
     ApplyBackgroundPicture();
     if (par_->CharCount() == 0) par_->SetLoadedCharAttr(attr_.CharAttr());
   }

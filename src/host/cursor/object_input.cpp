@@ -6,6 +6,7 @@
 #include "platform/files/debug_output.h"
 #include "platform/files/files.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/basics/field_words.h"
 #include "wordproc/core/textobjects/markup_box.h"
 #include "wordproc/core/textobjects/object_env.h"
 #include "wordproc/objects/data_container.h"
@@ -44,13 +45,6 @@ TPDFEmbeddedFileElementIcon IconOfWord(std::u16string_view word) {
   if (SameText(word, u"GRAPH")) return qxemGraph;
   if (SameText(word, u"CLIP")) return qxemPaperClip;
   return SameText(word, u"TAG") ? qxemTag : qxemNone;
-}
-
-std::u16string_view CanonicalFieldName(std::u16string_view name) {
-  for (const std::u16string_view known :
-       {u"PAGE", u"NEXTPAGE", u"PRIORPAGE", u"NUMPAGES", u"DATE", u"TIME", u"SECTIONPAGES", u"FORMCHECKBOX"})
-    if (SameText(name, known)) return known;
-  return name;
 }
 
 // The host is not answered that a file is missing or damaged.
@@ -120,6 +114,7 @@ Status TQXTextCursor::InputObject(int32_t kind, const char16_t* name, const char
              mode & kObjectEditable ? TQXTextObjModes{qxobjWithinEditable} : TQXTextObjModes{});
       editor_.CPMoveBack();
     }
+    if (made) made->SetIsFromHost(true);
     if (made && image && !WideView(name).empty()) EmbedByClassName(*made, WideView(name));
     return Pin(made);
   });

@@ -1,10 +1,8 @@
 // Building tables, moving through them, and their sizes and names.
 #include "host/cursor/text_cursor.h"
 #include "host/paragraph/tree_edits.h"
-#include "host/references/host_values.h"
-#include "platform/runtime/numbers.h"
 #include "vexa/host/paragraph.h"
-#include "wordproc/core/tables/column_resizing.h"
+#include "wordproc/core/tables/column_width.h"
 
 namespace vexa {
 namespace {
@@ -288,9 +286,8 @@ Status TQXTextCursor::SetRowHeight(int32_t mode, int32_t minHeight, int32_t exac
 Status TQXTextCursor::SetColWidth(int32_t mode, int32_t width, WordBool percent, WordBool* done) {
   return Edit(done, [&] {
     TParagraph* cell = editor_.TableCell();
-    if (mode != 0 || !cell) return false;
-    if (percent) width = MulDiv(WidthOfTable(*editor_.Table()), width, kWholeWidthPC);
-    SetWidthOfColumn(*cell, std::max(width, 1));
+    if (mode != 0 || !cell || width <= 0) return false;
+    SetColumnWidth(*cell, width, percent);
     return true;
   });
 }

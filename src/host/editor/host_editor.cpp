@@ -1,6 +1,7 @@
 #include "host/editor/host_editor.h"
 
 #include "host/link/log.h"
+#include "host/reports/report_object.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -58,6 +59,11 @@ EditorInterfaces& TQXDllRichText::Interfaces() {
 
 void TQXDllRichText::Clear() {
   ClearEx({.styles = StylesFate::TextsGo});
+}
+
+void TQXDllRichText::DoClear() {
+  if (link_.HasReports()) link_.Reports().Engine().ForgetStoredValues();
+  TQXCustomRtfEdit::DoClear();
 }
 
 void TQXDllRichText::SetFocus() {

@@ -36,6 +36,7 @@ class TQXDllRichText : public TQXCustomRtfEdit {
   int FontListAssign(TStringList& list, TQXFontListAssignMode modes) override;
   void ProcessUpdate(int code, int param = 0) override;
   void DoChangeScrollPosition(bool horizontal, bool& ignore) override;
+  void DoClear() override;
   void Suspend(bool suspend) { suspended += suspend ? 1 : -1; }
   void DebugShowParProps();  // logs the attributes of the cursor's paragraph and of those around it
 

@@ -37,6 +37,7 @@ class TQXDLLEventObj {
   // ---- Mail merge and reports ----
 
   ReportObject& Reports();  // made when it is first asked for
+  bool HasReports() const { return reports_ != nullptr; }
   // What the event that is under way has handed over.
   IQXFieldContents* eventField = nullptr;
   IQXReportBand* eventBand = nullptr;

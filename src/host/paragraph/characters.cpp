@@ -283,6 +283,7 @@ Status TQXParStyleInterface::InsertNewObject(int32_t pos, int32_t type, WordBool
     if (opening) ClosePair(*opening, *made);
     made->SetName(WideView(name));
     made->SetSource(WideView(source));
+    made->SetIsFromHost(true);
     return ReferenceOf(made);
   });
 }

@@ -54,6 +54,7 @@ void TQXDLLSuperMerge::DoMailMergeGetText(std::u16string_view name, TQXMMInsertT
   contents.superMerge = this;
   TQXSuperMerge::DoMailMergeGetText(name, contents);
   link_.Edit(false).MailMergeCallBack(name, contents);
+  TellUnanswered(contents);
 }
 
 template <class Raise>

@@ -143,10 +143,12 @@ Status TQXCurrObjInterface::Get_Command(char16_t** value) {
 
 Status TQXCurrObjInterface::Set_Command(const char16_t* value) {
   return Edit([&] {
-    if (TQXTextObj* object = GetObj())
+    if (TQXTextObj* object = GetObj()) {
       object->SetSource(WideView(value));
-    else
+      object->SetIsFromHost(true);
+    } else {
       thisSource_ = WideView(value);
+    }
   });
 }
 

@@ -144,6 +144,7 @@ bool VEXA_DoEndDoc(TVEXA_Enviroment& e) {
   // Of a text that was refused nothing is there, and a PDF without pages cannot be opened.
   if (e.TakesTexts && e.env->FInputFilePageCount == 0 && e.env->OpenCatalog().FPages->PageCount() == 0)
     e.Incomplete = true;
+  if (e.env->FInputFailed && e.env->InputFileMode != kInputOnlyRead) e.Incomplete = true;
   std::u16string name = e.env->Filename;
   e.Tell(e.OnMessage, VEXA_MSG_DOC_ENDING, name);
   e.State = kClosed;

@@ -21,23 +21,10 @@
 
 #include "pdf/device/ps_device.h"
 #include "pdf/fonts/file_with_fonts.h"
+#include "platform/graphics/command_numbers.h"
 #include "platform/playback/metafile.h"
 
 namespace vexa {
-
-// What AddXBitmapData takes. Command records hold these numbers.
-enum ImageData : int32_t {
-  kJpegRgb = 2,
-  kFaxGroup4 = 3,
-  kFaxGroup3OneDimension = 4,
-  kFaxGroup3TwoDimensions = 5,
-  kJpegCmyk = 6,
-  kJpegGray = 7,
-  kSamplesRgb = 8,
-  kSamplesCmyk = 9,
-  kSamplesGray = 10,
-  kPictureFile = 11,  // PNG, GIF or BMP
-};
 
 // What belongs to a picture beside its pixels.
 struct PictureWish {
@@ -190,6 +177,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
 
   // What is known of the input file.
   int32_t FInputFilePageCount = 0;
+  bool FInputFailed = false;           // the pages of the input file are missing
   std::vector<int64_t> FInputPDFList;  // the sizes of its pages
 
  protected:

@@ -12,6 +12,7 @@ namespace {
 // without end.
 constexpr int64_t kDecodedPerByte = 1000;
 constexpr int64_t kMostOfOnePage = 1 << 28;
+constexpr size_t kCostOfPart = 300;  // as looking a stream up takes as long as decoding so many bytes
 
 std::string FilterNames(const InputPdf& file, const InputDictionary& dictionary) {
   InputValue filter = file.Resolve(dictionary.Find("Filter"));
@@ -40,7 +41,7 @@ std::vector<InputObject> InputContentReader::Streams(const InputPage& page) {
   InputScanner scanner(array.kind == InputValue::Array ? array.Inside() : contents.text);
   for (InputValue part = scanner.Value(); part.kind != InputValue::None; part = scanner.Value()) {
     InputObject stream = file.Object(part);
-    Spend(stream.value.text.size());
+    Spend(kCostOfPart + stream.value.text.size());
     if (stream.isStream && !stream.data.empty()) streams.push_back(stream);
   }
   return streams;

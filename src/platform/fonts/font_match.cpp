@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <initializer_list>
+#include <utility>
 
 #include "platform/fonts/face_cache.h"
 #include "platform/fonts/installed_fonts.h"
@@ -118,11 +119,13 @@ class Matcher {
   }
 
  private:
-  // Faces that lack the letter or cannot be opened are passed over.
+  // Faces that lack the letter or cannot be opened are passed over. Of two releases of one face, which some
+  // machines have side by side, the newer one knows more letters.
   bool Take(std::u16string_view family, std::u16string_view answer) {
     InstalledFaces faces = FacesNamed(family);
-    std::stable_sort(faces.begin(), faces.end(),
-                     [this](auto* a, auto* b) { return Distance(*a) < Distance(*b); });
+    std::stable_sort(faces.begin(), faces.end(), [this](auto* a, auto* b) {
+      return std::pair(Distance(*a), -a->version) < std::pair(Distance(*b), -b->version);
+    });
     for (const InstalledFace* installed : faces) {
       if (letter_ && !installed->Has(letter_)) continue;
       const Face* face = OpenFace(*installed);

@@ -190,6 +190,7 @@ class FontList {
         std::lround(FcWeightToOpenTypeDouble(PatternDouble(pattern, FC_WEIGHT, FC_WEIGHT_REGULAR))));
     face.width = static_cast<int32_t>(PatternDouble(pattern, FC_WIDTH, FC_WIDTH_NORMAL));
     face.italic = PatternInteger(pattern, FC_SLANT, FC_SLANT_ROMAN) != FC_SLANT_ROMAN;
+    face.version = PatternInteger(pattern, FC_FONTVERSION, 0);
     face.trueType = format == "TrueType";
     FcCharSet* characters = nullptr;
     FcPatternGetCharSet(pattern, FC_CHARSET, 0, &characters);

@@ -16,6 +16,7 @@ struct InstalledFace {
   int32_t weight = 400;
   int32_t width = 100;  // percent; below it is condensed
   bool italic = false;
+  int32_t version = 0;               // greater is newer
   bool trueType = false;             // outlines of that kind, else CFF
   const void* characters = nullptr;  // fontconfig's set
 

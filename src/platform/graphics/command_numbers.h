@@ -3,6 +3,24 @@
 
 #include <cstdint>
 
+namespace vexa {
+
+// The kinds of picture data that RegisterImage and JpegPicture name.
+enum ImageData : int32_t {
+  kJpegRgb = 2,
+  kFaxGroup4 = 3,
+  kFaxGroup3OneDimension = 4,
+  kFaxGroup3TwoDimensions = 5,
+  kJpegCmyk = 6,
+  kJpegGray = 7,
+  kSamplesRgb = 8,
+  kSamplesCmyk = 9,
+  kSamplesGray = 10,
+  kPictureFile = 11,  // PNG, GIF or BMP
+};
+
+}  // namespace vexa
+
 namespace vexa::record {
 
 // Below 2000 the rectangle is in logical units; from there on it is taken as it stands. Below 3000 the

@@ -1,104 +1,110 @@
 // How the languages that a host can choose write numbers, money and dates.
+#include "platform/text/languages.h"
+
 #include <algorithm>
 
 #include "platform/runtime/blanks.h"
-#include "platform/text/locale.h"
 #include "platform/text/unicode.h"
 
 namespace vexa {
 namespace {
 
-// Between blanks. The months are in the form that they have in a date.
+// Between blanks. The months are in the form that they have in a date. The number is the part that all
+// countries share.
 struct Names {
-  std::u16string_view language, months, shortMonths, days, shortDays;
+  std::u16string_view language;
+  int number;
+  std::u16string_view months, shortMonths, days, shortDays;
 };
 constexpr Names kNames[] = {
-    {u"de", u"Januar Februar März April Mai Juni Juli August September Oktober November Dezember",
+    {u"de", 0x07, u"Januar Februar März April Mai Juni Juli August September Oktober November Dezember",
      u"Jan Feb Mär Apr Mai Jun Jul Aug Sep Okt Nov Dez",
      u"Sonntag Montag Dienstag Mittwoch Donnerstag Freitag Samstag", u"So Mo Di Mi Do Fr Sa"},
-    {u"fr", u"janvier février mars avril mai juin juillet août septembre octobre novembre décembre",
+    {u"fr", 0x0C, u"janvier février mars avril mai juin juillet août septembre octobre novembre décembre",
      u"janv. févr. mars avr. mai juin juil. août sept. oct. nov. déc.",
      u"dimanche lundi mardi mercredi jeudi vendredi samedi", u"dim. lun. mar. mer. jeu. ven. sam."},
-    {u"it", u"gennaio febbraio marzo aprile maggio giugno luglio agosto settembre ottobre novembre dicembre",
+    {u"it", 0x10,
+     u"gennaio febbraio marzo aprile maggio giugno luglio agosto settembre ottobre novembre dicembre",
      u"gen feb mar apr mag giu lug ago set ott nov dic",
      u"domenica lunedì martedì mercoledì giovedì venerdì sabato", u"dom lun mar mer gio ven sab"},
-    {u"es", u"enero febrero marzo abril mayo junio julio agosto septiembre octubre noviembre diciembre",
+    {u"es", 0x0A, u"enero febrero marzo abril mayo junio julio agosto septiembre octubre noviembre diciembre",
      u"ene feb mar abr may jun jul ago sept oct nov dic",
      u"domingo lunes martes miércoles jueves viernes sábado", u"dom lun mar mié jue vie sáb"},
-    {u"pt", u"janeiro fevereiro março abril maio junho julho agosto setembro outubro novembro dezembro",
+    {u"pt", 0x16, u"janeiro fevereiro março abril maio junho julho agosto setembro outubro novembro dezembro",
      u"jan. fev. mar. abr. mai. jun. jul. ago. set. out. nov. dez.",
      u"domingo segunda-feira terça-feira quarta-feira quinta-feira sexta-feira sábado",
      u"dom. seg. ter. qua. qui. sex. sáb."},
-    {u"nl", u"januari februari maart april mei juni juli augustus september oktober november december",
+    {u"nl", 0x13, u"januari februari maart april mei juni juli augustus september oktober november december",
      u"jan feb mrt apr mei jun jul aug sep okt nov dec",
      u"zondag maandag dinsdag woensdag donderdag vrijdag zaterdag", u"zo ma di wo do vr za"},
-    {u"pl",
+    {u"pl", 0x15,
      u"stycznia lutego marca kwietnia maja czerwca lipca sierpnia września października listopada grudnia",
      u"sty lut mar kwi maj cze lip sie wrz paź lis gru",
      u"niedziela poniedziałek wtorek środa czwartek piątek sobota", u"niedz. pon. wt. śr. czw. pt. sob."},
-    {u"cs", u"ledna února března dubna května června července srpna září října listopadu prosince",
+    {u"cs", 0x05, u"ledna února března dubna května června července srpna září října listopadu prosince",
      u"led úno bře dub kvě čvn čvc srp zář říj lis pro", u"neděle pondělí úterý středa čtvrtek pátek sobota",
      u"ne po út st čt pá so"},
-    {u"sk", u"januára februára marca apríla mája júna júla augusta septembra októbra novembra decembra",
+    {u"sk", 0x1B, u"januára februára marca apríla mája júna júla augusta septembra októbra novembra decembra",
      u"jan feb mar apr máj jún júl aug sep okt nov dec",
      u"nedeľa pondelok utorok streda štvrtok piatok sobota", u"ne po ut st št pi so"},
-    {u"hu",
+    {u"hu", 0x0E,
      u"január február március április május június július augusztus szeptember október november december",
      u"jan. febr. márc. ápr. máj. jún. júl. aug. szept. okt. nov. dec.",
      u"vasárnap hétfő kedd szerda csütörtök péntek szombat", u"V H K Sze Cs P Szo"},
-    {u"ro",
+    {u"ro", 0x18,
      u"ianuarie februarie martie aprilie mai iunie iulie august septembrie octombrie noiembrie decembrie",
      u"ian. feb. mar. apr. mai iun. iul. aug. sept. oct. nov. dec.",
      u"duminică luni marți miercuri joi vineri sâmbătă", u"dum. lun. mar. mie. joi vin. sâm."},
-    {u"sl", u"januar februar marec april maj junij julij avgust september oktober november december",
+    {u"sl", 0x24, u"januar februar marec april maj junij julij avgust september oktober november december",
      u"jan. feb. mar. apr. maj jun. jul. avg. sep. okt. nov. dec.",
      u"nedelja ponedeljek torek sreda četrtek petek sobota", u"ned. pon. tor. sre. čet. pet. sob."},
-    {u"hr",
+    {u"hr", 0x1A,
      u"siječnja veljače ožujka travnja svibnja lipnja srpnja kolovoza rujna listopada studenoga prosinca",
      u"sij velj ožu tra svi lip srp kol ruj lis stu pro",
      u"nedjelja ponedjeljak utorak srijeda četvrtak petak subota", u"ned pon uto sri čet pet sub"},
-    {u"bg", u"януари февруари март април май юни юли август септември октомври ноември декември",
+    {u"bg", 0x02, u"януари февруари март април май юни юли август септември октомври ноември декември",
      u"яну фев март апр май юни юли авг сеп окт ное дек",
      u"неделя понеделник вторник сряда четвъртък петък събота", u"нд пн вт ср чт пт сб"},
-    {u"el",
+    {u"el", 0x08,
      u"Ιανουαρίου Φεβρουαρίου Μαρτίου Απριλίου Μαΐου Ιουνίου Ιουλίου Αυγούστου Σεπτεμβρίου Οκτωβρίου "
      u"Νοεμβρίου Δεκεμβρίου",
      u"Ιαν Φεβ Μαρ Απρ Μαΐ Ιουν Ιουλ Αυγ Σεπ Οκτ Νοε Δεκ",
      u"Κυριακή Δευτέρα Τρίτη Τετάρτη Πέμπτη Παρασκευή Σάββατο", u"Κυρ Δευ Τρί Τετ Πέμ Παρ Σάβ"},
-    {u"tr", u"Ocak Şubat Mart Nisan Mayıs Haziran Temmuz Ağustos Eylül Ekim Kasım Aralık",
+    {u"tr", 0x1F, u"Ocak Şubat Mart Nisan Mayıs Haziran Temmuz Ağustos Eylül Ekim Kasım Aralık",
      u"Oca Şub Mar Nis May Haz Tem Ağu Eyl Eki Kas Ara",
      u"Pazar Pazartesi Salı Çarşamba Perşembe Cuma Cumartesi", u"Paz Pzt Sal Çar Per Cum Cmt"},
-    {u"sv", u"januari februari mars april maj juni juli augusti september oktober november december",
+    {u"sv", 0x1D, u"januari februari mars april maj juni juli augusti september oktober november december",
      u"jan. feb. mars apr. maj juni juli aug. sep. okt. nov. dec.",
      u"söndag måndag tisdag onsdag torsdag fredag lördag", u"sön mån tis ons tors fre lör"},
-    {u"da", u"januar februar marts april maj juni juli august september oktober november december",
+    {u"da", 0x06, u"januar februar marts april maj juni juli august september oktober november december",
      u"jan. feb. mar. apr. maj jun. jul. aug. sep. okt. nov. dec.",
      u"søndag mandag tirsdag onsdag torsdag fredag lørdag", u"søn. man. tirs. ons. tors. fre. lør."},
-    {u"nb", u"januar februar mars april mai juni juli august september oktober november desember",
+    {u"nb", 0x14, u"januar februar mars april mai juni juli august september oktober november desember",
      u"jan. feb. mars apr. mai juni juli aug. sep. okt. nov. des.",
      u"søndag mandag tirsdag onsdag torsdag fredag lørdag", u"søn. man. tir. ons. tor. fre. lør."},
-    {u"fi",
+    {u"fi", 0x0B,
      u"tammikuuta helmikuuta maaliskuuta huhtikuuta toukokuuta kesäkuuta heinäkuuta elokuuta syyskuuta "
      u"lokakuuta marraskuuta joulukuuta",
      u"tammi helmi maalis huhti touko kesä heinä elo syys loka marras joulu",
      u"sunnuntai maanantai tiistai keskiviikko torstai perjantai lauantai", u"su ma ti ke to pe la"},
-    {u"et", u"jaanuar veebruar märts aprill mai juuni juuli august september oktoober november detsember",
+    {u"et", 0x25,
+     u"jaanuar veebruar märts aprill mai juuni juuli august september oktoober november detsember",
      u"jaan veebr märts apr mai juuni juuli aug sept okt nov dets",
      u"pühapäev esmaspäev teisipäev kolmapäev neljapäev reede laupäev", u"P E T K N R L"},
-    {u"lv",
+    {u"lv", 0x26,
      u"janvāris februāris marts aprīlis maijs jūnijs jūlijs augusts septembris oktobris novembris decembris",
      u"janv. febr. marts apr. maijs jūn. jūl. aug. sept. okt. nov. dec.",
      u"svētdiena pirmdiena otrdiena trešdiena ceturtdiena piektdiena sestdiena",
      u"sv. pirmd. otrd. trešd. ceturtd. piektd. sestd."},
-    {u"lt",
+    {u"lt", 0x27,
      u"sausio vasario kovo balandžio gegužės birželio liepos rugpjūčio rugsėjo spalio lapkričio gruodžio",
      u"saus. vas. kov. bal. geg. birž. liep. rugp. rugs. spal. lapkr. gruod.",
      u"sekmadienis pirmadienis antradienis trečiadienis ketvirtadienis penktadienis šeštadienis",
      u"sk pr an tr kt pn št"},
-    {u"ru", u"января февраля марта апреля мая июня июля августа сентября октября ноября декабря",
+    {u"ru", 0x19, u"января февраля марта апреля мая июня июля августа сентября октября ноября декабря",
      u"янв. февр. мар. апр. мая июн. июл. авг. сент. окт. нояб. дек.",
      u"воскресенье понедельник вторник среда четверг пятница суббота", u"вс пн вт ср чт пт сб"},
-    {u"uk", u"січня лютого березня квітня травня червня липня серпня вересня жовтня листопада грудня",
+    {u"uk", 0x22, u"січня лютого березня квітня травня червня липня серпня вересня жовтня листопада грудня",
      u"січ. лют. бер. квіт. трав. черв. лип. серп. вер. жовт. лист. груд.",
      u"неділя понеділок вівторок середа четвер пʼятниця субота", u"нд пн вт ср чт пт сб"},
 };
@@ -161,7 +167,35 @@ void Fill(std::u16string (&names)[kCount], std::u16string_view words) {
   }
 }
 
+const Names* NamesOf(int number) {
+  constexpr int kWithoutCountry = 0x3FF;
+  const auto names = std::ranges::find(kNames, number & kWithoutCountry, &Names::number);
+  return names == std::end(kNames) ? nullptr : names;
+}
+
+void TakeNames(const Names& names, FormatSettings& settings) {
+  Fill(settings.monthNames, names.months);
+  Fill(settings.shortMonthNames, names.shortMonths);
+  Fill(settings.dayNames, names.days);
+  Fill(settings.shortDayNames, names.shortDays);
+}
+
 }  // namespace
+
+int LanguageNumber(std::u16string_view tag) {
+  const auto names = std::ranges::find_if(
+      kNames, [&](const Names& each) { return SameText(each.language, tag.substr(0, tag.find(u'-'))); });
+  return names == std::end(kNames) ? 0 : names->number;
+}
+
+std::u16string_view LanguageTag(int number) {
+  const Names* names = NamesOf(number);
+  return names ? names->language : u"";
+}
+
+void TakeNamesOfLanguage(int number, FormatSettings& settings) {
+  if (const Names* names = NamesOf(number); names && !HostHasFormat()) TakeNames(*names, settings);
+}
 
 bool SetHostLanguage(std::u16string_view tag) {
   std::u16string wanted(tag.substr(0, tag.find(u'.')));  // without a character set, as systems name them
@@ -188,12 +222,7 @@ bool SetHostLanguage(std::u16string_view tag) {
   format.longTime = country->shortTime;
   format.longTime.insert(country->shortTime.find(u"nn") + 2, u":ss");
   const auto names = std::ranges::find(kNames, country->tag.substr(0, 2), &Names::language);
-  if (names != std::end(kNames)) {
-    Fill(format.monthNames, names->months);
-    Fill(format.shortMonthNames, names->shortMonths);
-    Fill(format.dayNames, names->days);
-    Fill(format.shortDayNames, names->shortDays);
-  }
+  if (names != std::end(kNames)) TakeNames(*names, format);
   SetHostFormat(format);
   return true;
 }

@@ -35,6 +35,11 @@ const FormatSettings& FixedFormat() {
   return settings;
 }
 
+bool HostHasFormat() {
+  std::lock_guard lock(hostLock);
+  return hostFormat != nullptr;
+}
+
 FormatSettings HostFormat() {
   std::shared_ptr<const FormatSettings> settings;
   {

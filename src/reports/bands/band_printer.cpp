@@ -28,8 +28,20 @@ bool HasFields(const TParagraph& row) {
   return false;
 }
 
+template <class Visit>
+void ForTextsOf(TParagraph& par, Visit visit) {
+  TParagraph* const end = par.LastInnerChild();
+  for (TParagraph* each = &par; each; each = each == end ? nullptr : each->Next()) visit(*each);
+}
+
+// Cells take no look from their row.
 void LayParPropsOver(TParagraph& par, TParagraphProperty& props) {
-  if (props.ACountAttr() > 0) par.AMerge(&props, true);
+  if (props.ACountAttr() > 0) ForTextsOf(par, [&](TParagraph& each) { each.AMerge(&props, true); });
+}
+
+// The first item of a list says with which number it begins. In a group that is so for the first record only.
+void GoOnCounting(TParagraph& copy) {
+  ForTextsOf(copy, [](TParagraph& par) { par.ADel(attr::NumberStart); });
 }
 
 TParagraph* LastPrinted(const TQXRTFDataBlock& block) {
@@ -95,6 +107,7 @@ void BandPrinter::PrintOne(TQXTextCombineStack& level, TParagraph& source, Rows 
   const Restored printed(level.printed_, AppendCopy(*block, source));
   TParagraph*& copy = level.printed_;  // becomes nullptr when the copy dies
   ExtendRanges(level, copy, copy);
+  if (level.group_ && level.count_ > 1) GoOnCounting(*copy);
   if (level.resetCharAttr) copy->ClearCharAttr();
   if (engine_.AfterCopyParagraph) engine_.AfterCopyParagraph(level.Band(), level, source, *copy);
   engine_.CheckTemplate();
@@ -191,6 +204,10 @@ void BandPrinter::FillFields(TQXRTFDataBlock& block, TParagraph* only) {
   for (const int id : std::exchange(result.state.reportRTFDataList, {}))
     if (auto* footnote = As<TQXRTFDataBlockEd>(result.FindItemID(id))) footnote->MergeText(request);
   engine_.CheckTemplate();
+}
+
+void TQXSuperMerge::FillFields(TQXRTFDataBlock& block) {
+  BandPrinter(*this, false).FillFields(block, nullptr);
 }
 
 void BandPrinter::PutBookmark(PrintedRange range, std::u16string_view name) {

@@ -24,6 +24,7 @@ class BandPrinter {
   void Print(TQXTextCombineStack& level, TParagraph& source, Rows rows);  // a table row by row
   void TakeBreaksOf(const TParagraph& source);
   void PutBookmark(PrintedRange range, std::u16string_view name);
+  void FillFields(TQXRTFDataBlock& block, TParagraph* only);  // nullptr for all of them
 
   bool pageBreak = false;
   bool breaksAllowed = true;  // not inside a page header
@@ -37,7 +38,6 @@ class BandPrinter {
   TParagraph* AppendCopy(TQXRTFDataBlock& block, TParagraph& source);
   bool NeedsOwnTable(const TQXRTFDataBlock& block, const TParagraph& row) const;
   void PutBreaks(TParagraph& copy);
-  void FillFields(TQXRTFDataBlock& block, TParagraph* only);
 
   TQXSuperMerge& engine_;
   const bool fillCollectedText_;

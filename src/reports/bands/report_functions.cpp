@@ -169,6 +169,7 @@ void ElementsClear(Call& call, TQXEvalVarType) {
 // Folds the numbers of the cells that `next` leads to. The argument limits their count, or names a field.
 template <class Next, class Combine>
 void FoldCells(Call& call, Next next, Combine combine) {
+  constexpr int kCharactersOfWork = 8;
   const auto* field = As<CalculatedField>(call.Engine()->FDestinationObj);
   const TParagraph* cell = field && field->par && field->par->ParentRow() ? field->par->Cell() : nullptr;
   if (!cell) return call.SetFloatValue(0);
@@ -184,9 +185,11 @@ void FoldCells(Call& call, Next next, Combine combine) {
       return call.SetStringValue(u"Param Error");
   }
   std::optional<double> result;
-  for (; limit > 0 && (cell = next(*cell)); --limit)
+  for (; limit > 0 && (cell = next(*cell)); --limit) {
+    call.Engine()->Spend(1 + cell->CharCount() / kCharactersOfWork);
     if (const auto number = QXRepExtractNumber(*cell, names))
       result = result ? combine(*result, *number) : *number;
+  }
   call.SetFloatValue(result.value_or(0));
 }
 
@@ -208,10 +211,11 @@ void MultLeft(Call& call, TQXEvalVarType) {
 
 void StartReportFunctions() {
   using namespace report_functions;
+  constexpr TQXFunctOptions kReads{qxfoOnlyReads};
   QXEvalRegisterFunction(u"LoadObjFromFile", 1, 1, LoadObjFromFile, {});
   QXEvalRegisterFunction(u"NewField", 1, 1, NewField, {});
-  QXEvalRegisterFunction(u"CountInGroup", 0, 0, CountInGroup, {qxevInteger});
-  QXEvalRegisterFunction(u"CountInParentGroup", 0, 0, CountInParentGroup, {qxevInteger});
+  QXEvalRegisterFunction(u"CountInGroup", 0, 0, CountInGroup, {qxevInteger}, kReads);
+  QXEvalRegisterFunction(u"CountInParentGroup", 0, 0, CountInParentGroup, {qxevInteger}, kReads);
   QXEvalRegisterFunction(u"SetParCSS", 1, 1, ParCSS<true>, {});
   QXEvalRegisterFunction(u"SetCharCSS", 1, 1, CharCSS<true>, {});
   QXEvalRegisterFunction(u"ResetCharAttr", 0, 0, ResetCharAttr, {});
@@ -219,13 +223,13 @@ void StartReportFunctions() {
   QXEvalRegisterFunction(u"ClearCharCSS", 0, 1, CharCSS<false>, {});
   QXEvalRegisterFunction(u"SetBandBookmark", 1, 1, SetBookmark<&TQXTextCombineStack::CurrentBand>, {});
   QXEvalRegisterFunction(u"SetGroupBookmark", 1, 1, SetBookmark<&TQXTextCombineStack::CurrentGroup>, {});
-  QXEvalRegisterFunction(u"Field", 1, 1, Field, {qxevFloat, qxevString});
-  QXEvalRegisterFunction(u"Var", 1, 1, Var, {qxevFloat});
+  QXEvalRegisterFunction(u"Field", 1, 1, Field, {qxevFloat, qxevString}, kReads);
+  QXEvalRegisterFunction(u"Var", 1, 1, Var, {qxevFloat}, kReads);
   QXEvalRegisterFunction(u"ElementsAdd", 2, 2, ElementsAdd, {});
   QXEvalRegisterFunction(u"Add", 2, 2, ElementsAdd, {qxevFloat});
   QXEvalRegisterFunction(u"ElementsClear", 0, 0, ElementsClear, {});
-  QXEvalRegisterFunction(u"SumAbove", 0, 1, SumAbove, {qxevFloat});
-  QXEvalRegisterFunction(u"Mult_Left", 1, 1, MultLeft, {qxevFloat});
+  QXEvalRegisterFunction(u"SumAbove", 0, 1, SumAbove, {qxevFloat}, kReads);
+  QXEvalRegisterFunction(u"Mult_Left", 1, 1, MultLeft, {qxevFloat}, kReads);
 }
 
 }  // namespace vexa

@@ -6,6 +6,7 @@
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/engine/measure/field_texts.h"
 
 namespace vexa {
 namespace {
@@ -32,6 +33,7 @@ class TQXSuperMerge::RunScope {
     engine.aborted_ = engine.templateChanged_ = false;
     engine.currentSectionID_ = 0;
     engine.suspendedFields_.clear();
+    engine.unansweredFields_.clear();
     engine.begunBlocks_.clear();
     // A template that is printed behind itself must not grow into what is printed.
     engine.needANewTable_ = &source == &result;
@@ -70,6 +72,33 @@ class TQXSuperMerge::RunScope {
   BlockEnd end_;
 };
 
+// While it lives, the calculated fields of the template, and so their copies in the result, are the host's.
+class TQXSuperMerge::TemplateFormulas {
+ public:
+  TemplateFormulas(Document& source, const Document& result) : source_(source), copied_(&source != &result) {
+    Mark(true);
+  }
+  ~TemplateFormulas() {
+    if (copied_) Mark(false);
+  }
+  TemplateFormulas(const TemplateFormulas&) = delete;
+  TemplateFormulas& operator=(const TemplateFormulas&) = delete;
+
+ private:
+  void Mark(bool fromHost) {
+    source_.LoopAllObj([&](TQXRTFDataBlock*, TParagraph*, TQXTextObj* object) {
+      if (object->ObjType() != qxobjTextObject || !IsCalculated(*object) || object->IsFromHost() == fromHost)
+        return;
+      if (fromHost) marked_.insert(object->RunningNr());
+      if (marked_.contains(object->RunningNr())) object->SetIsFromHost(fromHost);
+    });
+  }
+
+  Document& source_;
+  const bool copied_;
+  std::unordered_set<int> marked_;
+};
+
 bool TQXSuperMerge::Execute(bool initPage) {
   Document* source = GetSource();
   Document* result = GetDestination();
@@ -77,6 +106,7 @@ bool TQXSuperMerge::Execute(bool initPage) {
   if (running_) throw Error("The report is running already");
   TQXRTFDataBlock* body = source->FindBody();
   if (!body || body->Empty()) throw Error("Template Source is empty!");
+  const TemplateFormulas formulas(*source, *result);
   if (initPage && source != result) PrepareResultPages();
   paragraph_tools::CharAttrTranslator translator(source->RTFProps(), result->RTFProps());
   const uint32_t plainText = source->ANSITextAttr()->CharAttr();
@@ -95,6 +125,7 @@ bool TQXSuperMerge::Execute(bool initPage) {
 void TQXSuperMerge::PrepareResultPages() {
   Document& source = *GetSource();
   Document& result = *GetDestination();
+  const Restored makesRoom(makesRoom_, true);
   result.Clear({.styles = source.RTFProps() != result.RTFProps() ? StylesFate::AllGo : StylesFate::Stay,
                 .pageInfo = true});
   result.Header()->Assign(source.Header());

@@ -193,6 +193,7 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   // Without qxLoopAllParagraphsAndGroups only that one, where the stack stands.
   void ExportParagraph(TParagraph* start, TQXExportParagraphModes modes = {});
   void ExportChildPars(TParagraph* parent);
+  void FillFields(TQXRTFDataBlock& block);  // of a text that was copied into the result
   TParagraph* ExportText(std::u16string_view text, TQXRepExportTextModes modes = {}, uint32_t charAttr = 0);
   virtual void SnapTableColumns(TParagraph& row);
 
@@ -217,7 +218,12 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   virtual void DoBeforeProcessGroup(TQXBand& band, GroupRun& run);
   virtual void DoAfterProcessGroupData(TQXBand& band, std::unique_ptr<TObject>& customData, bool& abort);
   virtual void DoAfterProcessGroup(TQXBand& band, std::unique_ptr<TObject>& customData, bool& abort);
+  // The formulas of a host and of its report templates may do all. Those of other texts only read, and where
+  // that is not enough the field keeps its saved result.
   virtual void DoCALCObjectPaintEvent(TQXExTextObjectPaintCalcEventParams& params);
+  // The text of one of the documents goes, and what its formulas have stored goes with it. A report that
+  // makes room for its result keeps that.
+  void ForgetStoredValues();
 
   // What formulas may change: the attributes of the field that is being filled, and of printed paragraphs.
   TQXStoredCharAttrInterface* MergeAttr() const { return mergeAttr_; }
@@ -257,11 +263,14 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
  protected:
   void ComponentRemoved(TComponent* component) override;
   void CheckTemplate() const;  // throws when a handler has deleted what the run stands on
+  // Once for each field that keeps its own text, since the caller may have forgotten it.
+  void TellUnanswered(const TQXMMInsertTextContents& contents);
 
  private:
   friend class BandExpansion;
   friend class BandPrinter;
   class RunScope;
+  class TemplateFormulas;
 
   // One step of undo that holds the whole text, and records nothing else.
   class TemplateChange {
@@ -298,9 +307,21 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   std::u16string initCode_, dataBases_;
   std::shared_ptr<TQXSuperMerge*> self_;  // documents that outlive the engine hold it weakly
 
+  // Of all calculated fields of a document, until it is printed or changed.
+  struct FieldWork {
+    const Document* document = nullptr;
+    int pdfRun = 0, maxPages = 0;
+    int64_t left = 0;
+    bool told = false;
+  };
+  FieldWork& FieldWorkFor(const Document* document);
+  std::optional<std::u16string> ResultOfField(const TQXTextObj& field, TParagraph* par);
+  FieldWork fieldWork_;
+
   // Of the run.
   std::vector<std::unique_ptr<TQXTextCombineStack>> stack_;
   int runNumber_ = 0;
+  bool makesRoom_ = false;
   bool running_ = false;
   bool templateChanged_ = false;
   bool aborted_ = false;
@@ -308,7 +329,7 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   int currentSectionID_ = 0;  // the one most recently started in the result
   TParagraph* lastOfTemplate_ = nullptr;
   std::unordered_set<int> begunBlocks_;
-  std::unordered_set<std::u16string> suspendedFields_;
+  std::unordered_set<std::u16string> suspendedFields_, unansweredFields_;
   TQXStoredCharAttrInterface* mergeAttr_ = nullptr;
   TQXTextStyle* mergePar_ = nullptr;
 };

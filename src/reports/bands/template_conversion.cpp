@@ -58,14 +58,16 @@ TParagraph* TQXSuperMerge::ConvertTableIntoGroup(TParagraph* table) {
   table->Document()->Cursor()->ParagraphLeaves(*table);
   const ParagraphPtr rows = table->UnlinkChildren();
   table->SetParagraphType(qxIsReportGroup);
+  const TParagraph* const second = rows->NextPar();
   const std::pair<TQXMrgStyle, const TParagraph*> bands[] = {
       {qxmHeader, rows.get()},
-      {qxmData, rows->NextPar() ? rows->NextPar() : rows.get()},
-      {qxmFooter, rows->LastSibling()}};
+      {qxmData, second ? second : rows.get()},
+      {qxmFooter, second ? second->NextPar() ? second->LastSibling() : nullptr : nullptr}};
   for (const auto& [style, row] : bands) {
+    if (!row) continue;  // two rows are the heads and the record
     TParagraph* marker = table->AppendChild();
     marker->SetParagraphType(BandParagraphType(style));
-    if (style != qxmData) GetBandObj(marker)->cond = {qxmOutsideData, qxmBetweenData};
+    if (style != qxmData) GetBandObj(marker)->cond = {qxmOutsideData};
     TParagraph* piece = table->AppendChild();
     piece->SetParagraphType(qxIsTable);
     piece->TakeLook(*table);

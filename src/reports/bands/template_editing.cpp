@@ -149,7 +149,11 @@ TParagraph* TQXSuperMerge::AddBand(TQXMrgStyle style, bool plusParagraph, TThree
   if (style == qxmGroup && cursor.IsSelected()) {
     // The group stands where its paragraphs stood.
     TParagraph* first = cursor.GetBlockStart().par;
-    if (first->ParentParentTable()) first = first->ParentParentTable();
+    if (TParagraph* table = first->ParentParentTable()) {
+      while (first != table && first->ParentPar() != table) first = first->ParentPar();
+      if (first->PrevPar() && first != table) table = first->SplitTable(true);
+      first = table;
+    }
     par = first->SetPrevPar(std::move(marker));
     if (ParagraphPtr selected = cursor.GetSelectedParTree()) par->AppendChildren(std::move(selected));
   } else {

@@ -75,12 +75,27 @@ class TokenTextParser {
     std::u16string word = u"?";
     if (Skip(u'"')) word += TakeQuoted(kBadCondition);
     word += TakeUntil(u"=#", true);
+    rest_ = TrimLeft(rest_);
+    const std::u16string_view sign = rest_.substr(0, At(u"=#"));
+    rest_ = TrimLeft(rest_.substr(sign.size()));
+    const std::u16string_view value = sign.empty() ? u"" : At(u"\"") ? Quoted() : TakeUntil({}, true);
+    // The name of a field may end with a question mark.
+    const bool isNone = word.size() == 1 && sign.empty() && rest_.empty();
+    if (!isNone && !Understood(word, value)) token_.errors.Add(kBadCondition);
+    token_.options.push_back(word.append(sign).append(value));
+  }
+
+  std::u16string_view Quoted() {
     const std::u16string_view from = rest_;
-    if (Skip(u'=') || Skip(u'#'))
-      Skip(u'"') ? TakeQuoted(kOpenQuote) : TakeUntil({}, true);
-    else
-      token_.errors.Add(kBadCondition);
-    token_.options.push_back(word.append(from.substr(0, from.size() - rest_.size())));
+    Skip(u'"');
+    TakeQuoted(kOpenQuote);
+    return from.substr(0, from.size() - rest_.size());
+  }
+
+  static bool Understood(std::u16string_view word, std::u16string_view value) {
+    constexpr std::u16string_view kStates[] = {u"null", u"zero", u"defined"};
+    return word.size() > 1 && word.find_first_of(u"<>!") == word.npos &&
+           (value.starts_with(u'"') || std::ranges::count(kStates, value) > 0);
   }
 
   std::u16string_view rest_;

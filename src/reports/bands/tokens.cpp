@@ -2,11 +2,14 @@
 
 #include <algorithm>
 #include <optional>
+#include <unordered_map>
 
 #include "platform/runtime/blanks.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/paragraph/field_marks.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/objects/band.h"
 
@@ -123,27 +126,34 @@ class TokenConverter {
     return std::nullopt;
   }
 
+  // Word processors turn quotes into typographic ones as they are typed.
   static TokenText TextOf(const TParagraph& par, const FoundToken& token) {
-    return QXParseTokenText(token.kind != FoundToken::Field,
-                            par.CharItem().substr(token.textStart, token.textEnd - token.textStart));
+    std::u16string text(par.CharItem().substr(token.textStart, token.textEnd - token.textStart));
+    for (char16_t& c : text)
+      if (std::u16string_view(u"\u201C\u201D\u201E").find(c) != std::u16string::npos) c = u'"';
+    return QXParseTokenText(token.kind != FoundToken::Field, text);
+  }
+
+  void CheckConditions(TParagraph& par, const TokenText& text) {
+    if (text.errors.Has(kBadCondition)) Fail(par, kWrongCondition);
   }
 
   void ConvertFields(TParagraph& par) {
-    for (auto token = FindToken(par, 0); token && token->kind == FoundToken::Field;) {
+    FieldMarks marks(par);
+    for (auto token = FindToken(par, 0); token && token->kind == FoundToken::Field;
+         token = FindToken(par, token->end)) {
       const TokenText text = TextOf(par, *token);
-      const uint32_t attributes = CharAttrIndex(par.CharAttr(token->textStart));
-      par.DeleteChars(token->textEnd, token->end - token->textEnd);
-      TQXTextObj* closing =
-          par.InsertNewObject(token->textEnd, qxobjMergeField, ObjectHalf::Closing, attributes);
-      par.DeleteChars(token->start, token->textStart - token->start);
-      TQXTextObj* opening =
-          par.InsertNewObject(token->start, qxobjMergeField, ObjectHalf::Opening, attributes);
-      closing->SetTag(opening->NewTag());
-      opening->SetName(text.name);
-      opening->SetParams(text.display);
-      opening->SetSource(text.formula);
-      for (const std::u16string& word : text.options) opening->MakeExtra()->Add(word);
-      token = FindToken(par, token->start + token->textEnd - token->textStart + 2);
+      CheckConditions(par, text);
+      const uint32_t look = CharAttrIndex(par.CharAttr(token->textStart));
+      TQXTextObj& opening = marks.Put(token->start, qxobjMergeField, ObjectHalf::Opening, look);
+      TQXTextObj& closing = marks.Put(token->textEnd, qxobjMergeField, ObjectHalf::Closing, look);
+      marks.Remove(token->start + 1, token->textStart);
+      marks.Remove(token->textEnd + 1, token->end);
+      closing.SetTag(opening.NewTag());
+      opening.SetName(text.name);
+      opening.SetParams(text.display);
+      opening.SetSource(text.formula);
+      for (const std::u16string& word : text.options) opening.MakeExtra()->Add(word);
     }
   }
 
@@ -164,17 +174,23 @@ class TokenConverter {
     for (const auto& [par, name] : openGroups_) Fail(*par, kGroupNotClosed);
   }
 
+  void CloseOpenGroup(const TParagraph& end) {
+    groupEnds_[openGroups_.back().first] = &end;
+    openGroups_.pop_back();
+  }
+
   TParagraph* CheckGroup(TParagraph& par, const TokenText& text, bool closes) {
     if (!closes)
       openGroups_.emplace_back(&par, text.name);
     else if (!openGroups_.empty() && SameText(openGroups_.back().second, text.name))
-      openGroups_.pop_back();
+      CloseOpenGroup(par);
     else
       Fail(par, kWrongGroupEnd);
     return par.Next();
   }
 
   TParagraph* ConvertBand(TParagraph& par, const TokenText& text, bool closes) {
+    CheckConditions(par, text);
     if (closes && options_.Has(kBandEndIsDataBand)) {
       par.SetParagraphType(qxIsReportDataBand);
     } else if (closes) {
@@ -214,13 +230,28 @@ class TokenConverter {
 
   TParagraph* ConvertGroup(TParagraph& par, const TokenText& text, bool closes) {
     if (closes) return CloseGroup(par, text);
+    CheckConditions(par, text);
     par.SetParagraphType(qxIsReportGroup);
     par.MarkStale();
-    if (par.NextPar()) par.AppendChildren(par.NextPar()->UnlinkParagraphList());
+    TakeContents(par);
     TQXBand& band = *GetBandObj(&par);
     ApplyTokenText(text, kDataWords, band.options, band);
     band.startCode.formula = text.formula;
     return par.Next();
+  }
+
+  // Up to the marker of its end. With all that follows, many groups would move it again and again.
+  void TakeContents(TParagraph& group) {
+    const auto end = groupEnds_.find(&group);
+    if (end == groupEnds_.end() || end->second->ParentPar() != group.ParentPar()) {
+      if (group.NextPar()) group.AppendChildren(group.NextPar()->UnlinkParagraphList());
+      return;
+    }
+    const paragraph_tools::UndoPause pause(group);
+    for (bool more = true; more && group.NextPar();) {
+      more = group.NextPar() != end->second;
+      group.AppendChildren(group.NextPar()->UnlinkParagraph());
+    }
   }
 
   TParagraph* CloseGroup(TParagraph& marker, const TokenText& text) {
@@ -243,6 +274,7 @@ class TokenConverter {
   const TokenSyntax& syntax_;
   TokenErrors errors_;
   std::vector<std::pair<TParagraph*, std::u16string>> openGroups_;
+  std::unordered_map<const TParagraph*, const TParagraph*> groupEnds_;
 };
 
 }  // namespace
@@ -253,7 +285,8 @@ std::u16string TokenComplaints(TokenErrors errors) {
                                                  u"Header and Footer cannot be nested.",
                                                  u"Band must be first nun space character.",
                                                  u"Unknown Band Name.",
-                                                 u"Token was not closed."};
+                                                 u"Token was not closed.",
+                                                 u"Condition is not understood."};
   std::u16string lines;
   for (size_t error = 0; error < std::size(kComplaints); ++error)
     if (errors.Has(static_cast<TokenError>(error)))

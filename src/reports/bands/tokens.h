@@ -2,7 +2,9 @@
 //
 //   <<#Orders "alias" +table @start code>>      a group starts; markers have a paragraph to themselves
 //   <<:HEADER +between>>                        a band: DATA, HEADER, FOOTER or a variant of these
-//   <<:DATA ?Paid="no" @prepare code>>          "?" makes a condition of a field
+//   <<:DATA ?Paid="no" @prepare code>>          a condition: a field, "=" or "#" (is not), and a text in
+//   quotes,
+//                                               null, zero or defined
 //   Dear <<Name "caption" +spc>>                a merge field with its switches
 //   <<#/Orders @finish code>>                   the group ends
 #pragma once
@@ -34,6 +36,7 @@ enum TokenError : uint8_t {
   kMarkerBehindText,
   kUnknownBand,
   kTokenNotClosed,
+  kWrongCondition,
 };
 using TokenErrors = Set<TokenError, uint8_t>;
 

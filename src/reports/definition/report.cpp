@@ -1,5 +1,7 @@
 #include "reports/definition/report.h"
 
+#include <utility>
+
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
@@ -30,6 +32,27 @@ class AttributeWriter {
  private:
   TQXXMLOneLevel& element_;
 };
+
+// The name of an element for any text: what may not stand there becomes its number, as "Part_x0020_1".
+std::string ElementName(std::u16string_view name) {
+  std::string element;
+  for (size_t at = 0; at < name.size(); ++at) {
+    const char16_t c = name[at];
+    const bool letter = (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z') || c == u'_' || c >= 0x100 ||
+                        (c >= 0xC0 && c != 0xD7 && c != 0xF7);
+    if (letter || (at > 0 && ((c >= u'0' && c <= u'9') || c == u'-' || c == u'.')))
+      element += ToUtf8(name.substr(at, 1 + (c >= 0xD800 && c < 0xDC00)));
+    else
+      element += "_x" + IntToHex(c, 4) + "_";
+    at += c >= 0xD800 && c < 0xDC00;
+  }
+  return element;
+}
+
+// Where the element cannot be called so.
+void PutName(TQXXMLOneLevel& element, std::u16string_view name) {
+  if (ElementName(name) != ToUtf8(name)) AttributeWriter(&element).Put("Name", name);
+}
 
 // What a text of characters says of its encoding no longer holds.
 std::u16string_view WithoutDeclaration(std::u16string_view xml) {
@@ -63,7 +86,7 @@ void TQXReport::Clear() {
 TQXXMLOneLevel& TQXReport::GetSection() {
   if (currentSection_.empty()) return *Tree();
   bool added = false;
-  Element* section = Tree()->AddTag(ToUtf8(currentSection_), &added);
+  Element* section = Tree()->AddTag(ElementName(currentSection_), &added);
   if (added) section->SetParamValue("Type", "Section");
   return section ? *section : *Tree();
 }
@@ -83,9 +106,10 @@ void TQXReport::AddSection(const ReportSection& section) {
   if (section.name.empty()) {
     element = LocateGroup(kCurrentGroup).AppendTag("Text");
   } else {
-    element = Tree()->AppendTagIfNeeded(ToUtf8(section.name));
+    element = Tree()->AppendTagIfNeeded(ElementName(section.name));
     element->SetParamValue("Type", "Section");
-    currentSection_ = section.name;
+    PutName(*element, section.name);
+    SelectSection(section.name);
   }
   AttributeWriter(element)
       .Put("Title", section.title)
@@ -95,12 +119,18 @@ void TQXReport::AddSection(const ReportSection& section) {
       .Put("Mode", section.mode);
 }
 
+void TQXReport::SelectSection(std::u16string_view name) {
+  if (std::exchange(currentSection_, std::u16string(name)) != name) currentGroup_ = {};
+}
+
 void TQXReport::AddText(std::u16string_view html, std::u16string_view parStyle) {
   AddSection({.printText = html, .parStyle = parStyle, .mode = kReportModeLocked});
 }
 
 void TQXReport::DefinePageSize(const ReportPageSize& size) {
-  AttributeWriter(Tree()->AppendTagIfNeeded("Pagesizes")->AppendTagIfNeeded(ToUtf8(size.name)))
+  Element& element = *Tree()->AppendTagIfNeeded("Pagesizes")->AppendTagIfNeeded(ElementName(size.name));
+  PutName(element, size.name);
+  AttributeWriter(&element)
       .Put("Width", size.width)
       .Put("Height", size.height)
       .Put("TopMargin", size.topMargin)

@@ -84,7 +84,7 @@ class TQXReport : public TQXCustomXMLTree {
   void Clear() override;                          // the errors stay
   void AddSection(const ReportSection& section);  // without a name, a text in the current group
   void AddText(std::u16string_view html, std::u16string_view parStyle = {});
-  void SelectSection(std::u16string_view name) { currentSection_ = name; }
+  void SelectSection(std::u16string_view name);
   void DefinePageSize(const ReportPageSize& size);
   void AddGroup(const ReportGroup& group);
   void AddField(const ReportField& field);

@@ -45,9 +45,17 @@ int TQXReport::CreateReportEx(bool append) {
   constexpr TQXPagePropertyRanges kCopied{qxraOnAllPages, qxraOnOddPages, qxraOnEvenPages, qxraOnFirstPage};
   TQXRTFDataCollectionBase& result = *engine_->GetDestination();
   result.Clear({.styles = StylesFate::Stay, .pageInfo = false});
-  for (const auto& block : engine_->GetSource()->Blocks())
-    if ((block->Kind() == qxIsHeader || block->Kind() == qxIsFooter) && kCopied.Has(block->Range()))
-      result.Append(block->Kind(), block->Range(), block->Name())->AppendText(block.get());
+  std::vector<int> copies;
+  for (const auto& block : engine_->GetSource()->Blocks()) {
+    if ((block->Kind() != qxIsHeader && block->Kind() != qxIsFooter) || !kCopied.Has(block->Range()))
+      continue;
+    TQXRTFDataBlock* copy = result.Append(block->Kind(), block->Range(), block->Name());
+    copy->AppendText(block.get());
+    copies.push_back(copy->ID());
+  }
+  // By number, since a handler may change the result.
+  for (const int id : copies)
+    if (TQXRTFDataBlock* copy = result.FindItemID(id)) engine_->FillFields(*copy);
   return Run();
 }
 

@@ -6,6 +6,7 @@
 
 #include "platform/runtime/numbers.h"
 #include "platform/text/number_texts.h"
+#include "reports/formula/engine.h"
 
 namespace vexa {
 namespace {
@@ -30,8 +31,9 @@ void FillStr(Call& call, TQXEvalVarType) {
   auto length = static_cast<size_t>(std::clamp(call.GetParams(2).IntValue(), 0, kLongest));
   std::u16string filler = call.ParamCount() > 2 ? call.GetParams(3).StringValue() : std::u16string();
   if (filler.empty()) filler = u" ";
-  while (text.size() < length) text += filler;
+  const size_t filled = std::min(text.size(), length);
   text.resize(length);
+  for (size_t at = filled; at < length; ++at) text[at] = filler[(at - filled) % filler.size()];
   call.SetStringValue(text);
 }
 
@@ -108,46 +110,46 @@ double Quotient(double value, double divisor) {
 }
 
 void SetEuroRate(Call& call, TQXEvalVarType) {
-  QXEvalEuroRate = call.GetParams(1).FloatValue();
+  call.Engine()->rates.euro = call.GetParams(1).FloatValue();
 }
 void Euro(Call& call, TQXEvalVarType) {
-  SetCents(call, Quotient(call.GetParams(1).FloatValue(), QXEvalEuroRate) * 100);
+  SetCents(call, Quotient(call.GetParams(1).FloatValue(), call.Engine()->rates.euro) * 100);
 }
 void UnEuro(Call& call, TQXEvalVarType) {
-  SetCents(call, call.GetParams(1).FloatValue() * QXEvalEuroRate * 100);
+  SetCents(call, call.GetParams(1).FloatValue() * call.Engine()->rates.euro * 100);
 }
 void SetVATRate(Call& call, TQXEvalVarType) {
-  QXEvalVATRate = call.GetParams(1).FloatValue();
+  call.Engine()->rates.vat = call.GetParams(1).FloatValue();
 }
 void Brutto(Call& call, TQXEvalVarType) {
-  SetCents(call, call.GetParams(1).FloatValue() * (QXEvalVATRate + 100));
+  SetCents(call, call.GetParams(1).FloatValue() * (call.Engine()->rates.vat + 100));
 }
 void Netto(Call& call, TQXEvalVarType) {
-  SetCents(call, Quotient(call.GetParams(1).FloatValue(), QXEvalVATRate + 100) * 10000);
+  SetCents(call, Quotient(call.GetParams(1).FloatValue(), call.Engine()->rates.vat + 100) * 10000);
 }
 
 constexpr BuiltIn kBuiltIns[] = {
-    {u"copy", {3, 3, Copy, {qxevString}, {}}},
-    {u"fillstr", {2, 3, FillStr, {qxevString}, {}}},
-    {u"char", {1, 255, Char, {qxevString}, {}}},
-    {u"IntToStr", {1, 1, IntegerToString, {qxevString}, {}}},
-    {u"FloatToStr", {1, 1, FloatToString, {qxevString}, {}}},
-    {u"FloatToCurr", {1, 3, FloatToCurr, {qxevString}, {}}},
-    {u"RoundDigits", {2, 2, RoundDigits, {qxevFloat}, {}}},
-    {u"sin", {1, 1, Sin, {qxevFloat}, {}}},
-    {u"cos", {1, 1, Cos, {qxevFloat}, {}}},
-    {u"min", {2, 2, Min, {qxevFloat, qxevInteger}, {}}},
-    {u"max", {2, 2, Max, {qxevFloat, qxevInteger}, {}}},
-    {u"abs", {1, 1, Abs, {qxevFloat, qxevInteger}, {}}},
-    {u"sqr", {1, 1, Sqr, {qxevFloat, qxevInteger}, {}}},
-    {u"SetEuroRate", {1, 1, SetEuroRate, {qxevFloat}, {}}},
-    {u"Euro", {1, 1, Euro, {qxevFloat}, {}}},
-    {u"UnEuro", {1, 1, UnEuro, {qxevFloat}, {}}},
-    {u"SetVATRate", {1, 1, SetVATRate, {qxevFloat}, {}}},
-    {u"Brutto", {1, 1, Brutto, {qxevFloat}, {}}},
-    {u"Netto", {1, 1, Netto, {qxevFloat}, {}}},
-    {u"Brut", {1, 1, Brutto, {qxevFloat}, {}}},
-    {u"Net", {1, 1, Netto, {qxevFloat}, {}}},
+    {u"copy", {3, 3, Copy, {qxevString}, kOnlyReads}},
+    {u"fillstr", {2, 3, FillStr, {qxevString}, kOnlyReads}},
+    {u"char", {1, 255, Char, {qxevString}, kOnlyReads}},
+    {u"IntToStr", {1, 1, IntegerToString, {qxevString}, kOnlyReads}},
+    {u"FloatToStr", {1, 1, FloatToString, {qxevString}, kOnlyReads}},
+    {u"FloatToCurr", {1, 3, FloatToCurr, {qxevString}, kOnlyReads}},
+    {u"RoundDigits", {2, 2, RoundDigits, {qxevFloat}, kOnlyReads}},
+    {u"sin", {1, 1, Sin, {qxevFloat}, kOnlyReads}},
+    {u"cos", {1, 1, Cos, {qxevFloat}, kOnlyReads}},
+    {u"min", {2, 2, Min, {qxevFloat, qxevInteger}, kOnlyReads}},
+    {u"max", {2, 2, Max, {qxevFloat, qxevInteger}, kOnlyReads}},
+    {u"abs", {1, 1, Abs, {qxevFloat, qxevInteger}, kOnlyReads}},
+    {u"sqr", {1, 1, Sqr, {qxevFloat, qxevInteger}, kOnlyReads}},
+    {u"SetEuroRate", {1, 1, SetEuroRate, {qxevFloat}, {qxfoSetsRate}}},
+    {u"Euro", {1, 1, Euro, {qxevFloat}, kOnlyReads}},
+    {u"UnEuro", {1, 1, UnEuro, {qxevFloat}, kOnlyReads}},
+    {u"SetVATRate", {1, 1, SetVATRate, {qxevFloat}, {qxfoSetsRate}}},
+    {u"Brutto", {1, 1, Brutto, {qxevFloat}, kOnlyReads}},
+    {u"Netto", {1, 1, Netto, {qxevFloat}, kOnlyReads}},
+    {u"Brut", {1, 1, Brutto, {qxevFloat}, kOnlyReads}},
+    {u"Net", {1, 1, Netto, {qxevFloat}, kOnlyReads}},
 };
 
 }  // namespace

@@ -16,6 +16,7 @@ std::span<const BuiltIn> ValueBuiltIns();
 std::span<const BuiltIn> ControlBuiltIns();  // conditions, loops and variables
 std::span<const BuiltIn> DialogBuiltIns();
 
+constexpr TQXFunctOptions kOnlyReads = {qxfoOnlyReads};
 constexpr TQXPossibleEvalVarTypes kAllEvalTypes = {qxevFloat, qxevString, qxevInteger, qxevBool, qxevDate};
 
 }  // namespace vexa

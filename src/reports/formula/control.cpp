@@ -88,12 +88,12 @@ void NewGlobals(Call& call, TQXEvalVarType) {
 }
 
 constexpr BuiltIn kControlFunctions[] = {
-    {u"if", {2, 3, If, kAllEvalTypes, {}}},
-    {u"toggle", {2, 3, Toggle, kAllEvalTypes, {}}},
+    {u"if", {2, 3, If, kAllEvalTypes, kOnlyReads}},
+    {u"toggle", {2, 3, Toggle, kAllEvalTypes, kOnlyReads}},
     {u"while", {2, 255, While, kAllEvalTypes, {}}},
     {u"for", {3, 3, For, kAllEvalTypes, {}}},
     {u"break", {0, 1, Break, {}, {}}},
-    {u"cond", {1, 1, Cond, {qxevBool}, {}}},
+    {u"cond", {1, 1, Cond, {qxevBool}, kOnlyReads}},
     {u"NewGlobals", {1, 255, NewGlobals, {qxevString}, {}}},
     {u"SetGlobal", {1, 255, NewGlobals, {qxevString}, {}}},
 };

@@ -18,7 +18,7 @@ class TQXCustomEvalEngine::Run {
       engine_.formula_ = {};
     } else {
       engine_.aborted_ = false;
-      engine_.loopWork_ = 0;
+      engine_.work_ = 0;
     }
     ++engine_.running_;
     try {
@@ -98,16 +98,32 @@ TQXEvalVar& TQXCustomEvalEngine::Execute(std::u16string_view formula) {
 }
 
 bool TQXCustomEvalEngine::MayPass() {
-  constexpr int64_t kMostLoopWork = 10'000'000;  // takes a second at most
-  loopWork_ += 1 + static_cast<int64_t>(formula_.FSource.size());
-  return loopWork_ <= kMostLoopWork;
+  work_ += 1 + static_cast<int64_t>(formula_.FSource.size());
+  return work_ <= limits_.work;
+}
+
+void TQXCustomEvalEngine::Spend(int64_t work) {
+  work_ += work;
+  if (work_ > limits_.work) throw Error("The formula takes too much work");
+}
+
+bool TQXCustomEvalEngine::MayCall(TQXFunctOptions function) const {
+  return !limits_.onlyReads || function.Has(qxfoOnlyReads) ||
+         (limits_.ownRates && function.Has(qxfoSetsRate));
+}
+
+void TQXCustomEvalEngine::HasMade(const std::u16string& text) {
+  constexpr size_t kShort = 1000, kCharactersOfWork = 8;
+  if (text.size() <= kShort) return;
+  work_ += static_cast<int64_t>(text.size() / kCharactersOfWork);
+  if (work_ > limits_.work) throw Error(kTextTooLong);
 }
 
 std::unique_ptr<TQXEvalType> TQXCustomEvalEngine::Parse(std::u16string_view formula) {
   // An abort is meant for all formulas that run.
   if (running_ == 0) {
     aborted_ = false;
-    loopWork_ = 0;
+    work_ = 0;
   }
   return EvalParser(*this, formula).ParseProgram();
 }
@@ -169,6 +185,7 @@ void TQXCustomEvalEngine::Loaded() {
 }
 
 TQXEvalType* TQXCustomEvalEngine::FindGlobal(const std::u16string& key) const {
+  if (limits_.onlyReads) return nullptr;
   auto found = globals_.find(key);
   return found == globals_.end() ? nullptr : found->second.get();
 }
@@ -205,6 +222,7 @@ bool TQXCustomEvalEngine::IsReservedWord(std::u16string_view word) const {
 // --- events
 
 void TQXCustomEvalEngine::DoReadVariable(TQXEvalType& variable) {
+  if (limits_.onlyReads) return;
   FSetCount = 0;
   if (InternOnReadVariable) InternOnReadVariable(*this, variable);
   if (OnReadVariable) OnReadVariable(*this, variable);
@@ -239,6 +257,20 @@ EvalDestination::~EvalDestination() {
   engine_.FDestination = destination_;
   engine_.FDestinationObj = object_;
   engine_.FResultObject = std::move(result_);
+}
+
+// --- the limits
+
+EvalLimits::EvalLimits(TQXCustomEvalEngine& engine, TQXCustomEvalEngine::Limits limits)
+    : engine_(engine),
+      outer_(std::exchange(engine.limits_, limits)),
+      outerWork_(std::exchange(engine.work_, 0)),
+      rates_(engine.rates) {}
+
+EvalLimits::~EvalLimits() {
+  if (engine_.limits_.onlyReads) engine_.rates = rates_;
+  engine_.limits_ = outer_;
+  engine_.work_ = outerWork_;
 }
 
 }  // namespace vexa

@@ -33,6 +33,8 @@ class TQXCustomEvalEngine : public TComponent {
   // Of a loop that nobody watches. False when the running formulas have had so many that they would never
   // end.
   bool MayPass();
+  // Of functions whose work does not follow from the length of the formula. Throws when it is too much.
+  void Spend(int64_t work);
 
   std::unique_ptr<TQXEvalType> Parse(std::u16string_view formula);
   const std::u16string& Source() const { return formula_.FSource; }
@@ -54,6 +56,11 @@ class TQXCustomEvalEngine : public TComponent {
   void Clear() { Init(); }
   void Loaded() override;
   bool IsReservedWord(std::u16string_view word) const;
+  struct Rates {
+    double euro = 1.95583;
+    double vat = 16;  // percent
+    bool operator==(const Rates&) const = default;
+  } rates;  // they stay for as long as the engine
 
   // --- events
   // Sets the value of a variable that the engine does not know.
@@ -100,9 +107,19 @@ class TQXCustomEvalEngine : public TComponent {
   void AddGlobal(std::u16string_view name, TQXEvalValue value);  // keeps one that is there
   bool WriteGlobal(const TQXEvalType& source);                   // false when there is none of that name
   std::unordered_map<std::u16string, std::u16string>& RememberedAnswers() { return answers_; }
+  bool MayCall(TQXFunctOptions function) const;
+  void HasMade(const std::u16string& text);  // that a node keeps; throws when they take too much memory
+
+  static constexpr int64_t kMostWork = 10'000'000;  // takes a second at most
+  struct Limits {
+    int64_t work = kMostWork;  // of the running formulas, in characters of formulas that they go through
+    bool onlyReads = false;    // nothing is stored or opened, no loop runs, and nobody is asked
+    bool ownRates = false;     // all the same, a formula may set rates for itself
+  };
 
  private:
   friend class EvalParser;
+  friend class EvalLimits;
   class Run;
 
   struct TQXDataStack {
@@ -122,9 +139,10 @@ class TQXCustomEvalEngine : public TComponent {
   std::unordered_map<std::u16string, std::u16string> answers_;
   std::vector<std::unique_ptr<TQXEvalType>> retired_;  // a formula that runs may still use them
   std::atomic<bool> aborted_{false};
-  int running_ = 0;       // formulas, one inside the other
-  int depth_ = 0;         // of their trees together
-  int64_t loopWork_ = 0;  // of the running formulas, in characters of formulas that passes have gone through
+  int running_ = 0;  // formulas, one inside the other
+  int depth_ = 0;    // of their trees together
+  Limits limits_;
+  int64_t work_ = 0;  // of the running formulas
   bool addsGlobals_ = false;
   bool firstEqualAssigns_ = false;
 };
@@ -143,6 +161,25 @@ class EvalDestination {
   TComponent* destination_;
   TObject* object_;
   std::unique_ptr<TObject> result_;
+};
+
+// What formulas may do for as long as it lives.
+class EvalLimits {
+ public:
+  EvalLimits(TQXCustomEvalEngine& engine, TQXCustomEvalEngine::Limits limits);
+  ~EvalLimits();
+  EvalLimits(const EvalLimits&) = delete;
+  EvalLimits& operator=(const EvalLimits&) = delete;
+
+  int64_t Work() const { return engine_.work_; }  // of the last formula
+  bool Exhausted() const { return engine_.work_ > engine_.limits_.work; }
+  bool RatesWereSet() const { return engine_.rates != rates_; }
+
+ private:
+  TQXCustomEvalEngine& engine_;
+  const TQXCustomEvalEngine::Limits outer_;
+  const int64_t outerWork_;
+  const TQXCustomEvalEngine::Rates rates_;
 };
 
 }  // namespace vexa

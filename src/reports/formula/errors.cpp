@@ -33,6 +33,7 @@ std::u16string EvalErrorText(int32_t error) {
     case kEvalMissingBracket: return u"Missing \")\"";
     case kEvalTooManyBrackets: return u"Too many \")\"";
     case kEvalEndlessLoop: return u"The loop does not end";
+    case kEvalOnlyReads: return u"Only formulas of the host and its reports may call %s";
     default: return {};
   }
 }

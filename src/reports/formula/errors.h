@@ -23,6 +23,7 @@ enum TQXEvalError : int32_t {
   kEvalMissingBracket = 15,
   kEvalTooManyBrackets = 16,
   kEvalEndlessLoop = 17,
+  kEvalOnlyReads = 18,
 };
 
 // Empty for other numbers. "%s" stands for the name of the function or variable.

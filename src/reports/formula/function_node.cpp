@@ -43,6 +43,7 @@ void TQXEvalFunction::EvaluateAs(TQXEvalVarType type) {
     EvaluateList(type);
     return;
   }
+  if (!engine_->MayCall(options_)) Error(kEvalOnlyReads);
   // What an earlier pass of a loop left must not stand for a result that fails to come.
   value_ = {};
   value_.type = registeredType_;
@@ -69,7 +70,10 @@ void TQXEvalFunction::EvaluateList(TQXEvalVarType type) {
   for (size_t i = 0; i + 1 < count; ++i) params_[i]->RunStatement();
   TQXEvalType& last = *params_[count - 1];
   switch (type) {
-    case qxevUndef: value_ = last.Value(); break;
+    case qxevUndef:
+      value_ = last.Value();
+      engine_->HasMade(value_.text);
+      break;
     case qxevFloat: SetFloatValue(last.FloatValue()); break;
     case qxevString: SetStringValue(last.StringValue()); break;
     case qxevInteger: SetIntValue(last.IntValue()); break;

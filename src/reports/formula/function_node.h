@@ -34,7 +34,11 @@ enum TQXDatabaseCommand : uint8_t {
   qxdIsLastRecord,
 };
 
-enum TQXFunctOption : uint8_t { qxfoReserved };
+enum TQXFunctOption : uint8_t {
+  qxfoReserved,
+  qxfoOnlyReads,  // formulas of a loaded document may call it: it stores, opens and asks for nothing
+  qxfoSetsRate,
+};
 using TQXFunctOptions = Set<TQXFunctOption, uint8_t>;
 
 // Reads the arguments from the node and stores the result in it. Sender.ExpectedType tells what is asked for.

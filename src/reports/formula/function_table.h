@@ -1,7 +1,6 @@
 // The functions that formulas of the whole process can call by name.
 #pragma once
 
-#include <atomic>
 #include <string>
 #include <string_view>
 
@@ -22,9 +21,5 @@ void QXEvalRegisterFunction(std::u16string_view name, int32_t minParCount, int32
                             TQXEvalFunctEvaluate function, TQXPossibleEvalVarTypes types,
                             TQXFunctOptions options = {});
 const TQXFunctionDef* QXEvalFindFunction(const std::u16string& upperName);
-
-// Shared by all engines.
-inline std::atomic<double> QXEvalEuroRate{1.95583};
-inline std::atomic<double> QXEvalVATRate{16.0};  // percent
 
 }  // namespace vexa

@@ -68,6 +68,7 @@ void TQXEvalType::Store(TQXEvalValue value) {
   if (locked_) Error(kEvalAssignment);
   value_ = std::move(value);
   answered_ = false;
+  if (engine_) engine_->HasMade(value_.text);
   WriteBack();
 }
 

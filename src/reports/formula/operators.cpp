@@ -5,6 +5,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/number_texts.h"
+#include "reports/formula/engine.h"
 #include "reports/formula/function_node.h"
 #include "reports/formula/nodes.h"
 
@@ -89,12 +90,10 @@ int32_t Remainder(int32_t left, int32_t right) {
   return right == -1 ? 0 : left % right;
 }
 
-// Integers wrap.
-int32_t Sum(int32_t left, int32_t right) {
-  return static_cast<int32_t>(static_cast<uint32_t>(left) + static_cast<uint32_t>(right));
-}
-int32_t Difference(int32_t left, int32_t right) {
-  return static_cast<int32_t>(static_cast<uint32_t>(left) - static_cast<uint32_t>(right));
+// A whole number that an Integer cannot hold goes on as a Float, as it does where it is written.
+TQXEvalValue WholeNumber(int64_t value) {
+  const auto integer = static_cast<int32_t>(value);
+  return integer == value ? TQXEvalValue::Integer(integer) : TQXEvalValue::Float(static_cast<double>(value));
 }
 
 int CompareFolded(std::u16string_view left, std::u16string_view right) {
@@ -161,9 +160,8 @@ TQXEvalValue Calculate(TQXEvalOpCode opCode, TQXEvalVarType type, const EvalOper
       return TQXEvalValue::Float(Checked(adds ? a + b : a - b, a, b));
     }
     if (type == qxevInteger || (type == qxevDate && (opCode == qxeoAdd || opCode == qxeoSub))) {
-      int32_t a = left.Integer(), b = right.Integer();
-      int32_t result = adds ? Sum(a, b) : Difference(a, b);
-      return type == qxevDate ? TQXEvalValue::Float(result) : TQXEvalValue::Integer(result);
+      const int64_t a = left.Integer(), b = right.Integer(), result = adds ? a + b : a - b;
+      return type == qxevDate ? TQXEvalValue::Float(static_cast<double>(result)) : WholeNumber(result);
     }
   }
   if (type == qxevBool) {
@@ -219,6 +217,7 @@ TQXEvalType& TQXEvalOperation::Evaluate(TQXEvalVarType) {
   } catch (const ArithmeticError& error) {
     RaiseError(FromUtf8(error.what()), kEvalArithmetic, 0, {});
   }
+  if (engine_) engine_->HasMade(value_.text);
   return *this;
 }
 

@@ -1,4 +1,5 @@
-// A part of a picture as a picture of its own, so that every painter and writer shows just that part.
+// Pictures as word processors change them, made into pictures of their own, so that every painter and writer
+// shows them so.
 #pragma once
 
 #include <optional>
@@ -11,5 +12,15 @@ namespace vexa {
 // `cut` says how much goes from each side, in the units of `whole`; a negative amount adds a blank margin.
 // Nothing where there is nothing to cut, nothing would be left, or the picture cannot be decoded.
 std::optional<TPicture> QXCroppedPicture(const TPicture& picture, TQXSize whole, const TQXRect& cut);
+
+// Parts of colours from 0 to 1 move away from the middle by the gain, and up by the lift. A watermark has 0.3
+// and 0.35.
+struct PictureTone {
+  double gain = 1, lift = 0;
+  bool operator==(const PictureTone&) const = default;
+};
+
+// Nothing where the tone changes nothing, and for metafiles.
+std::optional<TPicture> QXPictureInTone(const TPicture& picture, PictureTone tone);
 
 }  // namespace vexa

@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "platform/files/debug_output.h"
+#include "platform/graphics/command_numbers.h"
 #include "platform/graphics/command_records.h"
 #include "platform/graphics/matrix.h"
 #include "platform/graphics/saved_state.h"
@@ -21,7 +22,6 @@ namespace vexa {
 namespace {
 
 constexpr std::string_view kNamePrefix = "QuorileJIF_";
-constexpr int kColourJpeg = 2, kGrayJpeg = 7, kPictureFile = 11;  // kinds of data for record::RegisterImage
 
 // They would lie in the recording of the page as well, several times. In two colours they are small, and the
 // white may stand for nothing.
@@ -34,7 +34,7 @@ bool IsLargeBmp(std::span<const uint8_t> data) {
 int RegisterImage(DeviceContext& dc, DocumentState& state, std::span<const uint8_t> file, bool recodesJpeg) {
   const std::optional<JpegInfo> jpeg =
       !recodesJpeg && DetectImage(file) == ImageKind::Jpeg ? ReadJpegInfo(file) : std::nullopt;
-  const int kind = !jpeg ? kPictureFile : jpeg->components == 1 ? kGrayJpeg : kColourJpeg;
+  const ImageData kind = !jpeg ? kPictureFile : jpeg->components == 1 ? kJpegGray : kJpegRgb;
   constexpr int kSizeOfFile = 1;  // it says itself how large it is
   QXGdiCommentData(dc, record::RegisterImage, {++state.imageEmbedNr, kind, kSizeOfFile, kSizeOfFile}, file);
   return state.imageEmbedNr;

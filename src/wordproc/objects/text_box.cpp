@@ -247,6 +247,9 @@ void TQXORTFTextBox::WriteRTFData(TQXCustomTextWriter& writer, const TQXTextObj&
     WriteShapeProperty(writer, "posrelh", kPage);
     WriteShapeProperty(writer, "posrelv", kPage);
   }
+  // Else some programs move the line above the box beside it.
+  WriteShapeProperty(writer, "dyWrapDistTop", 0);
+  WriteShapeProperty(writer, "dyWrapDistBottom", 0);
   for (const BoxInset& inset : kBoxInsets)
     WriteShapeProperty(writer, ToUtf8(inset.parameter), InsetOfBox(*this, inset));
   WriteShapeProperty(writer, "fLine", HasLine() || !textObj.Frame().Empty());

@@ -175,12 +175,66 @@ TEST(DocxReader, ReadsParagraphProperties) {
       {"<w:keepNext w:val='off'/>", attr::ParKeepN, 0},
       {"<w:outlineLvl w:val='0'/>", attr::ParIsOutline, 1},
       {"<w:pBdr><w:top w:val='single'/><w:left w:val='nil'/></w:pBdr>", attr::BorderFlags, 2},
-      {"<w:shd w:val='pct25' w:fill='FFFF00'/>", attr::ShadingValue, 25},
+      {"<w:shd w:val='pct25' w:fill='FFFFFF'/>", attr::ShadingValue, 25},
+      {"<w:shd w:val='pct25' w:fill='FFFF00'/>", attr::ShadingValue, std::nullopt},
       {"<w:pPrChange><w:pPr><w:jc w:val='right'/></w:pPr></w:pPrChange>", attr::Alignment, std::nullopt},
       {"<w:rPr><w:sz w:val='80'/></w:rPr>", attr::CharFontSize, std::nullopt},
   };
   for (const auto& [xml, code, value] : cases)
     EXPECT_EQ(Par(*LoadDocx(P(R("a"), xml))).AGet(code), value) << xml;
+}
+
+TEST(DocxReader, FontsOfTheThemeGoBeforeThoseNamedBesideThem) {
+  const auto document = LoadDocx(
+      P(R("a", "<w:rFonts w:ascii='Arial' w:asciiTheme='majorHAnsi'/>") + R("b") +
+        R("c", "<w:rFonts w:ascii='Arial' w:cstheme='minorBidi'/>") +
+        R("d", "<w:rFonts w:cstheme='minorBidi'/><w:rtl/>")),
+      {{"theme",
+        "<a:theme><a:themeElements><a:fontScheme><a:majorFont><a:latin typeface='Cambria'/></a:majorFont>"
+        "<a:minorFont><a:latin typeface='Calibri'/><a:cs typeface='David'/></a:minorFont></a:fontScheme>"
+        "</a:themeElements></a:theme>"},
+       {"styles",
+        "<w:styles><w:docDefaults><w:rPrDefault><w:rPr><w:rFonts w:asciiTheme='minorHAnsi'/></w:rPr>"
+        "</w:rPrDefault></w:docDefaults></w:styles>"}});
+  const auto font = [&](int pos) {
+    return document->RTFProps()->GetFontName(LookAt(Par(*document), pos).GetDef(attr::CharFont, -1));
+  };
+  EXPECT_EQ(document->ANSITextAttr()->GetFontName(), u"Calibri");
+  EXPECT_EQ(font(0), u"Cambria");
+  EXPECT_EQ(font(2), u"Arial");
+  EXPECT_EQ(font(3), u"David");
+}
+
+TEST(DocxReader, FormulasKeepTheValueOfTheirNumbers) {
+  const auto m = [](const std::string& name, const std::string& contents) {
+    return "<m:" + name + ">" + contents + "</m:" + name + ">";
+  };
+  const auto t = [&](const std::string& text) { return m("r", m("t", text)); };
+  const std::pair<std::string, std::string> cases[] = {
+      {m("f", m("num", t("22")) + m("den", t("7"))), "22/7"},
+      {m("f", m("num", t("a+b")) + m("den", m("f", m("num", t("1")) + m("den", t("2"))))), "(a+b)/(1/2)"},
+      {m("rad", "<m:radPr/><m:deg/>" + m("e", t("16"))) + t("=4"), "√16=4"},
+      {m("d", m("e", t("a+b"))) + t("·2"), "(a+b)·2"},
+      {m("sSup", m("e", m("d", m("e", t("a+b")))) + m("sup", t("2"))), "(a+b)2"}};
+  for (const auto& [formula, text] : cases)
+    EXPECT_EQ(PrintBody(*LoadDocx("<w:p>" + m("oMath", formula) + "</w:p>")), text);
+  const auto power = LoadDocx("<w:p>" + m("sSup", m("e", t("1")) + m("sup", t("3"))) + "</w:p>");
+  EXPECT_TRUE(LookAt(Par(*power), 1).StylesOn().Has(afsSuper));
+  EXPECT_FALSE(LookAt(Par(*power), 0).StylesOn().Has(afsSuper));
+}
+
+TEST(DocxReader, AResultOfSeveralWordsIsTextAndStaysAField) {
+  const auto document = LoadDocx(P(Field("TITLE", R("two words")) + Field("AUTHOR", R("Ann"))));
+  EXPECT_EQ(PrintBody(*document), "<TITLE>two words</TITLE><AUTHOR/>");
+  const std::string saved = document->AsANSIString(u"DOCX");
+  EXPECT_NE(PartOf(saved, "word/document.xml").find(">TITLE</w:instrText>"), std::string::npos);
+  EXPECT_EQ(PrintBody(*LoadBytes(saved, u"DOCX")), "<TITLE>two words</TITLE><AUTHOR/>");
+}
+
+TEST(DocxReader, ABookmarkAroundATableEndsBehindIt) {
+  const auto document = LoadDocx(P("<w:bookmarkStart w:id='1' w:name='m'/>" + R("a")) +
+                                 Table(Cell(P(R("b")))) + "<w:bookmarkEnd w:id='1'/>" + P(R("c")));
+  EXPECT_EQ(PrintBody(*document), "<m>a|[[b]]|</m>c");
 }
 
 TEST(DocxReader, OfTheSpacesBetweenParagraphsTheLargerCounts) {
@@ -344,6 +398,22 @@ TEST(DocxReader, CountsEachListByItself) {
   EXPECT_EQ(ListNumbers(saved), "1.|1.a)|-|1.b)|2.||7.|8.||9th|0|1|");
 }
 
+// Only a list that starts anew says a number, so that clauses count on when others come or go.
+TEST(DocxReader, ItemsBehindAnotherListAreCountedByTheDocument) {
+  std::string lists, body;
+  for (const std::string id : {"1", "2"})
+    lists += "<w:abstractNum w:abstractNumId='" + id +
+             "'><w:multiLevelType w:val='multilevel'/><w:lvl w:ilvl='0'><w:start w:val='1'/><w:lvlText "
+             "w:val='%1'/></w:lvl></w:abstractNum><w:num w:numId='" +
+             id + "'><w:abstractNumId w:val='" + id + "'/></w:num>";
+  for (const std::string id : {"1", "2", "1", "2"})
+    body += P(R("x"), "<w:numPr><w:numId w:val='" + id + "'/></w:numPr>");
+  TestEngine test(LoadDocx(body, {{"numbering", "<w:numbering>" + lists + "</w:numbering>"}}));
+  EXPECT_EQ(ListNumbers(test), "1|1|2|2|");
+  test.document->FirstBodyPar()->DeleteParagraph();
+  EXPECT_EQ(ListNumbers(test), "1|1|2|");
+}
+
 TEST(DocxReader, ListsOfOneLevelGoOnBehindTextAndOtherLists) {
   std::string lists, body;
   for (const std::string id : {"1", "5"})
@@ -497,9 +567,10 @@ TEST(DocxReader, TablesAndTheTextOfCellsStandWhereTheyShould) {
 
 // What the cells wish, and what the writing program has made of it.
 TEST(DocxReader, TheGridSettlesTablesThatFitTheirText) {
-  const auto widths = [](const std::string& properties, const std::string& first, const std::string& second) {
+  const auto widths = [](const std::string& properties, const std::string& first, const std::string& second,
+                         const std::string& ofTable = "w:w='0' w:type='auto'") {
     const auto document =
-        LoadDocx("<w:tbl><w:tblPr><w:tblW w:w='0' w:type='auto'/>" + properties +
+        LoadDocx("<w:tbl><w:tblPr><w:tblW " + ofTable + "/>" + properties +
                  "</w:tblPr><w:tblGrid><w:gridCol w:w='" + first + "'/><w:gridCol w:w='" + second +
                  "'/></w:tblGrid><w:tr>" + Cell("<w:p/>", "<w:tcW w:w='2275' w:type='dxa'/>") +
                  Cell("<w:p/>", "<w:tcW w:w='2275' w:type='dxa'/>") + "</w:tr></w:tbl>");
@@ -510,6 +581,9 @@ TEST(DocxReader, TheGridSettlesTablesThatFitTheirText) {
   const std::pair wished(std::optional(2275), std::optional(2275));
   EXPECT_EQ(widths("<w:tblLayout w:type='fixed'/>", "3450", "1100"), wished);
   EXPECT_EQ(widths("", "100", "100"), wished);
+  // A table that names its width keeps it, and takes the grid if that comes nearer to it.
+  EXPECT_EQ(widths("", "3000", "1000", "w:w='3900'"), std::pair(std::optional(3000), std::optional(1000)));
+  EXPECT_EQ(widths("", "3000", "3000", "w:w='3900'"), wished);
 
   // An even grid was made before anyone knew the widths.
   const auto cell = [](const std::string& width, int columns) {

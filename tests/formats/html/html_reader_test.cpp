@@ -6,6 +6,7 @@
 
 #include "platform/text/code_pages.h"
 #include "support/rtf.h"
+#include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/check.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/ground.h"
@@ -152,6 +153,8 @@ TEST(HtmlReader, TextIsNeitherLostNorUnseen) {
   const Page onWhite(
       "<style>body{background:#fff}</style><div style='background:var(--x)'><p style='color:#fff'>a");
   EXPECT_EQ(onWhite['a'].AGet(attr::CharColor), 0);
+  const Page link("<table style='color:#fff'><tr bgcolor=white><td>b<a href=u>a</a>");
+  EXPECT_EQ(link['a'].GetObjectRef(1)->Style()->AGetColor(attr::CharColor), 0xEE0000u);
   const Page thin(
       "<style>.t{background:rgba(0,0,0,.2)}</style><div class=t>a</div>"
       "<div style='background:#036'><div class=t>b</div></div>");
@@ -215,6 +218,16 @@ TEST(HtmlReader, LinesWithoutAColourHaveThatOfTheText) {
   EXPECT_EQ(page['b'].AGetBorderColor(BlTop), 0u);
   EXPECT_EQ(page['c'].AGetBorderColor(BlTop), 0xFF0000u);
   EXPECT_EQ(page['d'].AGetBorderColor(BlTop), 0xFF00u);
+}
+
+TEST(HtmlReader, TheColourOfALineMayComeFromAnotherRule) {
+  for (const char* html : {"<style>.c{border-color:red} .l{border-style:solid;border-width:1px}</style>",
+                           "<style>.l{border:1px solid blue} .c{border-color:red}</style>",
+                           "<style>.l{border:1px solid transparent} .c{border-color:red}</style>"}) {
+    const Page page(html + "<p class='l c'>a<p class=l style='border-color:red'>b"s);
+    EXPECT_EQ(page['a'].AGetBorderColor(BlTop), 0xFFu) << html;
+    EXPECT_EQ(page['b'].AGetBorderColor(BlTop), 0xFFu) << html;
+  }
 }
 
 TEST(HtmlReader, RulesHaveTheColourOfTheirBorder) {
@@ -519,7 +532,9 @@ TEST(HtmlReader, ImageSizes) {
            {"<img style='width:50%' height=9" + gif, {5760, 135}},
            {"<img height=40 style='max-width:20px;max-height:30px'" + gif, {300, 450}},
            {"<img src=missing>", {180, 180}},
-           {"<img width=10 src='data:image/png;base64,AAAA'>", {150, 150}}}) {
+           {"<img width=600 height=auto src='data:image/png;base64,AAAA'>", {9000, 180}},
+           {"<img src='data:IMAGE/jpg;charset=x;base64, R0lGODlhAgABAIAAAAAAAP///ywAAAAAAgABAAACAkQKADs='>",
+            {30, 15}}}) {
     const Page page(html);
     EXPECT_EQ((TQXSize{page.Object().Width(), page.Object().Height()}), size) << html;
   }
@@ -698,6 +713,7 @@ TEST(HtmlReader, ColumnsItemsAndImportantRules) {
   EXPECT_EQ(table['b'].AGet(attr::COLWIDTH), 135);
   EXPECT_EQ(table['c'].AGet(attr::COLWIDTH_PC), 2000);
   EXPECT_EQ(Page("<ol><li>a<li value=7>b</ol>")['b'].AGet(attr::NumberStart), 7);
+  EXPECT_EQ(Page("<ol><li>a<ol><li>b</li></li><li>c</ol></ol>")['c'].NumberingLevel(), 2);
   const Page important(
       "<style>.x{color:red!important;text-align:right}</style><p class=x "
       "style='color:blue;text-align:center'>a<p><b class=x style='color:blue'>b</b>"
@@ -708,6 +724,98 @@ TEST(HtmlReader, ColumnsItemsAndImportantRules) {
   for (const auto& [letter, colour] : {std::pair(u'b', 0xFFu), {u'd', 0xFF00u}})
     EXPECT_EQ(important.document->RTFProps()->GetColorTable(important.AttrOf(letter).Value(attr::CharColor)),
               colour);
+}
+
+// In each page the letter "a" is red.
+TEST(HtmlReader, RulesWeighAsInBrowsers) {
+  for (const char* html :
+       {"<style>.i td{color:lime} td.n{color:red}</style><table class=i><tr><td class=n>a",
+        "<style>td.n{color:red} .n{color:lime}</style><table><tr><td class='n big'>a",
+        "<style>.x{color:lime} .y{color:lime} .x{color:red}</style><p class='x y'>a",
+        "<style>#i{color:red} p.x.y{color:lime}</style><p id=i class='x y'>a",
+        "<style>.z td{color:red}</style><table><tbody class=z><tr><td>a",
+        "<style>.z > tbody > tr > td{color:red}</style><table class=z><tr><td>a",
+        "<style>table tbody{color:red}</style><table><tr><td>a",
+        "<style>td:nth-child(2){color:red}</style><table><tr><td>b<td>a",
+        "<style>tr:nth-child( 2n + 1 ) td{color:red}</style><table><tr><td>b<tr><td>b<tr><td>a",
+        "<style>li:first-child{color:red}</style><ul><li>a<li>b",
+        "<style>p{color:red}</style><font color=lime><p>a", "<ul><li style='color:red'><ul><li>a",
+        "<ul><li style='color:red'>b<p>a", "<font color=red><p>b</p><p>a</p></font>",
+        "<font color=red><p style='color:lime'>b</p>a</font>"}) {
+    const Page page(html);
+    const TQXTextStyle* giver = page['a'].GiverOf({attr::CharColor});
+    const std::optional<int> own = page.AttrOf('a').Get(attr::CharColor);
+    EXPECT_EQ(own     ? page.document->RTFProps()->GetColorTable(*own)
+              : giver ? giver->AGetColor(attr::CharColor)
+                      : 0,
+              0xFFu)
+        << html;
+  }
+  const Page parameters(
+      "<style>td{background:#036;text-align:right}.n{background:none}</style>"
+      "<table><tr><td bgcolor=white align=left>a<td class=n>b</table>");
+  EXPECT_EQ(GroundOf(parameters['a']), 0x663300u);
+  EXPECT_EQ(parameters['a'].AGetInherited(attr::Alignment), kAlignedRight);
+  EXPECT_EQ(GroundOf(parameters['b']), kNoColour);
+  const Page cleared(
+      "<style>.n{background:red} .n{background:none}</style><table><tr bgcolor=lime><td class=n>a");
+  EXPECT_EQ(GroundOf(cleared['a']), 0xFF00u);
+  const Page body("<style>.page{background:#036;color:#fff}</style><body class=page><p>a");
+  EXPECT_EQ(body.document->state.paper, 0x663300u);
+}
+
+TEST(HtmlReader, SheetsForCertainScreensSayNothingOfPaper) {
+  const std::string red = "{p{color:red}}", sheet = "<style media='", rule = "'>p{color:red}</style>";
+  for (const auto& [media, counts] : {std::pair("screen", true),
+                                      {"print", true},
+                                      {"(prefers-color-scheme:dark)", false},
+                                      {"screen and (max-width:600px)", false}})
+    EXPECT_EQ(Page(sheet + media + rule + "<p>a")['a'].AGetInherited(attr::CharColor).has_value(), counts)
+        << media;
+  EXPECT_FALSE(
+      Page(sheet + "screen" + rule + "<style media=print>b{color:red}</style><p>a")['a'].AGetInherited(
+          attr::CharColor));
+}
+
+TEST(HtmlReader, WritingRunsToTheLeftWhereThePageSaysSo) {
+  const Page page(
+      "<html dir=rtl><p>a<p dir=ltr>b<p style='text-align:left'>c<p style='text-align:left'>\u05D0"
+      "<div style='direction:ltr'><p>d</div><table><tr><td>e</table>");
+  for (const auto& [c, runsToLeft] :
+       {std::pair(u'a', true), {u'b', false}, {u'c', false}, {u'\u05D0', true}, {u'd', false}, {u'e', true}})
+    EXPECT_EQ(page[c].Has(paprRightToLeft), runsToLeft) << int{c};
+}
+
+TEST(HtmlReader, WhatHoldsNoTextIsSeen) {
+  ExpectTrees({{"<ol><li><table><td>a</table><li><li>b</ol>", "|[[a]]||b"},
+               {"<div style='border-top:1px solid'></div><p style='border-top:1px solid'></p>b", "||b"},
+               {"<a href=http://h/>a</a>b", "<>a</>b"}});
+  const Page page(
+      "<div style='border-top:1px solid'></div><div style='border:1px solid;height:60px'></div>b");
+  const TParagraph& line = *page.document->FirstBodyPar();
+  EXPECT_FALSE(line.Hidden());
+  EXPECT_EQ(line.NextPar()->ChildPar()->AGet(attr::BoxMinHeight), 900);
+  const Page card("<div style='border:1px solid'><div style='padding:20px'><p>a</div></div>");
+  EXPECT_EQ(card['a'].ParentPar()->AGet(attr::PaddingBottom), 300);
+  const Page items("<ul><li><p style='margin:0 0 0 10px'>a</p><li><div style='background:#036'>b</div></ul>");
+  EXPECT_EQ(items['a'].AGet(attr::IndentLeft), 510);
+  EXPECT_EQ(GroundOf(items['b']), 0x663300u);
+}
+
+TEST(HtmlReader, WhatIsInsertedKeepsItsLookToItself) {
+  auto document = LoadBytes("<style>.x{color:red}</style><p class=x>a", u"HTML");
+  document->Cursor()->SetPlace({document->FirstBodyPar(), 1});
+  TMemoryStream html(
+      "<style>.x{color:lime}</style><body style='font-size:20pt;color:blue'><p>b<p>d<p class=x>c");
+  document->LoadFromStream(
+      html, {.formatName = u"HTML", .insertText = true, .loadOptions = {loDontOverwriteExistingStyles}});
+  const auto colourOf = [&](std::u16string_view text) {
+    return document->FindParWithText(text)->GiverOf({attr::CharColor})->AGetColor(attr::CharColor);
+  };
+  EXPECT_EQ(colourOf(u"a"), 0xFFu);
+  EXPECT_EQ(colourOf(u"d"), 0xFF0000u);
+  EXPECT_EQ(colourOf(u"c"), 0xFF00u);
+  EXPECT_EQ(document->FindParWithText(u"d")->AGetInherited(attr::CharFontSize), 2000);
 }
 
 TEST(HtmlReader, RulesTakeAwaySingleLines) {

@@ -159,9 +159,10 @@ TEST(HtmlWriter, CellsGetThePaddingOfTheirRow) {
 
 TEST(HtmlWriter, TablesAndLinksLookAlikeInABrowser) {
   const std::string html = Rewritten(
-      "<table align=center style='margin:0'><tr><td>a</table><a href=u style='text-decoration:none'>b</a>");
+      "<table align=center style='margin:0 auto'><tr><td>a</table><a href=u "
+      "style='text-decoration:none'>b</a>");
   EXPECT_TRUE(Holds(html, "<table align=\"center\"")) << html;
-  EXPECT_TRUE(Holds(html, "margin:0.00in;margin-left:auto;margin-right:auto;")) << html;
+  EXPECT_TRUE(Holds(html, "margin-left:auto;margin-right:auto;")) << html;
   EXPECT_TRUE(Holds(html, "text-decoration:none;")) << html;
   const std::string rules = Rewritten(
       "<hr width=96 style='border:0;border-top:0.1in solid red'><hr color=red>"

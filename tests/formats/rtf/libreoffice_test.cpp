@@ -1,5 +1,6 @@
 // What LibreOffice writes in its own way.
 #include "formats/rtf/support.h"
+#include "platform/text/code_pages.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/object.h"
@@ -85,15 +86,28 @@ TEST(RtfOfLibreOffice, ParagraphsShareLinesAndSpaces) {
   EXPECT_EQ(std::pair(Par(*document, 3).SpaceBefore(), Par(*document, 4).SpaceBefore()), std::pair(400, 100));
 }
 
+TEST(RtfOfLibreOffice, ParagraphsOfOneStyleCanStandCloseTogether) {
+  const auto document = LoadFromLibreOffice(
+      R"({\stylesheet{\s1 A;}{\s2 B;}}\pard\s1\sa300\sb200\contextualspace a\par b\par\pard\s2\sa300\sb200 c)");
+  const std::pair<int, int> spaces[] = {{200, 0}, {0, 300}, {200, 300}};
+  for (int i = 0; i < 3; ++i)
+    EXPECT_EQ(std::pair(Par(*document, i).SpaceBefore(), Par(*document, i).SpaceAfter()), spaces[i]) << i;
+}
+
+TEST(RtfOfLibreOffice, HiddenParagraphsAndBlankPagesAreKept) {
+  const auto document = LoadFromLibreOffice(
+      R"(a\par{\v b\par}c{\v d}\par e\page\page f{\*\do\dptxbx{\dptxbxtext\pard g\par}\dpx1}h)");
+  std::string found;
+  for (const TParagraph* par = document->FirstBodyPar(); par; par = par->Next())
+    found += ToUtf8(par->CharItem()) + (par->Hidden() ? "-" : "") + (par->Has(paprNewPage) ? "/" : "") + "|";
+  EXPECT_EQ(found, "a|b-|cd|e|/|f/|g|h|");
+}
+
 TEST(RtfOfLibreOffice, ParagraphsWithOtherIndentsOrLinesHaveAFrameOfTheirOwn) {
   auto document = LoadFromLibreOffice(
       R"(\brdrb\brdrs a\par\li900\ri400 b\par\brdrb\brdrdb c\par\pard\box\brdrs d\par e\par\li90 f)");
-  const auto hasOwnFrame = [&](int par) {
-    return (BorderFlagsOf(Par(*document, par)) & kLastOfBorderRun) != 0;
-  };
-  const bool own[] = {true, true, false, false, true, false};
-  for (int i = 0; i < 6; ++i) EXPECT_EQ(hasOwnFrame(i), own[i]) << i;
-  EXPECT_EQ(Par(*document, 1).CalcBorderLeftRightIndent()->left, 900);
+  const int left[] = {0, 900, 900, 0, 0, 90};
+  for (int i = 0; i < 6; ++i) EXPECT_EQ(Par(*document, i).CalcBorderLeftRightIndent()->left, left[i]) << i;
 }
 
 TEST(RtfOfLibreOffice, TheLastLineOfTheContentsKeepsItsIndent) {

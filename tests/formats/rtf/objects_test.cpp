@@ -15,7 +15,7 @@ TEST(RtfFields, BecomeObjectsOrPairsAroundTheirResult) {
       {R"({\field{\*\fldinst MERGEFIELD A}})", "<A></A>"},
       {R"({\field{\*\fldinst MERGEFIELD A}<b>})", "<A>b</A>"},
       {FieldOf(R"(FORMTEXT {\*\formfield{\*\ffname N}})", "c"), "<N>c</N>"},
-      {FieldOf("page", "3") + FieldOf("ref x", "y"), "<page/><REF/>"},
+      {FieldOf(R"(page\\* MERGEFORMAT)", "3") + FieldOf("ref x", "y"), "<PAGE/><REF/>"},
       {FieldOf(R"(TOC \\h)", "a" + FieldOf(R"(PAGEREF "m" \\h)", "3") + R"(\par b)"),
        "<__TOC__>a<m/>|b</__TOC__>"},
       {FieldOf("INDEX", R"(a\par b)"), "<INDEX/>|b"},
@@ -128,7 +128,15 @@ TEST(RtfFields, LookLikeTheirResult) {
 
 TEST(RtfFields, ALongResultIsTextUnlessWeWroteIt) {
   const std::string words(50, 'a'), field = R"({\field{\*\fldinst REF x}{\fldrslt b{)" + words + "}c}}";
-  EXPECT_EQ(PrintBody(*LoadRtf(field)), "<REF/>b" + words + "c");
+  EXPECT_EQ(PrintBody(*LoadRtf(field)), "<REF>b" + words + "c</REF>");
+  EXPECT_EQ(PrintBody(*LoadRtf(FieldOf("TITLE", "two words"))), "<TITLE>two words</TITLE>");
+  // It stays a field for other programs, and comes back.
+  const std::string saved = LoadRtf(FieldOf("TITLE", "two words"))->AsANSIString(u"RTF");
+  EXPECT_NE(saved.find("\\fldinst{TITLE"), saved.npos);
+  EXPECT_EQ(PrintBody(*LoadRtf(saved)), "<TITLE>two words</TITLE>");
+  const auto note = LoadRtf(FieldOf("NOTEREF x", R"({\super 1}{ above})"));
+  EXPECT_TRUE(LookAt(Par(*note), 1).StylesOn().Has(afsSuper));
+  EXPECT_FALSE(LookAt(Par(*note), 3).StylesOn().Has(afsSuper));
   EXPECT_EQ(PrintBody(*LoadRtf(R"({\*\generator Vexa 1;})" + field)), "<REF/>");
 }
 

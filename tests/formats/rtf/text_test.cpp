@@ -1,4 +1,5 @@
 #include "formats/rtf/support.h"
+#include "platform/text/code_pages.h"
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/number_styles.h"
 
@@ -78,6 +79,8 @@ TEST(RtfText, CharacterWordsHoldUntilTheirGroupEnds) {
       {R"(\expndtw-5)", attr::CharSpacing, 0x8005},
       {R"(\highlight3)", attr::CharBGColor, TQXRTFProps::kBlackColorIndex},
       {R"(\highlight1\highlight0)", attr::CharBGColor, {}},
+      {R"(\highlight3\chcbpat1\cb1)", attr::CharBGColor, TQXRTFProps::kBlackColorIndex},
+      {R"(\chcbpat3\highlight1\highlight0)", attr::CharBGColor, TQXRTFProps::kBlackColorIndex},
       {R"(\f2)", attr::CharCharset, 2},
       {R"(\b\plain)", attr::CharStyleON, {}},
   };
@@ -232,6 +235,41 @@ TEST(RtfLists, WithoutTextsTheNumbersComeFromTheList) {
   auto blank = LoadRtf(R"({\listtext\pard\fi-360 \tab}\pard{\*\pn\pnlvlbody\pndec{\pntxta .}}a\par)");
   EXPECT_EQ(PrintBody(*blank), "a");
   EXPECT_TRUE(Par(*blank).IsNumbered());
+}
+
+TEST(RtfLists, EachListCountsByItself) {
+  const auto list = [](const std::string& id, std::initializer_list<std::string> levels) {
+    std::string text = "{\\list";
+    for (const std::string& level : levels) text += "{\\listlevel" + level + "}";
+    return text + "\\listid" + id + "}";
+  };
+  const std::string figures = "\\levelnfc0{\\leveltext\\'02\\'00.;}",
+                    letters = "\\levelnfc4{\\leveltext\\'02\\'01);}",
+                    bullet = "\\levelnfc23{\\leveltext\\'01-;}";
+  const std::string head =
+      "{\\*\\listtable" + list("1", {figures}) + list("2", {figures + "\\levelstartat3"}) +
+      list("3", {bullet}) + list("4", {figures, letters}) +
+      "}{\\*\\listoverridetable{\\listoverride\\listid1\\ls1}{\\listoverride\\listid2\\ls2}"
+      "{\\listoverride\\listid3\\ls3}{\\listoverride\\listid4\\ls4}"
+      "{\\listoverride\\listid4{\\lfolevel\\listoverridestartat\\levelstartat7}\\ls5}}";
+  const std::pair<std::string, std::string> cases[] = {
+      {"\\ls1 a\\par\\ls3 b\\par\\ls1 c\\par\\pard d\\par\\ls1\\ilvl0 e\\par\\ls2 f\\par\\ls2 g\\par\\ls1 h",
+       "1. - 2.  3. 3. 4. 4. "},
+      {"\\ls4 a\\par\\ilvl1 b\\par\\pard\\ls4 c\\par\\ls4\\ilvl1 d\\par\\pard\\ls5 e\\par\\ls5 f\\par\\ls4 g",
+       "1. a) 2. a) 7. 8. 9. "},
+      {"\\ls1\\ilvl4 a\\par\\ls9 b\\par\\pard{\\*\\pn\\pnlvlbody\\ls9\\pndec}\\ls9 c", "1. 2.  "},
+      {"{\\*\\pn\\pnlvlbody\\pnstart5\\pndec}a\\par b\\par\\pard{\\*\\pn\\pnlvlbody\\pnstart5\\pndec}c",
+       "5 6 7 "},
+      {"{\\*\\pn\\pnlvlbody\\pnstart5\\pndec}\\ls1 a\\par\\pard{\\*\\pn\\pnlvlbody\\pnstart5\\pndec}\\ls1 b",
+       "1. 2. "}};
+  for (const auto& [text, numbers] : cases) {
+    const auto document = LoadRtf(head + text);
+    document->Body()->RenumberText();
+    std::string found;
+    for (const TParagraph* par = document->FirstBodyPar(); par; par = par->Next())
+      found += ToUtf8(par->GetNumberText().text) + ' ';
+    EXPECT_EQ(found, numbers) << text;
+  }
 }
 
 TEST(RtfLists, ANumberLooksLikeItsParagraph) {

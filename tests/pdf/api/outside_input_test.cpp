@@ -59,12 +59,21 @@ TEST_F(DrawingApi, AppendsInPlaceAndKeepsTheOldFileOnFailure) {
 }
 
 TEST_F(DrawingApi, MissingFilesAreTold) {
-  VEXA_SetSProp(pdf, VEXA_S_INPUT_FILE, u"/nowhere.pdf");
-  VEXA_SetIProp(pdf, VEXA_I_INPUT_MODE, VEXA_INPUT_PAGES_FIRST);
   Begin();
   EXPECT_EQ(VEXA_DrawBitmapFile(pdf, 0, 0, 10, 10, u"/nowhere.jpg"), 0);
   End();
-  EXPECT_EQ(Errors(), (std::vector{VEXA_ERROR_INPUT_FILE, VEXA_ERROR_TEXT}));
+  EXPECT_EQ(Errors(), std::vector{VEXA_ERROR_TEXT});
+
+  const TestFolder folder;
+  // Letters without their paper are none, and neither is the next one.
+  VEXA_SetSProp(pdf, VEXA_S_INPUT_FILE, u"/nowhere.pdf");
+  VEXA_SetIProp(pdf, VEXA_I_INPUT_MODE, VEXA_INPUT_BENEATH);
+  for (int letter = 0; letter < 2; ++letter) {
+    EXPECT_TRUE(VEXA_BeginDoc(pdf, FromUtf8(folder.Path("a.pdf")).c_str(), VEXA_TO_FILE));
+    VEXA_StartPage(pdf);
+    EXPECT_FALSE(VEXA_EndDoc(pdf));
+    EXPECT_EQ(std::ranges::count(Errors(), VEXA_ERROR_INPUT_FILE), letter + 1);
+  }
 }
 
 }  // namespace

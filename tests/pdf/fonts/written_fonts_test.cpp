@@ -7,13 +7,17 @@
 namespace vexa::test {
 namespace {
 
-// The fonts of the machine, and one with outlines of the third degree.
+// The fonts of all tests, and one with outlines of the third degree.
 class OwnFonts : public testing::Environment {
  public:
   void SetUp() override {
     WriteFile(folder_.Path("fonts.conf"),
               "<?xml version=\"1.0\"?><!DOCTYPE fontconfig SYSTEM \"fonts.dtd\"><fontconfig>"
-              "<include>/etc/fonts/fonts.conf</include><dir>" VEXA_TEST_DATA "</dir><cachedir>" +
+              "<include>" +
+                  std::string(std::getenv("FONTCONFIG_FILE")) +
+                  "</include><dir>" VEXA_TEST_DATA "</dir><selectfont><acceptfont><glob>" VEXA_TEST_DATA
+                  "/*</glob></acceptfont></selectfont>"
+                  "<cachedir>" +
                   folder_.Path("cache") + "</cachedir></fontconfig>");
     setenv("FONTCONFIG_FILE", folder_.Path("fonts.conf").c_str(), 1);
   }

@@ -28,7 +28,9 @@ MadePdf TwoPages() {
   pdf.Object(2, "<</Type/Pages/Count 2/Kids[3 0 R]/MediaBox[100 50.0 300 150]/Resources<<" +
                     std::string(kFont) + ">>>>");
   pdf.Object(3, "<</Type/Pages/Count 2/Kids[4 0 R 5 0 R]/Parent 2 0 R>>");
-  pdf.Object(4, "<</Type/Page/Parent 3 0 R/Rotate 90/Contents 6 0 R/StructParents 0>>");
+  pdf.Object(
+      4,
+      "<</Type/Page/Parent 3 0 R/Rotate 90/Contents 6 0 R/StructParents 0/AA<</O<</S/JavaScript/JS(x)>>>>>>");
   pdf.Object(5, "<</Type/Page/Parent 3 0 R/Contents[7 0 R 8 0 R]/Resources 9 0 R>>");
   pdf.Stream(6, "1 0 0 rg 100 50 20 10 re f 1 0 0 1 100 50 cm " + Words("first"));
   pdf.Stream(7, "1 0 0 1 100 50 cm BT /F1 20 Tf 30 30 Td (sec");
@@ -77,6 +79,7 @@ TEST_F(InputPages, TheModeSaysWhereTheyStand) {
     EXPECT_EQ(pdf.FInputFilePageCount, c.counted);
     EXPECT_NE(test::PdfInfo(file).find("Pages:           " + std::to_string(c.count)), std::string::npos);
     EXPECT_EQ(file.find("nobody needs this"), std::string::npos);
+    EXPECT_EQ(file.find("JavaScript"), std::string::npos);
     if (c.firstAt == 0) continue;
     EXPECT_NE(PdfText(file, c.firstAt).find("first"), std::string::npos);
     EXPECT_NE(PdfText(file, c.firstAt + 1).find("second"), std::string::npos);
@@ -177,7 +180,7 @@ TEST_F(InputPages, WhatCannotBeReadIsReported) {
       errors.clear();
       std::string written = Write(file, mode);
       EXPECT_EQ(errors, std::vector<int32_t>{qxeImportFile}) << name;
-      EXPECT_EQ(pdf.InputFileMode, 0) << name;
+      EXPECT_TRUE(pdf.FInputFailed) << name;
       EXPECT_EQ(CheckPdf(written), "") << name;
       EXPECT_NE(test::PdfInfo(written).find("Pages:           1"), std::string::npos) << name;
     }

@@ -19,6 +19,9 @@ TEST(Tokens, BecomeGroupsAndBandsOrErrors) {
       {"x <<:DATA>>", "x <<:DATA>>", {kMarkerBehindText}},
       {"<<:HEADERX>>|<<:TEXT>>", "<<:HEADERX>>|D:TEXT", {kUnknownBand}},
       {"<<name", "<<name", {kTokenNotClosed}},
+      {"<<:DATA ?A>5>>", "D:DATA", {kWrongCondition}},
+      {"<<:DATA ?A=no>>", "D:DATA", {kWrongCondition}},
+      {"<<:DATA ?A # \\ldblquote no\\rdblquote>>|<<Paid?>>", "D:DATA|Paid?", {}},
   };
   for (const auto& test : cases) {
     TestReport report(test.text);
@@ -116,7 +119,17 @@ TEST(TemplateEditing, BandsAndGroupsAreAddedAndDeletedAtTheCursor) {
   report.source.Cursor()->MoveTo(group, 0);
   EXPECT_TRUE(engine.DeleteActive());
   engine.ConvertTableIntoGroup(report.source.FirstBodyPar()->NextPar());
-  EXPECT_EQ(outline(), "G:[a]|G:[H:|[[b|c]]|D:|[[b|c]]|F:|[[b|c]]]|[[d|e]]|f");
+  EXPECT_EQ(outline(), "G:[a]|G:[H:|[[b|c]]|D:|[[b|c]]]|[[d|e]]|f");
+}
+
+TEST(TemplateEditing, AGroupOfSelectedRowsStandsBetweenTheOthers) {
+  TestReport report(RtfRow("a", "b") + RtfRow("c", "d") + RtfRow("e", "f"));
+  report.source.SelectBody();
+  report.source.Cursor()->MoveTo(report.source.FindParWithText(u"c"), 0);
+  report.source.Cursor()->SetSelPosLen(report.source.Cursor()->Position(), 1);
+  report.engine.AddBand(qxmGroup, false);
+  EXPECT_EQ(Outline(report.source.FirstBodyPar()) + CheckDocument(report.source),
+            "[[a|b]]|G:[[[c|d]]]|[[e|f]]|");
 }
 
 TEST(TemplateEditing, EachChangeIsOneStepOfUndo) {

@@ -159,6 +159,32 @@ TEST(EvalEngine, NoLoopRunsForEver) {
   EXPECT_EQ(engine.EvaluateAsFloat(u"for(i := 0; i < 10000; i := i + 1); i"), 10000);
 }
 
+TEST(EvalEngine, FormulasThatOnlyReadStoreNothing) {
+  TQXCustomEvalEngine engine;
+  engine.EvaluateAsString(u"NewGlobals('kept'); kept := 5");
+  engine.OnReadVariable = [](auto&, auto& variable) { variable.Answer(7); };
+  {
+    const EvalLimits limits(engine, {.onlyReads = true});
+    EXPECT_EQ(engine.EvaluateAsString(u"own := '4'; own + 1"), u"5");
+    EXPECT_EQ(engine.EvaluateAsString(u"kept := 6; if(kept > 5; 'yes'; 'no')"), u"yes");
+    EXPECT_EQ(ErrorOf(engine, u"kept"), 9);
+    for (const char16_t* formula : {u"NewGlobals('x')", u"SetVATRate(0)", u"for(i := 0; i < 3; i := i + 1)",
+                                    u"while(0; 1)", u"RememberBox('a', 'b', 'c')", u"LoadObjFromFile('/a')"})
+      EXPECT_EQ(ErrorOf(engine, formula), 18) << ToUtf8(formula);
+  }
+  engine.OnReadVariable = {};
+  EXPECT_EQ(engine.EvaluateAsString(u"kept"), u"5");
+  EXPECT_EQ(engine.EvaluateAsFloat(u"Brutto(100)"), 116);
+}
+
+TEST(EvalEngine, TextsOfAFormulaShareTheMemory) {
+  TQXCustomEvalEngine engine;
+  std::u16string formula;
+  for (int i = 0; i < 200; ++i) formula += u"fillstr('x', 1000000),";
+  EXPECT_THROW(engine.EvaluateAsString(formula), Error);
+  EXPECT_EQ(engine.EvaluateAsString(formula.substr(0, 22 * 20)).size(), 1'000'000u);
+}
+
 TEST(EvalEngine, FormulasRunInsideFormulas) {
   TQXCustomEvalEngine engine;
   TComponent outer, inner;

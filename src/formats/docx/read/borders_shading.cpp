@@ -38,6 +38,14 @@ void SetShadingColour(TQXTextStyle& target, uint8_t code, Colour colour) {
     target.ASetColor(code, colour);
 }
 
+Colour Mixed(Colour ground, Colour ink, int percentOfInk) {
+  const auto part = [=](uint8_t below, uint8_t above) {
+    return static_cast<uint8_t>(below + MulDiv(above - below, percentOfInk, 100));
+  };
+  return Rgb(part(RedOf(ground), RedOf(ink)), part(GreenOf(ground), GreenOf(ink)),
+             part(BlueOf(ground), BlueOf(ink)));
+}
+
 }  // namespace
 
 // Unless the target has said what it wants on that side.
@@ -71,6 +79,9 @@ void Reading::ReadBorders(const Tag& parent, TQXTextStyle& target) {
       // This keeps away the line of the row, of the table or of the base style, and its distance from the
       // text.
       if (parent.kind != qxdocx_pBdr || ofText) target.ASet(codes.type, kLineNone);
+      // In our files, also those of the cell's style.
+      if (parent.kind == qxdocx_tcBorders && origin_.StatesTablesAsTheyAre())
+        target.ASetAdd(attr::BorderFlags, 0);
       if (!ofText) return;
       target.ASetAdd(attr::BorderFlags, 0);
       if (const QXDOCXSide* outer = QXDOCXSideOf(tag.kind); outer && PaddingOf(target, outer->padding))
@@ -86,19 +97,28 @@ void Reading::ReadBorders(const Tag& parent, TQXTextStyle& target) {
     }
     const QXDOCXSide* outer = ofText ? QXDOCXSideOf(tag.kind) : nullptr;
     if (!outer) return;
+    // One for a padding alone is none, also where the style has one.
+    const TQXTextStyle* base = target.ABaseStyle();
+    if (tag.IsTrue("ground") && base && (BorderFlagsOf(*base) & codes.flag)) {
+      target.ASet(codes.type, kLineNone);
+      target.ASetAdd(attr::BorderFlags, 0);
+    }
     const int points = std::clamp(tag.Number("space").value_or(0), 0, kDocxWidestBorderSpace);
-    if (const int distance = tag.Exact("distance", points * kTwipsPerPoint, kTwipsPerPoint); distance > 0)
+    if (const int distance = tag.Exact("distance", points * kTwipsPerPoint, kTwipsPerPoint);
+        distance > 0 || PaddingOf(target, outer->padding).value_or(0) > 0)
       target.ASet(outer->padding, distance);
   });
   if (ofText) TakeBordersOfBase(target);
 }
 
-void ReadShading(const Tag& tag, TQXTextStyle& target) {
+void ReadShading(const Tag& tag, TQXTextStyle& target, const Origin& origin) {
   constexpr Colour kBlack = 0, kPaper = 0xFFFFFF;
   const std::string_view pattern = tag.Word();
-  const int percent = pattern.starts_with("pct") ? std::min(StrToIntDef(pattern.substr(3), 0), 100) : 0;
+  int percent = pattern.starts_with("pct") ? std::clamp(StrToIntDef(pattern.substr(3), 0), 0, 100) : 0;
   Colour fill = ColourOf(tag, "fill");
   const Colour ink = ColourOf(tag, "color");
+  if (origin.LaysPatternsOnFills() && fill != kNoColour && fill != kPaper)
+    fill = Mixed(fill, ink != kNoColour ? ink : kBlack, std::exchange(percent, 0));
   // On bare paper it is the ink of the pattern that shows.
   if (pattern == "solid" ? ink != kNoColour || fill == kNoColour
                          : percent > 0 && (fill == kNoColour || fill == kPaper))

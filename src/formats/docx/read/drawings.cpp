@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "formats/docx/read/reading.h"
+#include "platform/files/debug_output.h"
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
@@ -28,13 +29,13 @@ void TieToPage(Drawing& drawing) {
   drawing.modes.Add(qxobjRelativeToPage);
 }
 
-PageAlignment::Area AreaNamed(std::string_view origin) {
-  if (origin == "page") return PageAlignment::WholePage;
+DrawingPlace::Area AreaNamed(std::string_view origin) {
+  if (origin == "page") return DrawingPlace::Paper;
   if (origin == "leftMargin" || origin == "insideMargin" || origin == "topMargin")
-    return PageAlignment::StartMargin;
+    return DrawingPlace::StartMargin;
   if (origin == "rightMargin" || origin == "outsideMargin" || origin == "bottomMargin")
-    return PageAlignment::EndMargin;
-  return origin == "column" ? PageAlignment::Column : PageAlignment::BetweenMargins;
+    return DrawingPlace::EndMargin;
+  return origin == "column" || origin == "character" ? DrawingPlace::Column : DrawingPlace::BetweenMargins;
 }
 
 std::optional<int> HalvesBefore(std::u16string_view alignment) {
@@ -44,15 +45,13 @@ std::optional<int> HalvesBefore(std::u16string_view alignment) {
   return std::nullopt;
 }
 
-int StartOf(const PageAlignment& alignment, int size, int paper, int startMargin, int endMargin) {
-  const bool inStart = alignment.area == PageAlignment::StartMargin,
-             inEnd = alignment.area == PageAlignment::EndMargin,
-             between =
-                 alignment.area == PageAlignment::BetweenMargins || alignment.area == PageAlignment::Column;
-  const int start = inEnd ? paper - endMargin : between ? startMargin : 0;
-  const int end = inStart ? startMargin : between ? paper - endMargin : paper;
-  if (alignment.thousandthsBefore) return start + MulDiv(end - start, *alignment.thousandthsBefore, 1000);
-  return start + (end - start - size) * alignment.halvesBefore.value_or(0) / 2;
+bool IsInMargin(DrawingPlace::Area area) {
+  return area == DrawingPlace::StartMargin || area == DrawingPlace::EndMargin;
+}
+
+// The layout aligns in columns only, and counts from the paper or the column.
+bool CountsFromPage(const DrawingPlace& place) {
+  return IsInMargin(place.area) || (place.IsAligned() && place.area == DrawingPlace::Paper);
 }
 
 // Between the paddings of the cell that the paragraph stands in; 0 outside tables and where it is not known.
@@ -109,20 +108,30 @@ void Reading::FillDrawing(const Tag& tag, Drawing& drawing) {
   ReadContents(tag);
   if (!drawing.parts.empty()) PlaceParts(drawing);
   TQXTextObj* object = drawing.object;
-  if (!object) return;
+  if (!object) {
+    if (drawing.parts.empty() && LoadsPictures())
+      LogLeftOut(drawing.isChart ? u"A chart" : u"A drawing", drawing.name);
+    return;
+  }
   object->SetMode(object->Mode() | drawing.modes);
   object->SetWrap(drawing.wrap);
   object->SetFrame(drawing.frame);
   object->_SetRelXUntranslated(drawing.x);
   object->_SetRelYUntranslated(drawing.y);
   SetSize(*object, drawing.width, drawing.height);
-  if (object->Has(qxobjRelativeToPage)) AlignOnPage(*object, drawing);
+  if (object->Has(qxobjRelativeToPage) || CountsFromPage(drawing.across)) AlignOnPage(*object, drawing);
+}
+
+void Reading::LogLeftOut(std::u16string_view what, std::u16string_view name) const {
+  constexpr size_t kLongestName = 200;
+  DebugOutput(std::u16string(what).append(u" is not shown: ").append(name.substr(0, kLongestName)));
 }
 
 void Reading::AlignOnPage(TQXTextObj& object, const Drawing& whole, int x, int y) {
-  PageAlignment down = whole.down;
+  DrawingPlace down = whole.down;
   if (!object.Has(qxobjRelativeToPage)) down = {};
-  if (whole.across.IsGiven() || down.IsGiven())
+  const auto isGiven = [](const DrawingPlace& place) { return place.IsAligned() || IsInMargin(place.area); };
+  if (isGiven(whole.across) || isGiven(down))
     alignedDrawings_.push_back({&object, whole.across, down, whole.width, whole.height, x, y});
 }
 
@@ -131,23 +140,21 @@ void Reading::PlaceAlignedDrawings() {
   for (const auto& [object, across, down, width, height, x, y, columns] : alignedDrawings_) {
     const TQXRTFSectionProps* section = object->ParentPar()->CurrentSection();
     const TQXRTFSectionProps& page = section ? *section : *document_.Header();
-    if (across.IsGiven()) {
-      const bool inColumn = across.area == PageAlignment::Column && object->Has(qxobjRelativeToParagraph);
+    if (across.IsAligned() || IsInMargin(across.area)) {
+      const bool inColumn = across.area == DrawingPlace::Column && object->Has(qxobjRelativeToParagraph);
       const int ofCell = inColumn ? WidthOfCellText(*object->ParentPar()) : 0;
-      object->SetMode(object->Mode() - TQXTextObjModes{qxobjPosHRelativeToLeftMargin, qxobjPositionAtRight,
-                                                       qxobjPositionAtCenter});
-      if (ofCell > 0) {
-        object->Include(qxobjPosHRelativeToLeftMargin);
-        object->_SetRelXUntranslated(x + StartOf(across, width, ofCell, 0, 0));
-      } else {
-        const int behind = page.RightMargin() + (inColumn ? OtherColumns(page, columns) : 0);
-        object->_SetRelXUntranslated(x + StartOf(across, width, page.PageWidth(), page.LeftMargin(), behind));
-      }
+      object->SetMode(object->Mode() - TQXTextObjModes{qxobjPosHRelativeToLeftMargin, qxobjPositionInMargin,
+                                                       qxobjPositionAtRight, qxobjPositionAtCenter});
+      if (ofCell > 0) object->Include(qxobjPosHRelativeToLeftMargin);
+      const int behind = page.RightMargin() + (inColumn ? OtherColumns(page, columns) : 0);
+      const Room room =
+          ofCell > 0 ? Room{0, ofCell} : RoomOf(across.area, page.PageWidth(), page.LeftMargin(), behind);
+      object->_SetRelXUntranslated(x + PlaceInRoom(across, room, width));
     }
-    if (down.IsGiven()) {
+    if (down.IsAligned() || IsInMargin(down.area)) {
       object->SetMode(object->Mode() - TQXTextObjModes{qxobjPosVRelativeToTopMargin});
-      object->_SetRelYUntranslated(
-          y + StartOf(down, height, page.PageHeight(), page.TopMargin(), page.BottomMargin()));
+      const Room room = RoomOf(down.area, page.PageHeight(), page.TopMargin(), page.BottomMargin());
+      object->_SetRelYUntranslated(y + PlaceInRoom(down, room, height));
     }
   }
 }
@@ -162,6 +169,10 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
   } else if (tag.Is(qxdoc_prefix_wp, "extent") || (tag.Is(qxdoc_prefix_a, "ext") && drawing.width == 0)) {
     drawing.width = TwipsOfEmu(tag.Long("cx"));
     drawing.height = TwipsOfEmu(tag.Long("cy"));
+  } else if (tag.Is(qxdoc_prefix_wp, "docPr")) {
+    drawing.name = tag.Text("name");
+  } else if (tag.name == "chart") {
+    drawing.isChart = true;
   } else if (tag.Is(qxdoc_prefix_wp, "positionH") || tag.Is(qxdoc_prefix_wp, "positionV")) {
     if (!drawing.simplePosition) ReadDrawingPosition(tag, drawing);
   } else if (tag.Is(qxdoc_prefix_wp, "simplePos") && drawing.simplePosition) {
@@ -203,9 +214,25 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
       drawing.object = &PrintObject(qxobjImage);
       drawing.object->SetSource(source);
     }
-    TQXObject* picture =
-        drawing.object ? nullptr : LoadPicture(relations_.Target(xml_->Relation(tag, "embed")), drawing.cut);
-    if (picture) drawing.object = &PrintPicture(*picture);
+    const std::u16string part = relations_.Target(xml_->Relation(tag, "embed"));
+    if (drawing.object || part.empty() || !LoadsPictures()) return;
+    PictureTone tone;
+    xml_->ForChildren(tag, [&](const Tag& change) {
+      if (!change.Is(qxdoc_prefix_a, "lum")) return;
+      const auto share = [&](std::string_view name) {
+        return std::clamp(change.Number(name).value_or(0) / 100'000.0, -1.0, 1.0);
+      };
+      const double contrast = share("contrast");
+      tone = {contrast < 0 ? 1 + contrast : 1 / std::max(1 - contrast, 0.01), share("bright") / 2};
+    });
+    if (TQXObject* picture = LoadPicture(part, drawing.cut, tone)) {
+      drawing.object = &PrintPicture(*picture);
+    } else if (drawing.modes.Has(qxobjObjectUnderText)) {
+      LogLeftOut(u"A picture", part);
+    } else {
+      drawing.object = &PrintMissingPicture(part);
+      drawing.frame = drawing.object->Frame();
+    }
   } else if (tag.name == "relIds" && !drawing.object && !inDiagram_) {
     const Restored noneInside(inDiagram_, true);  // a diagram could name itself
     ReadPart(relations_.Target(xml_->Relation(tag, "dm")), &Reading::ReadDiagram);
@@ -232,18 +259,17 @@ void SetInset(TQXObject& box, size_t side, std::optional<int> emu) {
 }
 
 void SetOrigin(Drawing& drawing, bool across, std::string_view origin) {
-  if (across && (origin == "column" || origin == "margin")) drawing.modes.Add(qxobjPosHRelativeToLeftMargin);
-  if (across && origin == "outsideMargin") drawing.modes.Add(qxobjPositionInMargin);
-  if (!across && (origin == "page" || origin == "margin")) TieToPage(drawing);
+  if (across && (origin == "column" || origin == "margin" || origin == "character"))
+    drawing.modes.Add(qxobjPosHRelativeToLeftMargin);
+  if (!across && (origin == "page" || origin.ends_with("argin"))) TieToPage(drawing);
   if (!across && origin == "margin") drawing.modes.Add(qxobjPosVRelativeToTopMargin);
 }
 
 void SetAlignment(Drawing& drawing, bool across, std::string_view origin, std::u16string_view side) {
-  PageAlignment& alignment = across ? drawing.across : drawing.down;
-  alignment.area = AreaNamed(origin);
-  alignment.halvesBefore = HalvesBefore(side);
+  DrawingPlace& place = across ? drawing.across : drawing.down;
+  place.area = AreaNamed(origin);
+  place.halvesBefore = HalvesBefore(side);
   if (!across) return;
-  if (side == u"outsideMargin") drawing.modes.Add(qxobjPositionInMargin);
   if (side == u"right") drawing.modes.Add(qxobjPositionAtRight);
   if (side == u"center") drawing.modes.Add(qxobjPositionAtCenter);
 }
@@ -251,10 +277,18 @@ void SetAlignment(Drawing& drawing, bool across, std::string_view origin, std::u
 void Reading::ReadDrawingPosition(const Tag& tag, Drawing& drawing) {
   const bool across = tag.name == "positionH";
   const std::string_view origin = tag.Word("relativeFrom");
+  if (across && origin == "outsideMargin" && origin_.MovesToOuterMargin()) {
+    drawing.modes.Add(qxobjPositionInMargin);
+    return;
+  }
   SetOrigin(drawing, across, origin);
   xml_->ForChildren(tag, [&](const Tag& child) {
     const std::u16string_view text = Trim(xml_->TextOf(child));
-    if (child.name == "posOffset") (across ? drawing.x : drawing.y) = TwipsOfEmu(ParseInteger(text));
+    if (child.name == "posOffset") {
+      const int distance = (across ? drawing.x : drawing.y) = TwipsOfEmu(ParseInteger(text));
+      if (const DrawingPlace::Area area = AreaNamed(origin); IsInMargin(area))
+        (across ? drawing.across : drawing.down) = {.area = area, .distance = distance};
+    }
     if (child.name == "align") SetAlignment(drawing, across, origin, text);
   });
 }
@@ -263,6 +297,10 @@ void Reading::ReadOutline(const Tag& tag, Drawing& drawing) {
   drawing.frame = FrameOfLine(tag.Long("w").value_or(0));
   xml_->ForChildren(tag, [&](const Tag& child) {
     if (child.Is(qxdoc_prefix_a, "noFill")) drawing.frame = {};
+    if (!child.Is(qxdoc_prefix_a, "solidFill")) return;
+    xml_->ForChildren(child, [&](const Tag& colour) {
+      if (ReadColour(colour) == Rgb(255, 255, 255)) drawing.frame = {};  // which cannot be seen
+    });
   });
 }
 
@@ -306,11 +344,13 @@ TQXRTFDataBlock& Reading::AddTextBox() {
 }
 
 // One that stands in many places is loaded once. nullptr when it is missing or of a kind that is not known.
-TQXObject* Reading::LoadPicture(const std::u16string& part, const TQXRect& cut) {
-  if (opt_.noImages || Loads(loIgnoreGraphics)) return nullptr;
+TQXObject* Reading::LoadPicture(const std::u16string& part, const TQXRect& cut, PictureTone tone) {
+  if (!LoadsPictures()) return nullptr;
   std::u16string key = part;
   if (cut != TQXRect{})
     for (const int side : {cut.left, cut.top, cut.right, cut.bottom}) key += u'|' + IntToStr16(side);
+  if (tone != PictureTone{})
+    for (const double value : {tone.gain, tone.lift}) key += u'~' + IntToStr16(Round(value * 1000));
   const auto [known, isNew] = pictures_.try_emplace(key);
   const auto bytes = std::make_shared<TMemoryStream>();
   if (!isNew || !package_.Extract(part, *bytes)) return known->second;
@@ -323,11 +363,20 @@ TQXObject* Reading::LoadPicture(const std::u16string& part, const TQXRect& cut) 
   auto* image = As<TQXOCustomImage>(picture.get());
   if (!image || !image->LoadFromMemory(bytes)) return nullptr;
   if (extension == u"WMF") CountOldMetafile(*image, bytes->Size());
-  if (cut != TQXRect{}) CountCutPicture(*image->Graphic());
+  if (cut != TQXRect{} || tone != PictureTone{}) CountCutPicture(*image->Graphic());
   RefuseTooManyPictures();
   if (const auto left = QXCroppedPicture(*image->Graphic(), {kWholePicture, kWholePicture}, cut))
     image->SetGraphic(&*left);
+  if (const auto toned = QXPictureInTone(*image->Graphic(), tone)) image->SetGraphic(&*toned);
   return known->second = document_.AdoptQXObject(std::move(picture));
+}
+
+// A crossed box of its size stands in for it.
+TQXTextObj& Reading::PrintMissingPicture(std::u16string_view part) {
+  LogLeftOut(u"A picture", part);
+  TQXTextObj& object = PrintObject(qxobjImage);
+  object.SetFrame({qxframeCrossedOut});
+  return object;
 }
 
 TQXTextObj& Reading::PrintPicture(TQXObject& picture) {

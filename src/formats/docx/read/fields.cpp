@@ -2,8 +2,8 @@
 //
 //   begin  instruction  separate  result  end          or   <fldSimple instr="instruction">result</fldSimple>
 //
-// Links, merge fields and the like become a pair of objects around their result. All others become one object
-// that keeps the result in its parameters, as long as that is a few words of plain text.
+// Links, merge fields and results of several words become a pair of objects around the text. All others
+// become one object that keeps the result in its parameters.
 #include <algorithm>
 #include <utility>
 
@@ -12,6 +12,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/basics/field_words.h"
 #include "wordproc/core/basics/hex_data.h"
 #include "wordproc/core/basics/string_builder.h"
 #include "wordproc/core/io/field_results.h"
@@ -72,6 +73,7 @@ void Reading::ReadFieldCharacter(const Tag& tag) {
   if (type == "begin") {
     BeginField({});
     flow_.fields.back().locked = IsLocked(tag);
+    flow_.fields.back().standsAroundResult = tag.IsTrue("result");
     return ReadFormData(tag, flow_.fields.back());
   }
   if (flow_.fields.empty()) return;
@@ -103,6 +105,11 @@ void Reading::ReadFormList(const Tag& list, Field& field) {
     if (tag.Is(qxdoc_prefix_w, "result")) result = tag.Number();
     if (tag.Is(qxdoc_prefix_w, "default")) usual = tag.Number().value_or(0);
     if (tag.Is(qxdoc_prefix_w, "listEntry")) field.entries.push_back(tag.Text("val"));
+    // All of them, behind those that other programs can show.
+    if (tag.Is(qxdoc_prefix_qx, "listEntry")) {
+      if (!std::exchange(field.hasOwnEntries, true)) field.entries.clear();
+      field.entries.push_back(tag.Text("val"));
+    }
   });
   field.chosen = static_cast<size_t>(result.value_or(usual));
 }
@@ -155,7 +162,8 @@ bool Reading::InVisibleLink() const {
 
 void Reading::BeginFieldResult(Field& field, bool hasResult) {
   if (std::exchange(field.inResult, true) || field.inert) return;
-  const std::u16string_view instruction = Trim(field.instruction);
+  field.instruction = CanonicalInstruction(field.instruction);
+  const std::u16string_view instruction = field.instruction;
   if (instruction.empty() || (field.isBand = MakeBand(instruction))) return;
   if (field.locked && IsComputed(instruction)) return;
   field.object = PrintField(instruction, hasResult);
@@ -249,12 +257,13 @@ void Reading::EndField() {
   if (!field.object) return;
   if (!field.object->Has(qxobjUsedPairwise)) {
     const bool taken = TakeResult(field);
+    SetLanguageOfDate(*field.object, language_ != 0 ? language_ : defaultLanguage_);
     if (field.object->NameIs(u"FORMDROPDOWN")) StoreDropDown(*field.object, field.entries);
     if (field.ticked && field.object->IsFORMCHECKBOX()) field.object->SetParams(u"1");
     if (field.chosen < field.entries.size() && field.object->Params().empty())
       field.object->SetParams(field.entries[field.chosen]);
     if (taken) return;
-    field.object->SetObjType(qxobjCustom);
+    MakeFieldAroundResult(*field.object);
   }
   ClosePair(*field.object);
 }
@@ -264,7 +273,7 @@ bool Reading::TakeResult(const Field& field) {
   TQXTextObj& object = *field.object;
   TParagraph& par = *object.ParentPar();
   const int start = field.position + 1, length = par.CharCount() - start;
-  if (&par != at_.par || length > kLongestResult) return false;
+  if (&par != at_.par || length > kLongestResult || field.standsAroundResult) return false;
   std::u16string result;
   for (int pos = start; pos < par.CharCount(); ++pos) {
     const TQXTextObj* inner = par.GetObjectRef(pos);
@@ -272,6 +281,8 @@ bool Reading::TakeResult(const Field& field) {
     if (!inner) result += par.CharItem(pos);
   }
   if (result.empty()) return true;
+  if (habits_.breaksResults && object.ObjType() == qxobjTextObject && BreaksIntoLines(object.Name(), result))
+    return false;
 
   object.ObjType() == qxobjReference ? object.SetSource(result) : object.SetParams(result);
   for (int pos = par.CharCount(); pos-- > start;) {
@@ -310,7 +321,26 @@ void Reading::StartBookmark(int64_t id, std::u16string_view name) {
 }
 
 void Reading::ReadBookmarkEnd(const Tag& tag) {
-  if (const auto open = flow_.bookmarks.extract(tag.Long("id").value_or(0))) ClosePair(*open.mapped());
+  const auto open = flow_.bookmarks.extract(tag.Long("id").value_or(0));
+  if (!open) return;
+  if (HoldsLastTable(*open.mapped()))
+    flow_.bookmarksAroundTable.push_back(open.mapped());
+  else
+    ClosePair(*open.mapped());
+}
+
+// Whether it began before the table behind which reading stands. It then ends with the next paragraph's
+// start.
+bool Reading::HoldsLastTable(const TQXTextObj& opening) const {
+  if (at_.par || at_.table) return false;
+  const TParagraph* table = at_.cell ? at_.cell->LastChild() : flow_.block->LastPar();
+  const TParagraph* around = opening.ParentPar();
+  while (around && around != table) around = around->ParentPar();
+  return table && table->IsTable() && !around;
+}
+
+void Reading::CloseBookmarksAroundTable() {
+  for (TQXTextObj* opening : std::exchange(flow_.bookmarksAroundTable, {})) ClosePair(*opening);
 }
 
 // ---- Footnotes, and endnotes, which become ones. Their texts are read when all references are known.

@@ -94,7 +94,7 @@ void Reading::PlaceParts(Drawing& whole) {
     const int alignment = par.AGetDefInherited(attr::Alignment, 0);
     place.modes = {qxobjRelativeToParagraph, qxobjPosHRelativeToLeftMargin};
     place.x = TextEdgesOf(par).left;
-    if (alignment == kCentred || alignment == kAtEnd) place.across = {PageAlignment::Column, alignment};
+    if (alignment == kCentred || alignment == kAtEnd) place.across = {DrawingPlace::Column, alignment};
   }
   for (TQXTextObj* part : whole.parts) {
     const int x = part->RelXUntranslated(), y = part->RelYUntranslated();

@@ -53,11 +53,8 @@ void Reading::ReadNumbering(const Tag& root) {
 void Reading::ReadListDefinition(const Tag& tag) {
   ListDefinition& list = listDefinitions_[tag.Number("abstractNumId").value_or(0)];
   xml_->ForChildren(tag, [&](const Tag& child) {
-    if (child.kind == qxdocx_multiLevelType)
-      list.multilevel |= FoldAscii(child.Word()).ends_with("multilevel");
     const int level = child.Number("ilvl").value_or(0);
     if (child.kind != qxdocx_lvl || !IsListLevel(level)) return;
-    list.multilevel |= level > 0;
     list.levels[level] = std::make_unique<TQXTextStyle>(&props_);
     ReadListLevel(child, *list.levels[level]);
   });
@@ -112,7 +109,6 @@ const ListDefinition& Reading::ListOf(ListInstance& instance) {
   ListDefinition& common = listDefinitions_[instance.definition];
   ListDefinition& list = instance.variant ? *instance.variant : common;
   if (list.added) return list;
-  list.multilevel = common.multilevel;
   for (int level = 0; level < kOutlineLevels; ++level)
     if (!list.levels[level] && common.levels[level])
       list.levels[level] = common.levels[level]->CreateStyleCopy();
@@ -122,22 +118,15 @@ const ListDefinition& Reading::ListOf(ListInstance& instance) {
 
 void Reading::AddNumberStyles(ListDefinition& list, int definition) {
   list.added = true;
-  int group = 0;
-  if (list.multilevel) {
-    // The search for an unused group passes every style, so only the first list asks for it.
-    group = definitionOfGroup_.empty() ? props_.NewOutlineGroup() : props_.NumStyleGroup() + 1;
-    props_.SetNumStyleGroup(group);
-    definitionOfGroup_[group] = definition;
-  }
+  // The search for an unused group passes every style, so only the first list asks for it.
+  const int group = definitionOfGroup_.empty() ? props_.NewOutlineGroup() : props_.NumStyleGroup() + 1;
+  props_.SetNumStyleGroup(group);
+  definitionOfGroup_[group] = definition;
   for (int level = 0; level < kOutlineLevels; ++level) {
     if (!list.levels[level]) continue;
     CountPiece();
     TQXRTFNumberingStyle* style = list.styles[level] = props_.NumberStyles().Add();
     style->SetTextStyle(list.levels[level].get());
-    if (group == 0) {
-      definitionOfSimpleList_[style] = definition;
-      continue;
-    }
     style->SetGroup(group);
     style->SetLevelInGroup(level + 1);
     style->TextStyle().ASet(attr::NumberLevel, level + 1);
@@ -162,7 +151,7 @@ void Reading::ApplyNumbering(TQXTextStyle& target, const ParagraphExtras& extras
   if (!style && level > 0) style = list.styles[level - 1];
   if (!style) return;
   target.ASet(attr::NumberStyle, style->Number());
-  if (list.multilevel) target.ASet(attr::NumberLevel, style->LevelInGroup());
+  target.ASet(attr::NumberLevel, style->LevelInGroup());
 }
 
 int Reading::NextListNumber(int definition, int level, const NumberingInfo& numbering,
@@ -188,9 +177,9 @@ std::optional<int> Reading::TakeRestart(std::optional<int> listNumber, int level
   return std::exchange(instance->second.restarts[level], std::nullopt);
 }
 
-// Here every list counts by itself, while the formatter has one counter for each level, and one for all lists
-// of a single level. An item that follows those of another list is therefore told its number. So is one with
-// the number 0, which the formatter takes from no list.
+// Instances of a list count on together, also one that changes a level and so is a list of its own for the
+// formatter. Where that would count otherwise, the item is told its number, as is the first of a list that
+// starts anew, or with 0.
 void Reading::CountListItem(TParagraph& par, std::optional<int> listNumber) {
   if (listDefinitions_.empty()) return;
   const NumberingInfo numbering = par.GetNumberStyleEx();
@@ -198,17 +187,6 @@ void Reading::CountListItem(TParagraph& par, std::optional<int> listNumber) {
   const int mode = AGetDef(numbering.style, attr::NumberMode, 0);
   if (mode == 0) {
     if (numbering.style) TakeIndentsOf(*numbering.style, par);
-    if (document_.Has(qxfAutoRestartSimpleNumbering)) lastList_ = nullptr;
-    return;
-  }
-  const bool goesOn = std::exchange(lastList_, numbering.element) == numbering.element;
-  if (const auto simple = definitionOfSimpleList_.find(numbering.element);
-      simple != definitionOfSimpleList_.end()) {
-    if (mode == kDocxBulletMode) return;
-    const bool isFirst = listCounts_.empty();
-    const std::optional<int> restart = TakeRestart(listNumber, 0);
-    const int number = NextListNumber(simple->second, 0, numbering, restart);
-    if (restart || (isFirst ? number != 1 : !goesOn)) par.ASet(attr::NumberStart, number);
     return;
   }
   if (group == 0 || !IsListLevel(level)) return;
@@ -217,11 +195,13 @@ void Reading::CountListItem(TParagraph& par, std::optional<int> listNumber) {
   const auto known = definitionOfGroup_.find(group);  // none for a list that the document had before
   const int definition = known != definitionOfGroup_.end() ? known->second : -group;
   const int number = NextListNumber(definition, level, numbering, restart);
-  const int before = std::exchange(lastGroupAtLevel_[level], group);
-  for (int deeper = level + 1; deeper < kOutlineLevels; ++deeper)
-    if (lastGroupAtLevel_[deeper] != 0 && lastGroupAtLevel_[deeper] != group) lastGroupAtLevel_[deeper] = -1;
-  if (mode != kDocxBulletMode && (restart || number == 0 || (before != 0 && before != group)))
-    par.ASet(attr::NumberStart, number);
+  OutlineCounters counters = formatterCounts_;
+  if (counters.Count(props_.NumberStyles(), numbering, std::nullopt) != number) {
+    counters = formatterCounts_;
+    counters.Count(props_.NumberStyles(), numbering, number);
+    if (mode != kDocxBulletMode) par.ASet(attr::NumberStart, number);
+  }
+  formatterCounts_ = std::move(counters);
 }
 
 }  // namespace vexa::docx

@@ -62,10 +62,9 @@ bool IsOff(std::string_view value) {
 }
 
 // "#4f81bd [3204]"
-Colour ColourOfShape(const Tag& tag) {
-  const std::string_view colour = tag.Word("fillcolor");
-  return IsOff(tag.Word("filled")) ? kNoColour
-                                   : QXStringToColor(colour.substr(0, colour.find(' ')), kNoColour);
+Colour ColourOfShape(const Tag& tag, std::string_view attribute) {
+  const std::string_view colour = tag.Word(attribute);
+  return QXStringToColor(colour.substr(0, colour.find(' ')), kNoColour);
 }
 
 void ReadPlace(std::string_view style, Drawing& drawing) {
@@ -96,21 +95,26 @@ Drawing DrawingOf(const Tag& shape) {
   Drawing drawing;
   drawing.width = LengthInStyle(style, "width");
   drawing.height = LengthInStyle(style, "height");
-  drawing.fill = ColourOfShape(shape);
+  if (!IsOff(shape.Word("filled"))) drawing.fill = ColourOfShape(shape, "fillcolor");
   const int line = QXDOCXLength(shape.Word("strokeweight")).value_or(15);
-  if (!IsOff(shape.Word("stroked"))) drawing.outline = FrameOfLine(QXTwipsToEMU(line));
+  if (!IsOff(shape.Word("stroked")) && ColourOfShape(shape, "strokecolor") != Rgb(255, 255, 255))
+    drawing.outline = FrameOfLine(QXTwipsToEMU(line));
   if (ValueInStyle(style, "position") == "absolute") ReadPlace(style, drawing);
   return drawing;
 }
 
 // Of the whole: "0.25", "25%", or "16384f" in units of 1/65536.
-int CutOf(const Tag& picture, std::string_view side) {
-  const std::string_view text = Trim(picture.Word(side));
-  double share = 0;
+double ShareOf(const Tag& picture, std::string_view name, double usual = 0) {
+  const std::string_view text = Trim(picture.Word(name));
+  double share = usual;
   std::from_chars(text.data(), text.data() + text.size(), share);
   if (text.ends_with('f')) share /= 65536;
   if (text.ends_with('%')) share /= 100;
-  return Round(std::clamp(share, 0.0, 1.0) * kWholePicture);
+  return share;
+}
+
+int CutOf(const Tag& picture, std::string_view side) {
+  return Round(std::clamp(ShareOf(picture, side), 0.0, 1.0) * kWholePicture);
 }
 
 // The width of a line of text.
@@ -176,16 +180,17 @@ void Reading::ReadOldGroup(const Tag& tag) {
 
 void Reading::ReadOldPicture(const Tag& tag) {
   const std::u16string part = relations_.Target(xml_->Relation(tag, "id"));
-  if (part.empty() || opt_.noImages || Loads(loIgnoreGraphics) || (drawing_ && drawing_->object)) return;
+  if (part.empty() || !LoadsPictures() || (drawing_ && drawing_->object)) return;
   const TQXRect cut{CutOf(tag, "cropleft"), CutOf(tag, "croptop"), CutOf(tag, "cropright"),
                     CutOf(tag, "cropbottom")};
-  TQXObject* picture = LoadPicture(part, cut);
-  TQXTextObj& object = picture ? PrintPicture(*picture) : PrintObject(qxobjImage);
-  const TQXTextObjFrames frame = picture ? TQXTextObjFrames{} : TQXTextObjFrames{qxframeCrossedOut};
-  object.SetFrame(frame);
+  constexpr double kLargestGain = 100;
+  const PictureTone tone{std::clamp(ShareOf(tag, "gain", 1), 0.0, kLargestGain),
+                         std::clamp(ShareOf(tag, "blacklevel"), -1.0, 1.0)};
+  TQXObject* picture = LoadPicture(part, cut, tone);
+  TQXTextObj& object = picture ? PrintPicture(*picture) : PrintMissingPicture(part);
   if (!drawing_) return;
   drawing_->object = &object;
-  drawing_->frame = frame;
+  drawing_->frame = object.Frame();
 }
 
 void Reading::ReadOldTextBox(const Tag& tag) {

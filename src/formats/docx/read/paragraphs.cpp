@@ -19,20 +19,6 @@ bool IsPlainCharacter(char16_t c) {
   return c < kFirstEmojiPart && c != kSoftHyphen && (c >= u' ' || c == u'\t');
 }
 
-// Bookmarks and the marks of fields.
-bool TakesNoRoom(const TQXTextObj* object) {
-  return object && (object->Has(qxobjUsedPairwise) || object->ObjType() == qxobjBookmark);
-}
-
-// The end of the paragraph left aside.
-bool IsHidden(const TParagraph& par) {
-  for (int pos = 0; pos < par.CharCount(); ++pos) {
-    const TQXCharAttr look = par.RTFProps()->Attributes().GetCharAttr(par.CharAttr(pos));
-    if (!look.StylesOn().Has(afsHidden) && !TakesNoRoom(par.GetObjectRef(pos))) return false;
-  }
-  return true;
-}
-
 bool CanTakeBreak(const TParagraph& par) {
   return !ShowsAnything(par) && !par.Has(paprNewPage) && par.PrevPar();
 }
@@ -73,7 +59,7 @@ TParagraph& Reading::AppendParagraph(TParagraph* parent, TQXParagraphType type) 
 
 void Reading::ReadParagraph(const Tag& tag) {
   if (tag.IsTrue("between")) return;
-  if (tag.closed && origin_.EndsTablesWithParagraph()) {
+  if (tag.closed && !habits_.endsTextsWithParagraph) {
     const TParagraph* last = at_.cell ? at_.cell->LastChild() : flow_.block->LastPar();
     if (last && last->IsTable()) return;
   }
@@ -99,9 +85,10 @@ void Reading::ReadParagraph(const Tag& tag) {
 void Reading::StartParagraph() {
   at_.par = std::exchange(at_.cellIsFresh, false) ? at_.cell : &AppendParagraph(at_.cell);
   at_.par->SetStyleNr(defaultStyle_);
-  at_.par->Put(paprRightToLeft, StyleRunsRightToLeft(*at_.par));
+  at_.par->Put(paprRightToLeft, HaveStylesOf(*at_.par, rightToLeftOfStyle_));
   reader_.lastWasHyphen_ = false;
   TakeBreaks(*at_.par);
+  CloseBookmarksAroundTable();
   for (const auto& [id, name] : std::exchange(flow_.waitingBookmarks, {})) StartBookmark(id, name);
 }
 
@@ -117,7 +104,7 @@ void Reading::ReadOwnProperties(const Tag& tag) {
   ReadParagraphProperties(tag, par, extras);
   ApplyTabChanges(par, std::exchange(extras.tabs, {}));
   ApplyNumbering(par, extras);
-  par.Put(paprRightToLeft, extras.rightToLeft.value_or(StyleRunsRightToLeft(par)));
+  par.Put(paprRightToLeft, extras.rightToLeft.value_or(HaveStylesOf(par, rightToLeftOfStyle_)));
   if (extras.newPage.value_or(false) && !opt_.noPageBreaks) par.SetIsNewPage(true);
 }
 
@@ -130,22 +117,19 @@ void Reading::FinishParagraph() {
   const bool follows =
       par.ParentPar() ? par.ParentPar() == at_.cell : par.PrevPar() && &par != section_.start;
   const bool behindTable =  // which something must end
-      !origin_.EndsTablesWithParagraph() && par.PrevPar() && par.PrevPar()->IsTable();
+      habits_.endsTextsWithParagraph && par.PrevPar() && par.PrevPar()->IsTable();
   if (par.IsEmpty() && follows && (deleted || (endsSection && !par.ParentPar() && !behindTable))) {
     par.UnlinkParagraph();
     return;
   }
 
-  if (const int last = par.CharCount() - 1; !origin_.EndsLineWithLastBreak() && par.CharAtIs(last, u'\n'))
-    par.Append(u"\n", par.CharAttr(last));
   for (const auto& [code, value] : at_.extras.names)
     code == 0 ? par.SetName(value) : par.ASetStringProp(code, value);
   if (par.ParagraphType() != qxIsSTDPar) return;
-  if (origin_.HidesParagraphsByTheirEnd() && at_.extras.mark.StylesOn().Has(afsHidden) &&
-      !par.Has(paprIsTable) && !par.Has(paprNewPage) && !par.Has(paprNewColumn) && IsHidden(par))
-    par.Include(paprHidden);
-  if (!at_.cell) ApplyDefaults(par);
-  if (takesLargerSpace_) DropWebSpaces(par);
+  if (at_.takesDefaults) ApplyDefaults(par);
+  if (at_.extras.noSpaceWithinStyle.value_or(HaveStylesOf(par, noSpaceWithinStyle_)))
+    par.ASet(kNoSpaceWithinStyle, 1);
+  if (habits_.takesLargerSpace) DropWebSpaces(par);
   CountListItem(par, at_.extras.listNumber);
   par.SetLoadedCharAttr(props_.Attributes().GetIndex(InColourOfBox(at_.extras.mark, &par)));
   GiveBookmarksTheLookAround(par);
@@ -161,6 +145,7 @@ void Reading::ReadRun(const Tag& tag) {
   const Restored outerMark(markWithoutSign_, static_cast<TQXTextObj*>(nullptr));
   xml_->ForChildren(tag, [this](const Tag& child) {
     if (child.kind != qxdocx_rPr) return ReadElement(child);
+    language_ = 0;
     look_ = RunDefaults();
     ReadRunProperties(child, look_);
     look_ = InColourOfBox(look_, at_.par);
@@ -265,7 +250,9 @@ void Reading::ClosePair(TQXTextObj& opening) {
   TParagraph* last = at_.par ? nullptr : flow_.block->LastPar()->LastInnerChild();
   if (last && last->IsTable()) last = opening.ParentPar();
   if (last) at_.par = last;
-  PrintObject(opening.ObjType(), opening.Name(), {}, ObjectHalf::Closing).SetTag(opening.NewTag());
+  TQXTextObj& closing = PrintObject(opening.ObjType(), opening.Name(), {}, ObjectHalf::Closing);
+  closing.SetTag(opening.NewTag());
+  if (opening.ObjType() == qxobjCustom) closing.SetCParam(opening.CParam());
   if (last) at_.par = nullptr;
 }
 

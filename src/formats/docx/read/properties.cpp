@@ -3,6 +3,7 @@
 
 #include "formats/docx/read/reading.h"
 #include "platform/runtime/numbers.h"
+#include "platform/text/languages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/interfaces/attr_interface.h"
@@ -131,7 +132,8 @@ void Reading::ReadParagraphProperty(const Tag& tag, TQXTextStyle& target, Paragr
       if (at_.par == &target && (tag.Number("insetLeft") || tag.Number("insetRight")))
         at_.par->Include(paprReadFromHTML);
       return ReadIndents(tag, target);
-    case qxdocx_spacing: return ReadSpacing(tag, target, takesLargerSpace_ ? &extras.webSpaces : nullptr);
+    case qxdocx_spacing:
+      return ReadSpacing(tag, target, habits_.takesLargerSpace ? &extras.webSpaces : nullptr);
     case qxdocx_jc:
       return SetIfGiven(target, attr::Alignment, QXDOCXIndexOf(QXDOCXAlignments, AsLeftOrRight(tag.Word())));
     case qxdocx_textAlignment:
@@ -147,9 +149,10 @@ void Reading::ReadParagraphProperty(const Tag& tag, TQXTextStyle& target, Paragr
     case qxdocx_shd:
       // The first paragraph of a cell of ours is the cell, whose own colour it must not take away.
       if (&target != at_.cell || !origin_.StatesTablesAsTheyAre() || target.AGetDef(attr::FGColor, 0) == 0)
-        ReadShading(tag, target);
+        ReadShading(tag, target, origin_);
       return;
     case qxdocx_bidi: extras.rightToLeft = tag.IsOn(); return;
+    case qxdocx_contextualSpacing: extras.noSpaceWithinStyle = tag.IsOn(); return;
     case qxdocx_pageBreakBefore: extras.newPage = tag.IsOn(); return;
     case qxdocx_rPr: ReadRunProperties(tag, extras.mark, &extras.deleted); return;
     case qxdocx_tabs:
@@ -181,7 +184,8 @@ ComplexScriptLook Reading::ReadRunProperties(const Tag& parent, TQXCharAttr& loo
   bool isComplex = false;
   xml_->ForChildren(parent, [&](const Tag& tag) {
     if (tag.kind == qxdocx_szCs) complex.size = FontSizeOf(tag);
-    if (tag.kind == qxdocx_rFonts) complex.font = tag.Text("cs");
+    if (tag.kind == qxdocx_rFonts && (complex.font = ThemeFont(tag.Word("cstheme"))).empty())
+      complex.font = tag.Text("cs");
     if (tag.Is(qxdoc_prefix_w, "rtl") || tag.Is(qxdoc_prefix_w, "cs")) isComplex = tag.IsOn();
     if (tag.kind == qxdocx_rStyle) style = tag.Text();
     if (deleted) *deleted |= IsDeletion(tag);
@@ -235,6 +239,9 @@ void Reading::ReadRunProperty(const Tag& tag, TQXCharAttr& look) {
     case qxdocx_sz:
       if (const auto size = FontSizeOf(tag); size && ReadsFontSizes()) look.Set(attr::CharFontSize, *size);
       return;
+    case qxdocx_lang:
+      (&look == &defaultAttr_ ? defaultLanguage_ : language_) = LanguageNumber(tag.Text());
+      return;
     case qxdocx_w:
       return look.Set(attr::CharWidth, std::clamp(tag.Number().value_or(100), 1, kDocxWidestScale));
     case qxdocx_color: {
@@ -246,8 +253,9 @@ void Reading::ReadRunProperty(const Tag& tag, TQXCharAttr& look) {
       return setBackground(named != kNoColour ? named : ColourOf(tag, "val"));
     }
     case qxdocx_shd:
-      // Highlighting lies over it.
-      if (const Colour fill = ColourOf(tag, "fill"); fill != kNoColour && look.Value(attr::CharBGColor) == 0)
+      // Highlighting lies over it. None takes that of the style back.
+      if (const Colour fill = ColourOf(tag, "fill");
+          look.Value(attr::CharBGColor) == 0 && (fill != kNoColour || tag.Word() == "clear"))
         setBackground(fill);
       return;
     case qxdocx_b: return Decide(look, afsBold, tag.IsOn());
@@ -268,7 +276,9 @@ void Reading::ReadRunProperty(const Tag& tag, TQXCharAttr& look) {
 
 void Reading::ReadFonts(const Tag& tag, TQXCharAttr& look) {
   namesThemeFont_ |= tag.Raw("asciiTheme").has_value();
-  std::u16string name = tag.Text("ascii");
+  std::u16string name = ThemeFont(tag.Word("asciiTheme"));
+  if (name.empty()) name = ThemeFont(tag.Word("hAnsiTheme"));
+  if (name.empty()) name = tag.Text("ascii");
   if (name.empty()) name = tag.Text("hAnsi");
   // The font of complex scripts is better than none, but not than that of a style or a theme.
   if (name.empty() && flow_.block && !tag.Raw("asciiTheme") && !defaultAttr_.Has(attr::CharFont) &&

@@ -9,8 +9,6 @@
 #include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
-#include "wordproc/core/document/page_furnishing.h"
-#include "wordproc/core/paragraph/neighbours.h"
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/section_props.h"
 
@@ -31,12 +29,12 @@ Reading::Reading(TQXDOCXReader& reader, TMemoryStream& package)
       props_(reader.RTFProps()),
       package_(package),
       origin_(package_.WrittenByUs()),
+      habits_(origin_.HabitsOfTexts()),
       ownPieces_(MostPiecesOf(package.Size())),
       piecesLeft_(reader.piecesLeft_ ? *reader.piecesLeft_ : ownPieces_),
       ownPictureWork_(MostPictureWorkOf(package.Size())),
       pictureWorkLeft_(reader.pictureWorkLeft_ ? *reader.pictureWorkLeft_ : ownPictureWork_),
-      defaultParAttr_(&props_),
-      takesLargerSpace_(origin_.TakesLargerSpace()) {
+      defaultParAttr_(&props_) {
   section_.props = reader.load.currentSectionProps ? reader.load.currentSectionProps : document_.Header();
 }
 
@@ -48,7 +46,7 @@ void Reading::Run() {
   const std::u16string endnotes = relations_.endnotes;
   theme_ = relations_.theme;
 
-  if (!reader_.load.bodyOnly) document_.state.linksHaveOwnLook = origin_.StatesLookOfLinks();
+  if (!reader_.load.bodyOnly) document_.state.linksHaveOwnLook = habits_.statesLookOfLinks;
   ReadPart(parts[qxdocx_SettingsXML], &Reading::ReadSettings);
   ReadPart(parts[qxdocx_NumberingXML], &Reading::ReadNumbering);
   ReadPart(styles.empty() ? package_.PartOf(qxdocx_StylesXML) : styles, &Reading::ReadStyles);
@@ -112,7 +110,7 @@ void Reading::ReadSettings(const Tag& root) {
         if (setting.Word("name") == "compatibilityMode")
           alignsTextOfTables_ = setting.Number().value_or(0) < kModeWithTablesInMargins;
         if (setting.Is(qxdoc_prefix_w, "doNotUseHTMLParagraphAutoSpacing"))
-          takesLargerSpace_ = origin_.TakesLargerSpace() && !setting.IsOn();
+          habits_.takesLargerSpace = origin_.HabitsOfTexts().takesLargerSpace && !setting.IsOn();
       });
     if (tag.kind != qxdocx_defaultTabStop || OnlyBody() || Loads(loIgnoreDefaultTabstop)) return;
     if (const int width = tag.Twips("val").value_or(0); width > 0)
@@ -125,11 +123,11 @@ void Reading::ReadHeaders() {
     if (!part.empty()) {
       relations_ = package_.RelationsOf(part);
       flow_.block = block;
+      const Restored room(habits_.leavesRoomForEmptyHeaders,
+                          habits_.leavesRoomForEmptyHeaders && !fixedMargins);
       ReadPart(part, &Reading::ReadHeader);
     }
-    TParagraph& first = *block->FirstPar();
-    if (!part.empty() && !fixedMargins && block->Empty() && origin_.LeavesRoomForEmptyHeaders())
-      first.ASetAdd(attr::ParFlags, kTakesRoomWhenEmpty);
+    block->FirstPar();
   }
 }
 
@@ -158,8 +156,8 @@ void Reading::ReadBlock(const Tag& parent, TQXRTFDataBlock& block) {
   // A break at the very end still makes its page, and there is always a paragraph to stand in.
   if (!block.LastPar() || flow_.newPage) StartParagraph();
   if (at_.par) FinishParagraph();
-  if (origin_.DrawsLinesOnce()) ShareLines(block._FirstPar());
-  if (takesLargerSpace_) ShareSpaces(block._FirstPar());
+  CloseBookmarksAroundTable();
+  AdoptText(block, habits_);
   flow_ = std::move(outerFlow);
   at_ = std::move(outerPlace);
 }
@@ -225,7 +223,8 @@ void Reading::ReadOtherElement(const Tag& tag) {
   if (tag.Is(qxdoc_prefix_w, "endnoteRef")) return void(PrintObject(qxobjTextObject, u"SYMBOL", u"FOOTNR"));
   if (tag.Is(qxdoc_prefix_w, "ptab")) return PrintText(u"\t");
   if (tag.Is(qxdoc_prefix_w, "hyperlink")) return ReadLink(tag);
-  if (tag.Is(qxdoc_prefix_m, "t") || tag.Is(qxdoc_prefix_a, "t")) return PrintText(xml_->TextOf(tag));
+  if (tag.prefix == qxdoc_prefix_m) return ReadFormula(tag);
+  if (tag.Is(qxdoc_prefix_a, "t")) return PrintText(xml_->TextOf(tag));
   if (tag.Is(qxdoc_prefix_a, "p")) return ReadParagraph(tag);
   if (tag.Is(qxdoc_prefix_mc, "AlternateContent")) return ReadAlternatives(tag);
   if (tag.Is(qxdoc_prefix_wp, "inline") || tag.Is(qxdoc_prefix_wp, "anchor")) return ReadDrawing(tag);

@@ -14,7 +14,9 @@
 #include "formats/docx/read/scanner.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"
-#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/outline_counters.h"
+#include "wordproc/core/textobjects/drawing_place.h"
+#include "wordproc/objects/cropping.h"
 
 namespace vexa::docx {
 
@@ -37,13 +39,16 @@ struct WebSpaces {
 struct ParagraphExtras {
   std::vector<TabChange> tabs;
   std::optional<int> listNumber, listLevel;
-  std::optional<bool> newPage, rightToLeft;
+  std::optional<bool> newPage, rightToLeft, noSpaceWithinStyle;
   WebSpaces webSpaces;
   std::vector<std::pair<uint8_t, std::u16string>> names;  // by QXDOCXNameKey::code; from its bookmarks
   TQXCharAttr mark;                                       // the look of the paragraph's end
   bool endsSection = false;
   bool deleted = false;  // its end, by a change that is tracked
 };
+
+// Whether a style has a property, where it says so or not.
+using StylesThatSay = std::unordered_map<const TQXTextStyle*, bool>;
 
 // Arabic, Hebrew and the like have a size and a font of their own.
 struct ComplexScriptLook {
@@ -54,7 +59,6 @@ struct ComplexScriptLook {
 // An abstractNum. The document gets its number styles when the first paragraph uses it.
 struct ListDefinition {
   std::array<std::unique_ptr<TQXTextStyle>, kOutlineLevels> levels;
-  bool multilevel = false;
   OutlineLevels styles{};
   bool added = false;
 };
@@ -71,9 +75,11 @@ struct Field {
   bool inResult = false;
   bool inert = false;  // it stands in the instruction of another field
   bool isBand = false;
+  bool standsAroundResult = false;
   bool ticked = false;                  // a check box
   std::vector<std::u16string> entries;  // of a list to choose from
   size_t chosen = 0;
+  bool hasOwnEntries = false;
   bool locked = false;  // it keeps the date or number that it shows
   TQXTextObj* object = nullptr;
   int position = 0;  // of the object in its paragraph
@@ -85,9 +91,10 @@ struct Flow {
   std::vector<Field> fields = {};                                         // the open ones, innermost last
   std::unordered_map<int64_t, TQXTextObj*> bookmarks = {};                // the open ones
   std::vector<std::pair<int64_t, std::u16string>> waitingBookmarks = {};  // met between paragraphs
-  bool newPage = false, newColumn = false;                                // for the next paragraph or text
-  int openLinks = 0;                                                      // of those that are elements
-  int textColour = 0;                                                     // that a text box gives
+  std::vector<TQXTextObj*> bookmarksAroundTable = {};  // that end with the start of the next paragraph
+  bool newPage = false, newColumn = false;             // for the next paragraph or text
+  int openLinks = 0;                                   // of those that are elements
+  int textColour = 0;                                  // that a text box gives
 };
 
 // Where parts meet, the later one counts.
@@ -109,6 +116,7 @@ struct TableStyle {
   GroundsOfParts grounds;
   std::optional<int> rowsOfBand;
   std::u16string basedOn;
+  bool formatsParagraphs = false;
 };
 
 struct CharacterStyle {
@@ -135,8 +143,9 @@ struct TableInMaking {
   bool inRow = false;
   bool inHeader = false;  // the open row asks to be repeated
   int statedWidth = 0;
-  bool fitsText = true;   // its columns are as wide as their text wants
-  std::vector<int> grid;  // the widths of its columns
+  bool fitsText = true;            // its columns are as wide as their text wants
+  bool formatsParagraphs = false;  // by its style, in place of the defaults
+  std::vector<int> grid;           // the widths of its columns
   TableParts parts = {true, true, true, true, false, true, false};  // that look as its style says
   size_t column = 0;                                                // where the next cell begins
   std::vector<CellInGrid> cells;
@@ -150,6 +159,7 @@ struct Place {
   TableInMaking* table = nullptr;  // outside its cells
   TParagraph* cell = nullptr;
   bool cellIsFresh = false;   // the first paragraph of a cell is the cell itself
+  bool takesDefaults = true;  // of paragraphs
   TParagraph* par = nullptr;  // the open paragraph
   ParagraphExtras extras = {};
   bool hasRun = false;
@@ -167,14 +177,6 @@ struct Section {
   std::map<std::pair<TQXPagePropertyKind, TQXPagePropertyRange>, std::u16string> headers = {};
 };
 
-// Where a drawing stands on its page when it is not at a distance: how many halves of the free room lie
-// before it, or which share of the whole room. The outer areas are the margins at the start and at the end.
-struct PageAlignment {
-  enum Area : uint8_t { WholePage, BetweenMargins, StartMargin, EndMargin, Column } area = WholePage;
-  std::optional<int> halvesBefore = {}, thousandthsBefore = {};
-  bool IsGiven() const { return halvesBefore || thousandthsBefore; }
-};
-
 struct Columns {
   int count = 1, gap = 0;  // twips
 };
@@ -182,7 +184,7 @@ struct Columns {
 // The size and margins of a page are known only at the end.
 struct AlignedDrawing {
   TQXTextObj* object;
-  PageAlignment across, down;
+  DrawingPlace across, down;
   int width, height;     // of the whole that is aligned
   int x, y;              // of the object in it
   Columns columns = {};  // of its section
@@ -207,13 +209,15 @@ struct Drawing {
   TTextObjWrap wrap = qxwrAutomatic;
   int x = 0, y = 0, width = 0, height = 0;
   bool simplePosition = false;
-  PageAlignment across = {}, down = {};
-  Colour fill = kNoColour;        // of a text box
-  bool saysFill = false;          // itself, and not its style
-  int textColour = 0;             // where its text and the styles of that name none
-  int shape = 0;                  // of the line that a text box draws itself
-  TQXTextObjFrames outline = {};  // of an old-style shape, should it hold text
-  TQXRect cut = {};               // from the sides of a picture, in kWholePicture
+  DrawingPlace across = {}, down = {};  // with a distance only from an outer margin; else that is x or y
+  Colour fill = kNoColour;              // of a text box
+  bool saysFill = false;                // itself, and not its style
+  int textColour = 0;                   // where its text and the styles of that name none
+  int shape = 0;                        // of the line that a text box draws itself
+  TQXTextObjFrames outline = {};        // of an old-style shape, should it hold text
+  TQXRect cut = {};                     // from the sides of a picture, in kWholePicture
+  std::u16string name = {};
+  bool isChart = false;
   TQXTextObj* object = nullptr;
 
   const Drawing* whole = nullptr;        // the group that this is part of
@@ -274,7 +278,6 @@ class Reading {
   void ReadCharacterStyle(const Tag& style);
   void LinkStyles(std::vector<StyleEntry>& entries);
   void ApplyDefaults(TParagraph& par) const;
-  bool StyleRunsRightToLeft(const TParagraph& par) const;
   bool HasWebSpace(const TParagraph& par, std::optional<bool> WebSpaces::*side) const;
   void DropWebSpaces(TParagraph& par) const;
   TQXCharAttr RunDefaults() const;
@@ -348,6 +351,8 @@ class Reading {
   bool TakeParagraphName(std::u16string_view bookmark);
   void StartBookmark(int64_t id, std::u16string_view name);
   void ReadBookmarkEnd(const Tag& tag);
+  bool HoldsLastTable(const TQXTextObj& opening) const;
+  void CloseBookmarksAroundTable();
   void ReadNoteReference(const Tag& tag, Notes& notes);
 
   // ---- Tables (tables.cpp)
@@ -366,7 +371,14 @@ class Reading {
   void ReadTableStyle(const Tag& style);
   void ReadGroundOfPart(const Tag& parent, GroundOfPart& part);
   void ReadTableLook(const Tag& tag, TQXTextStyle& target);
+  bool FormatsParagraphs(const std::u16string& tableStyle) const;
   void TakeTableStyle(TParagraph& table, std::u16string id, const TableInMaking& making) const;
+
+  // ---- Formulas (formulas.cpp)
+  void ReadFormula(const Tag& tag);
+  void ReadFormulaPart(const Tag& tag, std::optional<TOneWrtStyle> level);
+  void ReadOperand(const Tag& tag);
+  void ReadBrackets(const Tag& tag);
 
   // ---- Pictures and text boxes (drawings.cpp)
   void ReadDrawing(const Tag& tag);
@@ -385,11 +397,17 @@ class Reading {
   void ReadDiagram(const Tag& root) { ReadBlock(root, AddTextBox()); }
   TQXRTFDataBlock& AddTextBox();
   void ReadPictureFill(const Tag& tag, Drawing& drawing);
-  TQXObject* LoadPicture(const std::u16string& part, const TQXRect& cut);
+  TQXObject* LoadPicture(const std::u16string& part, const TQXRect& cut, PictureTone tone = {});
   TQXTextObj& PrintPicture(TQXObject& picture);
+  TQXTextObj& PrintMissingPicture(std::u16string_view part);
+  void LogLeftOut(std::u16string_view what, std::u16string_view name) const;
+  bool LoadsPictures() const { return !opt_.noImages && !Loads(loIgnoreGraphics); }
 
-  // ---- Colours of text boxes (theme_colours.cpp)
+  // ---- Fonts of the theme, and colours of text boxes (theme.cpp)
   void ReadTheme(const Tag& root);
+  void ReadThemeFonts(const Tag& scheme);
+  void LoadTheme();
+  std::u16string ThemeFont(std::string_view name);
   Colour ReadColour(const Tag& tag);
   void ReadFill(const Tag& tag, Drawing& drawing);
   void ReadTextColour(const Tag& tag, Drawing& drawing);
@@ -408,6 +426,7 @@ class Reading {
   TQXRTFProps& props_;
   PackageIndex package_;
   const Origin origin_;
+  Habits habits_;
   // Paragraphs and objects: a small package cannot fill the memory with them. One that is inserted in another
   // shares its number.
   int64_t ownPieces_;
@@ -429,7 +448,7 @@ class Reading {
   std::unordered_map<std::u16string, CharacterStyle> characterStyles_;
   std::u16string defaultTableStyle_;
   bool namesThemeFont_ = false;
-  std::unordered_map<const TQXTextStyle*, bool> rightToLeftOfStyle_;  // of those that name a direction
+  StylesThatSay rightToLeftOfStyle_, noSpaceWithinStyle_;
   std::unordered_map<const TQXTextStyle*, WebSpaces> webSpacesOfStyle_;
   std::unordered_map<const TQXTextStyle*, ComplexScriptLook> complexLookOfStyle_;
   ComplexScriptLook defaultComplexLook_;
@@ -439,11 +458,11 @@ class Reading {
   // The text of a table lines up with that around it, so its border hangs into the margin. Newer files say
   // no.
   bool alignsTextOfTables_ = true;
-  bool takesLargerSpace_;  // of those after one paragraph and before the next
 
   Flow flow_;
   Place at_;
-  TQXCharAttr look_;  // of the open run
+  TQXCharAttr look_;                        // of the open run
+  int defaultLanguage_ = 0, language_ = 0;  // of the open run, unless it is the default
   Drawing* drawing_ = nullptr;
   bool inDiagram_ = false;
   TQXTextObj* markWithoutSign_ = nullptr;  // of a footnote; the rest of the run is its sign
@@ -455,13 +474,12 @@ class Reading {
   // By definition, which its variants share.
   std::unordered_map<int, std::array<std::optional<int>, kOutlineLevels>> listCounts_;
   std::unordered_map<int, int> definitionOfGroup_;
-  std::unordered_map<const TQXRTFNumberingStyle*, int> definitionOfSimpleList_;
-  const TQXRTFNumberingStyle* lastList_ = nullptr;  // whose count the formatter would continue
-  std::array<int, kOutlineLevels> lastGroupAtLevel_{};
+  OutlineCounters formatterCounts_;
   std::unordered_map<std::u16string, int> fonts_;
   // By part and cut; nullptr for one that cannot be read.
   std::unordered_map<std::u16string, TQXObject*> pictures_;
-  std::u16string theme_;  // the part, until a drawing names one of its colours
+  std::u16string theme_;  // the part, until one of its fonts or colours is named
+  std::unordered_map<std::string, std::u16string> themeFonts_;  // such as minorHAnsi
   std::unordered_map<std::string, Colour> themeColours_;
 
   // Blocks that wait for their parts.
@@ -485,12 +503,13 @@ TQXTextObjFrames FrameOfLine(int64_t emu);
 int64_t MostPiecesOf(int64_t packageSize);
 int64_t MostPictureWorkOf(int64_t packageSize);
 bool ShowsAnything(const TParagraph& par);
+bool HaveStylesOf(const TParagraph& par, const StylesThatSay& property);
 // The marks of tracked changes whose text is no longer there.
 bool IsDeletion(const Tag& tag);
 void ApplyTabChanges(TQXTextStyle& target, const std::vector<TabChange>& changes);
 void ApplyLook(TQXTextStyle& target, const TQXCharAttr& look);
 void ReadParagraphFlags(const Tag& tag, TQXTextStyle& target);
-void ReadShading(const Tag& tag, TQXTextStyle& target);
+void ReadShading(const Tag& tag, TQXTextStyle& target, const Origin& origin);
 TableParts PartsThatShow(const Tag& tag);
 void TakeBorder(TQXTextStyle& target, TOneBorderType side, const TQXTextStyle& from, TOneBorderType fromSide);
 void TakeBordersOfBase(TQXTextStyle& target);

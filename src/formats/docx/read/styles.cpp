@@ -41,7 +41,7 @@ void Reading::ReadStyles(const Tag& root) {
   std::vector<StyleEntry> entries;
   xml_->ForChildren(root, [&](const Tag& tag) {
     if (tag.kind == qxdocx_docDefaults) ReadDefaults(tag);
-    if (tag.kind != qxdocx_style) return;
+    if (tag.kind != qxdocx_style || tag.IsTrue("plain")) return;
     const std::string_view type = tag.Word("type");
     if (type == QXDOCXStyleTypes[3] && tableStyles_.size() < kMostStyles) return ReadTableStyle(tag);
     if (type == QXDOCXStyleTypes[2] && characterStyles_.size() < kMostStyles) return ReadCharacterStyle(tag);
@@ -118,6 +118,7 @@ void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
     element->SetNextStyleName(NameOfStyle(next, origin_));
     element->TextStyle().SetStyleNr(0);
     if (extras.rightToLeft) rightToLeftOfStyle_[&element->TextStyle()] = *extras.rightToLeft;
+    if (extras.noSpaceWithinStyle) noSpaceWithinStyle_[&element->TextStyle()] = *extras.noSpaceWithinStyle;
     if (extras.webSpaces.before || extras.webSpaces.after)
       webSpacesOfStyle_[&element->TextStyle()] = extras.webSpaces;
     if (complex.size || !complex.font.empty()) complexLookOfStyle_[&element->TextStyle()] = complex;
@@ -160,12 +161,12 @@ void Reading::ApplyDefaults(TParagraph& par) const {
   if (defaultParAttr_.TabstopCount() > 0 && !TabStopsOf(par)) par.TabstopAssign(&defaultParAttr_);
 }
 
-// In the document only paragraphs have a direction.
-bool Reading::StyleRunsRightToLeft(const TParagraph& par) const {
-  if (rightToLeftOfStyle_.empty()) return false;
+// In the document only paragraphs have such properties.
+bool HaveStylesOf(const TParagraph& par, const StylesThatSay& property) {
+  if (property.empty()) return false;
   const TQXTextStyle* giver =
-      par.FindInChain([this](const TQXTextStyle& style) { return rightToLeftOfStyle_.contains(&style); });
-  return giver && rightToLeftOfStyle_.at(giver);
+      par.FindInChain([&](const TQXTextStyle& style) { return property.contains(&style); });
+  return giver && property.at(giver);
 }
 
 bool Reading::HasWebSpace(const TParagraph& par, std::optional<bool> WebSpaces::*side) const {

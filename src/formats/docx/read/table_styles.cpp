@@ -79,6 +79,7 @@ void Reading::ReadTableStyle(const Tag& style) {
   TableStyle& read = tableStyles_.try_emplace(id, &props_).first->second;
   xml_->ForChildren(style, [&](const Tag& tag) {
     if (tag.kind == qxdocx_basedOn) read.basedOn = tag.Text();
+    read.formatsParagraphs |= tag.kind == qxdocx_pPr;
     if (tag.kind == qxdocx_tblPr)
       xml_->ForChildren(tag, [&](const Tag& property) {
         if (property.Is(qxdoc_prefix_w, "tblStyleRowBandSize")) read.rowsOfBand = property.Number();
@@ -103,7 +104,7 @@ void Reading::ReadGroundOfPart(const Tag& parent, GroundOfPart& part) {
   xml_->ForChildren(parent, [&](const Tag& tag) {
     if (tag.kind != qxdocx_shd) return;
     TQXTextStyle look(&props_);
-    ReadShading(tag, look);
+    ReadShading(tag, look, origin_);
     part.ground = look.Words();
   });
 }
@@ -112,6 +113,16 @@ void Reading::ReadGroundOfPart(const Tag& parent, GroundOfPart& part) {
 void Reading::ReadTableLook(const Tag& tag, TQXTextStyle& target) {
   if (tag.kind == qxdocx_tblBorders) ReadBorders(tag, target);
   if (tag.kind == qxdocx_tblCellMar && !origin_.StatesTablesAsTheyAre()) ReadPaddings(tag, target);
+}
+
+bool Reading::FormatsParagraphs(const std::u16string& tableStyle) const {
+  auto style = tableStyles_.find(tableStyle);
+  if (style == tableStyles_.end()) style = tableStyles_.find(defaultTableStyle_);
+  for (int i = 0; i < kLongestStyleChain && style != tableStyles_.end(); ++i) {
+    if (style->second.formatsParagraphs) return true;
+    style = tableStyles_.find(style->second.basedOn);
+  }
+  return false;
 }
 
 void Reading::TakeTableStyle(TParagraph& table, std::u16string id, const TableInMaking& making) const {

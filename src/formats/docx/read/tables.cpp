@@ -53,8 +53,9 @@ void MakeSharesWhole(TParagraph& row) {
       cell->ASet(attr::COLWIDTH_PC, Round(*share / sum * kWholeWidthPC));
 }
 
-// A table is as wide as its cells. The formatter would stretch the last of them, or cut off what is too much.
+// A table that names no width is as wide as its cells.
 void FitToCells(TParagraph& table) {
+  if (table.AHasAttrib(attr::BoxWidth) || table.AHasAttrib(attr::BoxWidth_PC)) return;
   int64_t widest = 0;
   bool allStated = true;
   for (const TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
@@ -62,8 +63,7 @@ void FitToCells(TParagraph& table) {
     for (const TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar())
       allStated &= cell->AHasAttrib(attr::COLWIDTH);
   }
-  if (allStated && widest > table.AGetDef(attr::BoxWidth, 0) && !table.AHasAttrib(attr::BoxWidth_PC))
-    table.ASet(attr::BoxWidth, static_cast<int>(std::min(widest, kWidestRow)));
+  if (allStated && widest > 0) table.ASet(attr::BoxWidth, static_cast<int>(std::min(widest, kWidestRow)));
 }
 
 // Programs that do not lay out their tables write such grids, and mean the widths of the cells.
@@ -88,14 +88,14 @@ void SettleColumns(const TableInMaking& making) {
   }
 }
 
-// The width of a cell is a wish. Where the wishes overfill the table and the grid fills it, or the table has
-// no width but that of its text, the grid is what the writing program has made of them.
+// The width of a cell is a wish. Where the wishes overfill the table and the grid comes nearer to it, or the
+// table has no width but that of its text, the grid is what the writing program has made of them.
 void SettleWidths(TParagraph& row, const TableInMaking& making) {
   const int64_t ofGrid = std::accumulate(making.gridWidths.begin(), making.gridWidths.end(), int64_t{0});
   const int slack = making.statedWidth / kSlackDivisor;
+  const int64_t tooWide = SumOverCells(row, attr::COLWIDTH) - making.statedWidth;
   const bool settled = making.statedWidth > 0
-                           ? std::abs(ofGrid - making.statedWidth) <= slack &&
-                                 SumOverCells(row, attr::COLWIDTH) > making.statedWidth + slack
+                           ? tooWide > slack && std::abs(ofGrid - making.statedWidth) < tooWide
                            : making.fitsText && !IsEven(making.grid);
   if (ofGrid == 0 || !settled) return;
   TParagraph* cell = row.ChildPar();
@@ -164,6 +164,7 @@ void ReadMerge(const Tag& tag, TParagraph& cell, TParOneProp first, TParOneProp 
 }  // namespace
 
 void Reading::ReadTable(const Tag& tag) {
+  CloseBookmarksAroundTable();
   const bool fits = !at_.cell || at_.cell->Depth() + kLevelsOfTable <= kMaxNesting;
   TQXTextStyle format(&props_);
   std::u16string style;
@@ -180,11 +181,12 @@ void Reading::ReadTable(const Tag& tag) {
         if (property.kind == qxdocx_jc)
           if (const int place = BoxAlignmentOf(property.Word()); place != 0)
             format.ASet(attr::Box_Align, place);
-        if (property.kind == qxdocx_shd) ReadShading(property, format);
+        if (property.kind == qxdocx_shd) ReadShading(property, format, origin_);
         if (property.Is(qxdoc_prefix_w, "tblLook")) making.parts = PartsThatShow(property);
         ReadTableLook(property, format);
       });
       making.statedWidth = format.AGetDef(attr::BoxWidth, 0);
+      making.formatsParagraphs = FormatsParagraphs(style);
       return;
     }
     if (child.kind != qxdocx_tblGrid) return ReadElement(child);
@@ -324,7 +326,8 @@ void Reading::ReadCell(const Tag& tag) {
   const bool isWhole = origin_.StatesTablesAsTheyAre();
   TQXTextStyle format(&props_);
   int span = 1;
-  Place outer = std::exchange(at_, {.cell = &cell, .cellIsFresh = true});
+  Place outer = std::exchange(
+      at_, {.cell = &cell, .cellIsFresh = true, .takesDefaults = !isWhole && !making->formatsParagraphs});
   xml_->ForChildren(tag, [&](const Tag& child) {
     if (child.kind == qxdocx_tcPr)
       ReadCellProperties(child, cell, isWhole ? cell : format, span);
@@ -374,7 +377,7 @@ void Reading::ReadCellProperties(const Tag& parent, TParagraph& cell, TQXTextSty
       case qxdocx_vMerge: return ReadMerge(tag, cell, paprRowMergeFirst, paprRowMerge);
       case qxdocx_hMerge: return ReadMerge(tag, cell, paprColMergeFirst, paprColMerge);
       case qxdocx_tcBorders: return ReadBorders(tag, format);
-      case qxdocx_shd: return ReadShading(tag, format);
+      case qxdocx_shd: return ReadShading(tag, format, origin_);
       case qxdocx_tcMar: return ReadPaddings(tag, format);
       default:
         if (!tag.Is(qxdoc_prefix_w, "vAlign")) return;

@@ -164,8 +164,10 @@ void TQXDOCXWriter::WritePart(TQXDOCXPropType kind, void (TQXDOCXWriter::*write)
 
 // Whatever holds paragraphs must end with one.
 void TQXDOCXWriter::WriteRange(int boxWidth) {
+  const bool isNote = text_.isNote || rtfData_->Kind() == qxIsFootnote;
   const Restored outer(text_, Text());
   text_.boxWidth = boxWidth;
+  text_.isNote = isNote;
   const size_t depth = Out().Depth();
   TQXCustomTextWriter::WriteMainText();
   Out().CloseDownTo(depth);

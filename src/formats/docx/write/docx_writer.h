@@ -26,6 +26,7 @@
 #include "wordproc/core/io/link_look.h"
 #include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/io/writer.h"
+#include "wordproc/core/tables/saved_widths.h"
 
 namespace vexa {
 
@@ -68,28 +69,29 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     void Relate(const std::string& id, std::string_view type, std::string_view target);
   };
   struct OpenTable {
-    size_t depth;           // of the elements around it
-    std::vector<int> grid;  // the right edges of all its cells, in twips
+    size_t depth;  // of the elements around it
     const TParagraph* table;
-    int width;                             // twips
-    std::vector<int> columns;              // the right edges that all rows share
+    SavedWidths widths;
     std::map<uint8_t, int> paddings = {};  // of its cells, by their codes
-    std::vector<int> edges = {};           // the right ones of the cells of the open row
-    bool hasOnlyShares = false;            // that row
-    int cellWidth = 0;                     // of the open cell
+    std::vector<SavedCell> cells = {};     // of the open row
+    int cellWidth = 0;                     // of the open cell, in twips
     int textWidth = 0;                     // likewise, without the paddings
   };
   // Of the text that is being written; a text box has its own.
   struct Text {
     std::vector<OpenTable> tables;
-    std::vector<size_t> cells;                 // the depth around each open one
-    std::vector<int> openFields;               // their tags
-    std::vector<int> openLinks, openContents;  // those of them that are links and tables of contents
-    int boxWidth = 0;                          // twips, of the text box that holds it
+    std::vector<size_t> cells;                   // the depth around each open one
+    std::vector<int> openFields;                 // their tags
+    std::vector<int> openLinks, openContents;    // those of them that are links and tables of contents
+    std::vector<const TQXTextObj*> partedLinks;  // that begin anew in each paragraph
+    int boxWidth = 0;                            // twips, of the text box that holds it
+    bool isNote = false;                         // also in a box there
+    std::vector<TQXRTFDataBlock*> boxes;         // of the open paragraph of a note, which follow it
     bool endsWithParagraph = false, endsWithTable = false;
     FramesInTurn frames;
     TQXCharAttr paragraphLook;               // the paragraph's own, which the format has only in runs
     TQXCharAttr withStyles;                  // with what its styles say
+    Colour groundOfStyle = kNoColour;        // of the letters
     TQXCharAttrStack spans{nullptr};         // what the links and spans around the place say
     std::optional<TQXCharAttr> complexLook;  // of the run that is written, with all that lies under it
   };
@@ -123,6 +125,8 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     std::unordered_map<size_t, const TQXObject*>
         firstImages;  // by a hash of their bytes; equal ones share a part
     int drawings = 0;
+    std::vector<std::pair<const TQXTextObj*, TQXCharAttr>> innerBoxes;  // of the open text box
+    const TQXTextObj* boxAround = nullptr;  // the one that the written one stood in
     // Headers and footers by their id; nullptr stands for an empty one.
     std::map<std::string, std::pair<TQXPagePropertyKind, TQXRTFDataBlock*>> headers;
     // Those that hold at this place.
@@ -215,9 +219,10 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   void WriteSymbol(const TQXTextObj& object, const TQXCharAttr& look);
   void WriteObjectAsField(const TQXTextObj& object, const TQXCharAttr& look);
   void BeginField(const TQXCharAttr& look, std::u16string_view instruction,
-                  std::string_view attributeText = {}, std::string_view formData = {});
+                  std::string_view attributeText = {}, std::string_view formData = {},
+                  bool aroundResult = false);
   void WriteFieldChar(const TQXCharAttr& look, std::string_view type, std::string_view formData = {},
-                      bool locked = false);
+                      bool locked = false, bool aroundResult = false);
   std::u16string LinkInstruction(const TQXTextObj& link) const;
   void WriteBandField(TParagraph& par, bool groupEnd);
   void WriteRule(const TQXTextObj& object, const TQXCharAttr& look);

@@ -38,13 +38,28 @@ std::string CheckBoxData(bool ticked) {
          "\"/></w:checkBox></w:ffData>";
 }
 
+// The format holds no longer list. The rest is for our reader.
 std::string DropDownData(const TQXTextObj& object) {
+  constexpr size_t kMostEntries = 25;
   if (!object.NameIs(u"FORMDROPDOWN")) return {};
-  const DropDown list = DropDownOf(object);
+  DropDown list = DropDownOf(object);
+  std::string own;
+  if (list.entries.size() > kMostEntries) {
+    for (const std::u16string& entry : list.entries)
+      own += "<qx:listEntry w:val=\"" + QXDOCXXMLEncode(entry) + "\"/>";
+    if (list.chosen >= static_cast<int>(kMostEntries))
+      std::swap(list.entries[kMostEntries - 1], list.entries[std::exchange(list.chosen, kMostEntries - 1)]);
+    list.entries.resize(kMostEntries);
+  }
   std::string data = "<w:ffData><w:enabled/><w:ddList><w:result w:val=\"" + IntToStr(list.chosen) + "\"/>";
   for (const std::u16string& entry : list.entries)
     data += "<w:listEntry w:val=\"" + QXDOCXXMLEncode(entry) + "\"/>";
-  return data + "</w:ddList></w:ffData>";
+  return data + own + "</w:ddList></w:ffData>";
+}
+
+bool EndsInAnotherCell(const TQXTextObj& link) {
+  const TQXTextObj* end = link.IsStartTag() ? link.EndTag() : nullptr;
+  return end && end->ParentPar() && link.ParentPar() && end->ParentPar()->Cell() != link.ParentPar()->Cell();
 }
 
 // A field that names a bookmark must name it as it is written.
@@ -163,6 +178,12 @@ void TQXDOCXWriter::WriteSymbol(const TQXTextObj& object, const TQXCharAttr& loo
 // The text between a pair is the result of its field.
 void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, const TQXCharAttr& look) {
   if (object.IsEndTag()) {
+    const auto parted = std::ranges::find(text_.partedLinks, object.Tag(), &TQXTextObj::Tag);
+    if (parted != text_.partedLinks.end()) {
+      text_.partedLinks.erase(parted);
+      std::erase(text_.openLinks, object.Tag());
+      return WriteFieldChar(look, "end");
+    }
     const auto open = std::ranges::find(text_.openFields, object.Tag());
     if (open == text_.openFields.end()) return;
     text_.openFields.erase(open);
@@ -194,7 +215,15 @@ void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, const TQXCharAt
     case qxobjHyperlink:
       BeginField(look, LinkInstruction(object));
       if (object.IsStartTag()) text_.openLinks.push_back(object.Tag());
+      // The format has no field that ends in another cell. Each paragraph gets one of its own.
+      if (EndsInAnotherCell(object)) return text_.partedLinks.push_back(&object);
       break;
+    case qxobjCustom:
+      if (object.CParam() == kFieldAroundResult && object.IsStartTag()) {
+        BeginField(look, InstructionOf(object), {}, {}, true);
+        break;
+      }
+      [[fallthrough]];
     default:
       // The instruction of an add-in is its data, to which nothing may be added.
       object.ObjType() == qxobjCustom&& object.Name() == u"ADDIN" && object.IsStartTag()
@@ -207,8 +236,8 @@ void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, const TQXCharAt
 }
 
 void TQXDOCXWriter::BeginField(const TQXCharAttr& look, std::u16string_view instruction,
-                               std::string_view attributeText, std::string_view formData) {
-  WriteFieldChar(look, "begin", formData, docxOpt.lockFields || ShowsDateOfFile(instruction));
+                               std::string_view attributeText, std::string_view formData, bool aroundResult) {
+  WriteFieldChar(look, "begin", formData, docxOpt.lockFields || ShowsDateOfFile(instruction), aroundResult);
   OpenRun(look);
   Out().OpenWTag(qxdocx_instrText, R"( xml:space="preserve")");
   Out().WriteTranslatedString(instruction);
@@ -219,8 +248,9 @@ void TQXDOCXWriter::BeginField(const TQXCharAttr& look, std::u16string_view inst
 }
 
 void TQXDOCXWriter::WriteFieldChar(const TQXCharAttr& look, std::string_view type, std::string_view formData,
-                                   bool locked) {
+                                   bool locked, bool aroundResult) {
   WAttributes attributes("fldCharType", type);
+  if (aroundResult) attributes.Own("result", 1);
   if (locked) attributes("fldLock", "true");
   OpenRun(look);
   if (formData.empty()) {

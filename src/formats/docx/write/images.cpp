@@ -3,6 +3,7 @@
 
 #include "formats/docx/write/docx_writer.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/colours.h"
@@ -42,22 +43,27 @@ bool Floats(const TQXTextObj& object) {
   return object.Has(qxobjRelativeToParagraph) || object.Has(qxobjRelativeToPage);
 }
 
-std::string PositionOf(TQXCustomTextWriter& writer, const TQXTextObj& object) {
+// The one around it is a text box that it stands in, or itself.
+std::string PositionOf(TQXCustomTextWriter& writer, const TQXTextObj& inner, const TQXTextObj& object) {
+  const bool isInner = &inner != &object;
+  const int moreX = isInner ? inner.RelXUntranslated() : 0, moreY = isInner ? inner.RelYUntranslated() : 0;
   const auto offset = [](const std::string& emu) { return "<wp:posOffset>" + emu + "</wp:posOffset>"; };
   const bool fromLeftMargin = object.Has(qxobjPosHRelativeToLeftMargin);
   std::string across =
-      (fromLeftMargin ? "\"margin\">" : "\"page\">") + offset(Emu(object.RelXUntranslated()));
+      (fromLeftMargin ? "\"margin\">" : "\"page\">") + offset(Emu(object.RelXUntranslated() + moreX));
   if (const std::optional<int> columns = StartOfColumns(writer, object))
-    across = "\"column\">" + offset(Emu(object.RelX() - *columns));
-  if (object.Has(qxobjPositionAtCenter)) across = "\"margin\"><wp:align>center</wp:align>";
-  if (object.Has(qxobjPositionAtRight)) across = "\"margin\"><wp:align>right</wp:align>";
-  if (object.Has(qxobjPositionInMargin)) across = "\"outsideMargin\">" + offset("4000");
+    across = "\"column\">" + offset(Emu(object.RelX() - *columns + moreX));
+  // On a page, only the distance counts.
+  const bool isAligned = !object.Has(qxobjRelativeToPage);
+  if (isAligned && object.Has(qxobjPositionAtCenter)) across = "\"margin\"><wp:align>center</wp:align>";
+  if (isAligned && object.Has(qxobjPositionAtRight)) across = "\"margin\"><wp:align>right</wp:align>";
+  if (isAligned && object.Has(qxobjPositionInMargin)) across = "\"outsideMargin\">" + offset("4000");
   const std::string origin = !object.Has(qxobjRelativeToPage)           ? "paragraph"
                              : object.Has(qxobjPosVRelativeToTopMargin) ? "margin"
                                                                         : "page";
   return R"(<wp:simplePos x="0" y="0"/><wp:positionH relativeFrom=)" + across +
          R"(</wp:positionH><wp:positionV relativeFrom=")" + origin + "\">" +
-         offset(Emu(object.RelYUntranslated())) + "</wp:positionV>";
+         offset(Emu(object.RelYUntranslated() + moreY)) + "</wp:positionV>";
 }
 
 std::string_view WrappingOf(TTextObjWrap wrap) {
@@ -136,16 +142,17 @@ void TQXDOCXWriter::OpenDrawing(const TQXTextObj& object, const TQXCharAttr& loo
   OpenRun(look);
   out.OpenWTag(qxdocx_drawing);
   constexpr std::string_view kDistances = R"( distT="0" distB="0" distL="0" distR="0")";
-  out.WriteString(Floats(object) ? "<wp:anchor" : "<wp:inline");
+  const TQXTextObj& around = saving_->boxAround ? *saving_->boxAround : object;
+  out.WriteString(Floats(around) ? "<wp:anchor" : "<wp:inline");
   out.WriteString(kDistances);
-  if (Floats(object)) {
+  if (Floats(around)) {
     out.WriteString(object.Has(qxobjObjectUnderText) ? R"( behindDoc="1")" : R"( behindDoc="0")");
     out.WriteString(
         R"( allowOverlap="1" layoutInCell="0" locked="0" relativeHeight="251659264" simplePos="0">)");
 
-    out.WriteString(PositionOf(*this, object) + "<wp:extent" + ExtentOf(object) +
+    out.WriteString(PositionOf(*this, object, around) + "<wp:extent" + ExtentOf(object) +
                     R"(<wp:effectExtent l="0" t="0" r="0" b="0"/>)");
-    out.WriteString(WrappingOf(object.Wrap()));
+    out.WriteString(WrappingOf(&around == &object ? object.Wrap() : qxwrNone));
   } else {
     out.WriteString("><wp:extent" + ExtentOf(object));
   }
@@ -162,7 +169,8 @@ void TQXDOCXWriter::OpenDrawing(const TQXTextObj& object, const TQXCharAttr& loo
 
 void TQXDOCXWriter::CloseDrawing(const TQXTextObj& object) {
   Out().WriteString("</a:graphicData></a:graphic>");
-  Out().WriteString(Floats(object) ? "</wp:anchor>" : "</wp:inline>");
+  Out().WriteString(Floats(saving_->boxAround ? *saving_->boxAround : object) ? "</wp:anchor>"
+                                                                              : "</wp:inline>");
   Out().CloseWTag(qxdocx_drawing);
   Out().CloseWTag(qxdocx_r);
 }
@@ -215,13 +223,19 @@ void TQXDOCXWriter::WritePicture(const TQXTextObj& object, const TQXCharAttr& lo
 void TQXDOCXWriter::WriteTextBox(const TQXTextObj& object, const TQXCharAttr& look) {
   TQXDOCXWriterOut& out = Out();
   TQXRTFDataBlock& block = *QXTextObjGetDataBlock(&object);
+  // The format has no box in a note or in another box.
+  if (text_.isNote) return text_.boxes.push_back(&block);
+  if (text_.boxWidth > 0) return saving_->innerBoxes.push_back({&object, look});
   out.WriteString(R"(<mc:AlternateContent><mc:Choice Requires="wps">)");
   OpenDrawing(object, look, qxdoc_prefix_wps);
   out.WriteString(
       R"(<wps:wsp><wps:cNvSpPr txBox="1"><a:spLocks noChangeArrowheads="1"/></wps:cNvSpPr><wps:spPr bwMode="auto">)" +
       RectangleOf(object) + FillOf(*object.ObjRef()) + OutlineOfBox(object) + "</wps:spPr><wps:txbx>");
   out.OpenWTag(qxdocx_txbxContent);
-  WriteSubText(block, object.Width());
+  {
+    const Restored inside(saving_->boxAround, static_cast<const TQXTextObj*>(nullptr));
+    WriteSubText(block, object.Width());
+  }
   out.CloseWTag(qxdocx_txbxContent);
   out.WriteString(R"(</wps:txbx><wps:bodyPr rot="0" vert="horz" wrap="square")");
   for (size_t side = 0; side < std::size(kBoxInsets); ++side)
@@ -234,6 +248,11 @@ void TQXDOCXWriter::WriteTextBox(const TQXTextObj& object, const TQXCharAttr& lo
   out.WriteString("</mc:Choice><mc:Fallback>");
   WriteRun({}, block.AsWidestring(u"\n"));
   out.WriteString("</mc:Fallback></mc:AlternateContent>");
+  // Those that stand in it follow, at their place on the page.
+  for (const auto& [inner, itsLook] : std::exchange(saving_->innerBoxes, {})) {
+    const Restored around(saving_->boxAround, saving_->boxAround ? saving_->boxAround : &object);
+    WriteTextBox(*inner, itsLook);
+  }
 }
 
 }  // namespace vexa

@@ -10,6 +10,7 @@
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/engine/base/shown_alignment.h"
 
 namespace vexa {
 namespace {
@@ -157,7 +158,9 @@ bool TQXDOCXWriter::WriteLevelEnd(TParagraph& par) {
 
 void TQXDOCXWriter::CloseParagraph() {
   if (Out().Innermost() != qxdocx_p) return;
+  for (size_t i = 0; i < text_.partedLinks.size(); ++i) WriteFieldChar({}, "end");
   Out().CloseWTag(qxdocx_p);
+  for (TQXRTFDataBlock* box : std::exchange(text_.boxes, {})) WriteSubText(*box);
   text_.endsWithParagraph = true;
 }
 
@@ -183,6 +186,10 @@ void TQXDOCXWriter::OpenParagraph(TParagraph& par) {
   text_.spans = TQXCharAttrStack(&RTFDataCollection());
   text_.withStyles = {};
   par.AGetCharProps(text_.withStyles);
+  TQXCharAttr ofStyle;
+  if (const TQXTextStyle* base = opt.noStyles ? nullptr : par.ABaseStyle()) base->AGetCharProps(ofStyle);
+  const int ground = ofStyle.Value(attr::CharBGColor);
+  text_.groundOfStyle = ground > 0 ? RTFProps().GetColorTable(ground) : kNoColour;
   // Such as blocks of web pages without text. They take no room.
   const bool hidden = par.Hidden() && !par.Has(paprIsTable) && ShowsNoText(par);
   WAttributes flags = FlagsOf(par);
@@ -201,6 +208,7 @@ void TQXDOCXWriter::OpenParagraph(TParagraph& par) {
   if (part_ == &saving_->document) saving_->section.hasText = true;
   if (isBand) WriteBandField(par, false);
   WriteParNameBookmarks(par);
+  for (const TQXTextObj* link : text_.partedLinks) BeginField({}, LinkInstruction(*link));
 }
 
 // The table in it inherits from the cell, but a paragraph before that table would take a line.
@@ -288,7 +296,12 @@ void TQXDOCXWriter::WriteParProps(const TQXTextStyle& style, const TParagraph* p
     if (const auto value = static_cast<size_t>(style.AGetDef(code, -1)); value < names.size())
       out.WriteValue(tag, names[value]);
   };
-  writeNamed(qxdocx_jc, attr::Alignment, QXDOCXAlignments);
+  // From right to left, the format's left side is where lines begin.
+  const bool beginsRight = par && par->Has(paprRightToLeft) && ShownAlignment(*par) == kAlignedRight;
+  if (!beginsRight)
+    writeNamed(qxdocx_jc, attr::Alignment, QXDOCXAlignments);
+  else if (AGetDefInherited(style.ABaseStyle(), attr::Alignment, 0) != 0)
+    out.WriteValue(qxdocx_jc, QXDOCXAlignments[0]);
   writeNamed(qxdocx_textAlignment, attr::VertAlignment, QXDOCXVertAlignments);
   // The format counts from 0, and has plain text behind the last level.
   if (const auto level = style.AGet(attr::ParIsOutline))
@@ -363,7 +376,7 @@ void TQXDOCXWriter::WriteBorders(TQXDOCXItemType tag, const TQXTextStyle& style,
   // Those of its style stand there, unless their distance is another here.
   if (ofText && giver != &style && !ownPadding && ground == 0) return;
   if (!giver) giver = &style;
-  const TQXTextStyle* base = ofText ? style.ABaseStyle() : nullptr;
+  const TQXTextStyle* base = ofText || tag == qxdocx_tcBorders ? style.ABaseStyle() : nullptr;
   const int inherited = base ? BorderFlagsOf(*base) : 0;
   int flags = BorderFlagsOf(*giver);
   if (flags == 0 && inherited == 0 && ground == 0 && tag != qxdocx_tcBorders) return;

@@ -3,6 +3,7 @@
 
 #include "formats/docx/write/docx_writer.h"
 #include "platform/runtime/numbers.h"
+#include "platform/text/languages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/attr_interface.h"
@@ -48,7 +49,9 @@ TQXCharAttr TQXDOCXWriter::LookOf(uint32_t index) const {
 bool TQXDOCXWriter::WriteParText(TParagraph& par, int first, int last, uint32_t index) {
   if (Out().Innermost() != qxdocx_p) OpenParagraph(par);
   const TQXCharAttr look = LookOf(index);
-  if (HasComplexScript(std::u16string_view(par.CharItem()).substr(first, last - first + 1)))
+  // From right to left, other programs take digits and signs for such text, too.
+  if (par.Has(paprRightToLeft) ||
+      HasComplexScript(std::u16string_view(par.CharItem()).substr(first, last - first + 1)))
     text_.complexLook = TQXAttrCache::MergeCharAttr(
         TQXAttrCache::MergeCharAttr(RTFDataCollection().ANSITextAttr()->CA(), text_.withStyles), look);
   OpenRun(look);
@@ -128,7 +131,10 @@ void TQXDOCXWriter::WriteRunProps(const TQXCharAttr& look, std::u16string_view f
 
     const Colour background = colourOf(attr::CharBGColor);
     const std::string_view highlight = QXDOCXHighlightName(background);
-    if (!highlight.empty()) out.WriteValue(qxdocx_highlight, highlight);
+    if (!highlight.empty())
+      out.WriteValue(qxdocx_highlight, highlight);
+    else if (look.Has(attr::CharBGColor) && !QXDOCXHighlightName(text_.groundOfStyle).empty())
+      out.WriteValue(qxdocx_highlight, "none");
 
     const int mode = std::min(look.Value(attr::UnderlineMode), kLastUnderline);
     if (look.StyleMask().Has(afsUnderline) || mode > 0) {
@@ -138,7 +144,10 @@ void TQXDOCXWriter::WriteRunProps(const TQXCharAttr& look, std::u16string_view f
         line("color", QXDOCXColorText(colour));
       out.WriteProperty(qxdocx_u, line);
     }
-    if (background != kNoColour && highlight.empty())
+    // That of the paragraph's style can be taken back.
+    const bool takesBack =
+        background == kNoColour && look.Has(attr::CharBGColor) && text_.groundOfStyle != kNoColour;
+    if ((background != kNoColour && highlight.empty()) || takesBack)
       out.WriteProperty(qxdocx_shd,
                         WAttributes("val", "clear")("color", "auto")("fill", QXDOCXColorText(background)));
 
@@ -146,6 +155,8 @@ void TQXDOCXWriter::WriteRunProps(const TQXCharAttr& look, std::u16string_view f
       out.WriteValue(qxdocx_vertAlign, on.Has(afsSuper) ? "superscript"
                                        : on.Has(afsSub) ? "subscript"
                                                         : "baseline");
+    if (const std::u16string_view tag = LanguageTag(look.Value(attr::TextLanguage)); !tag.empty())
+      out.WriteValue(qxdocx_lang, tag);
   });
 }
 

@@ -14,6 +14,8 @@
 namespace vexa {
 namespace {
 
+constexpr int kHighestStart = 32767;
+
 struct LevelFormat {
   std::string_view format;
   std::u16string text;
@@ -28,8 +30,10 @@ LevelFormat GetNumberLevelFormat(const TQXTextStyle& level, int index, bool inGr
   if (mode == 0) return {"none", {}};
   const auto known = std::ranges::find(QXDOCXNumberFormats, mode, &QXDOCXNumberFormat::mode);
   // "custom" would need a format that the document does not have.
-  LevelFormat result{
-      known != std::end(QXDOCXNumberFormats) && mode != kDocxCustomMode ? known->name : "decimal", {}};
+  LevelFormat result{known != std::end(QXDOCXNumberFormats) && mode != kDocxCustomMode ? known->name
+                     : IsSymbolNumberMode(mode)                                        ? "bullet"
+                                                                                       : "decimal",
+                     {}};
   const bool counts = result.format != "bullet" && mode != kDocxBareMode;
   const std::u16string pattern = level.AGetDefStringProp(attr::NumberTEXT, {});
   for (const char16_t c : pattern) {
@@ -92,6 +96,12 @@ void TQXDOCXWriter::WriteStyles() {
     WriteRunProps(OwnLook(style));
     out.CloseWTag(qxdocx_style);
   }
+  // Some programs need a style for plain paragraphs. Our reader passes over this one.
+  if (std::ranges::none_of(saving_->usedStyles,
+                           [](const TQXTextStyle* style) { return SameText(style->Name(), u"Normal"); }))
+    out.WriteString(
+        R"(<w:style w:type="paragraph" w:default="1" w:styleId="Normal" qx:plain="1"><w:name w:val="Normal"/>)"
+        R"(<w:qFormat/></w:style>)");
 }
 
 // Other programs count on until told. Where the document's number is another one, an instance of the list
@@ -163,8 +173,9 @@ void TQXDOCXWriter::WriteNumbering() {
     out.WriteValue(qxdocx_abstractNumId, instance.list);
     if (instance.start) {
       out.OpenWTag(qxdocx_lvlOverride, WAttributes("ilvl", instance.level));
-      out.WriteString(
-          std::string("<w:startOverride").append(WAttributes("val", *instance.start)).append("/>"));
+      out.WriteString(std::string("<w:startOverride")
+                          .append(WAttributes("val", std::clamp(*instance.start, 0, kHighestStart)))
+                          .append("/>"));
       out.CloseWTag(qxdocx_lvlOverride);
     }
     out.CloseWTag(qxdocx_num);

@@ -4,6 +4,7 @@
 
 #include "formats/docx/write/docx_writer.h"
 #include "platform/runtime/numbers.h"
+#include "wordproc/core/basics/exception_log.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/look.h"
@@ -13,102 +14,6 @@
 
 namespace vexa {
 namespace {
-
-constexpr int kGridStep = 20;  // twips; edges that lie closer are one
-constexpr int kWidestGrid = 1 << 30;
-
-int WidthOfTable(const TParagraph* table, int room) {
-  if (const int width = AGetDef(table, attr::BoxWidth, 0); width > 0) return width;
-  if (const int share = AGetDef(table, attr::BoxWidth_PC, 0); share > 0)
-    return MulDiv(room, std::min(share, kWholeWidthPC), kWholeWidthPC);
-  if (const int width = table ? table->CellWidthTwips() : 0; width > 0) return width;
-  return room - AGetDef(table, attr::BoxMarginLeft, 0) - AGetDef(table, attr::BoxMarginRight, 0);
-}
-
-// Such a table of a web page has no width but the one that it was laid out with.
-bool IsFitted(const TParagraph* table) {
-  return table && FitsItsText(*table) && table->CellWidthTwips() > 0;
-}
-
-// A cell that is merged with the one before it may have its width from there. In a web page it always has,
-// whatever share of the width it states.
-bool HasNoWidth(const TParagraph* cell) {
-  if (!cell || !cell->Has(paprColMerge)) return false;
-  if (IsFitted(cell->ParentTable())) return cell->CellWidthTwips() <= 0;
-  return cell->AGetDef(attr::COLWIDTH, 0) <= 0 && cell->AGetDef(attr::COLWIDTH_PC, 0) <= 0;
-}
-
-// Only the layout of a web page knows how wide the columns are that a cell spans.
-bool SpansLaidOutColumns(const TParagraph& cell) {
-  return IsFitted(cell.ParentTable()) && cell.CellWidthTwips() > 0 && HasNoWidth(cell.NextPar());
-}
-
-// A column of a web page is at least as wide as its longest word, whatever width is stated.
-std::optional<int> StatedWidth(const TParagraph& cell) {
-  if (SpansLaidOutColumns(cell) || (IsFitted(cell.ParentTable()) && HasNoWidth(&cell))) return std::nullopt;
-  constexpr int kRounding = 15;  // twips that the device units of a layout may have added or taken
-  const std::optional<int> stated = cell.AGet(attr::COLWIDTH);
-  const TParagraph* table = cell.ParentTable();
-  const bool isPart = cell.Has(paprColMerge) || (cell.NextPar() && cell.NextPar()->Has(paprColMerge));
-  const int laidOut = !isPart && table && FitsItsText(*table) ? cell.CellWidthTwips() : 0;
-  return stated > 0 && laidOut > 0 && std::abs(*stated - laidOut) > kRounding ? laidOut : stated;
-}
-
-// As the formatter has shared the width out or, in a document that was never laid out, would do so. The parts
-// of a merged cell end with the columns, as far as those are known.
-std::vector<int> RightEdgesOf(const TParagraph& row, int tableWidth, const std::vector<int>& columns) {
-  std::vector<int> edges;
-  const int shared = tableWidth - row.AGetAllColWidth(), even = tableWidth / std::max(row.ChildrenCount(), 1);
-  int x = 0;
-  for (const TParagraph* cell = row.ChildPar(); cell;) {
-    int parts = 1;
-    const TParagraph* next = cell->NextPar();
-    for (; HasNoWidth(next); next = next->NextPar()) ++parts;
-    const std::optional<int> stated = StatedWidth(*cell), share = cell->AGet(attr::COLWIDTH_PC);
-    int width = stated > 0                             ? *stated
-                : share && !SpansLaidOutColumns(*cell) ? MulDiv(shared, *share, kWholeWidthPC)
-                : cell->CellWidthTwips() > 0           ? cell->CellWidthTwips()
-                                                       : even * parts;
-    if (!next) width = std::max(width, tableWidth - x);
-    const int start = x;
-    // Other programs lay a table in it out before they merge the parts.
-    const int shares = HoldsTable(*cell) ? 1 : parts;
-    for (int part = 1; part <= parts; ++part) {
-      int edge =
-          start + MulDiv(std::clamp(width, kGridStep, kDocxLongestLength), std::min(part, shares), shares);
-      const int column = part < shares && edges.size() < columns.size() ? columns[edges.size()] : 0;
-      if (column > x && column < start + width) edge = column;
-      x = std::min(std::max(edge, x + kGridStep), kWidestGrid);
-      edges.push_back(x);
-    }
-    cell = next;
-  }
-  return edges;
-}
-
-// Where the columns of a web page end, 0 for those in which no cell does. In other tables a row has its own.
-std::vector<int> ColumnsOf(const TParagraph* table, int tableWidth) {
-  std::vector<int> columns;
-  if (!IsFitted(table)) return columns;
-  for (const TParagraph* row = table->ChildPar(); row; row = row->NextPar()) {
-    const std::vector<int> edges = RightEdgesOf(*row, tableWidth, {});
-    if (edges.size() > columns.size()) columns.resize(edges.size());
-    const TParagraph* cell = row->ChildPar();
-    for (size_t i = 0; cell; ++i, cell = cell->NextPar())
-      if (columns[i] == 0 && !HasNoWidth(cell->NextPar())) columns[i] = edges[i];
-  }
-  return columns;
-}
-
-std::vector<int> GridOf(const TParagraph* firstRow, int tableWidth, const std::vector<int>& columns) {
-  std::set<int> edges;
-  for (const TParagraph* row = firstRow; row; row = row->NextPar())
-    for (const int edge : RightEdgesOf(*row, tableWidth, columns)) edges.insert(edge);
-  std::vector<int> grid;
-  for (const int edge : edges)
-    if (grid.empty() || edge - grid.back() >= kGridStep) grid.push_back(edge);
-  return grid;
-}
 
 // paddingOf answers for the code of a side.
 template <class PaddingOfSide>
@@ -128,16 +33,6 @@ std::optional<int> PaddingOfRow(const TParagraph& row, uint8_t code) {
 
 WAttributes ShareOf(int hundredths) {
   return WAttributes("w", hundredths / 2)("type", "pct").Exact("exact", hundredths, hundredths / 2 * 2);
-}
-
-// The format's shares are of the whole table, the document's of what the fixed columns leave. A column
-// without a width becomes a fixed one where the table fits its text.
-bool HasOnlyShares(const TParagraph& row, bool fitsItsText) {
-  for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar())
-    if (cell->AGetDef(attr::COLWIDTH, 0) > 0 ||
-        (fitsItsText && !cell->Has(paprColMerge) && !cell->AHasAttrib(attr::COLWIDTH_PC)))
-      return false;
-  return true;
 }
 
 // It begins with a table, or is an empty one of a web page, or only holds the blocks of one. Names become
@@ -171,15 +66,16 @@ void TQXDOCXWriter::StartTable(const TParagraph* table, const TParagraph* firstR
   ChangeSection(table && !firstRow->PrevPar() ? *table : *firstRow);
   // Other programs join tables that follow each other.
   if (std::exchange(text_.endsWithTable, false)) out.WriteString(kDocxBareParagraph);
-  const int width = WidthOfTable(table, RoomForTable());
-  std::vector<int> columns = ColumnsOf(table, width);
-  const OpenTable& open = text_.tables.emplace_back(
-      OpenTable{out.Depth(), GridOf(firstRow, width, columns), table, width, std::move(columns)});
+  const OpenTable& open =
+      text_.tables.emplace_back(OpenTable{out.Depth(), table, SavedWidths(*firstRow, RoomForTable())});
+  constexpr size_t kMostColumns = 63;
+  if (open.widths.Columns().size() > kMostColumns)
+    QXLogException("TQXDOCXWriter", "A table has more than 63 columns, which some programs refuse");
   out.OpenWTag(qxdocx_tbl);
   out.WriteIfFilled(qxdocx_tblPr, [&] { WriteTableProps(table, *firstRow); });
   out.OpenWTag(qxdocx_tblGrid);
   int x = 0;
-  for (const int edge : open.grid)
+  for (const int edge : open.widths.Columns())
     out.WriteProperty(qxdocx_gridCol, WAttributes("w", edge - std::exchange(x, edge)));
   out.CloseWTag(qxdocx_tblGrid);
 }
@@ -197,16 +93,17 @@ int TQXDOCXWriter::RoomForTable() const {
 void TQXDOCXWriter::WriteTableProps(const TParagraph* table, const TParagraph& firstRow) {
   TQXDOCXWriterOut& out = Out();
   if (table) {
-    const int width = table->AGetDef(attr::BoxWidth, 0), share = table->AGetDef(attr::BoxWidth_PC, 0);
+    const int width = text_.tables.back().widths.NamedWidth(), share = table->AGetDef(attr::BoxWidth_PC, 0);
     if (width > 0)
       out.WritePropertyDXA(qxdocx_tblW, width);
     else if (share > 0)
       out.WriteProperty(qxdocx_tblW, ShareOf(share));
-    else if (IsFitted(table))
-      out.WritePropertyDXA(qxdocx_tblW, text_.tables.back().width);
+    else if (FitsItsText(*table) && table->CellWidthTwips() > 0)
+      out.WritePropertyDXA(qxdocx_tblW, text_.tables.back().widths.TableWidth());
     if (const int place = table->AGetDef(attr::Box_Align, 0) & (kBoxCentred | kBoxRight))
       out.WriteValue(qxdocx_jc, place & kBoxCentred ? "center" : "right");
-    if (const auto indent = table->AGet(attr::BoxMarginLeft)) out.WritePropertyDXA(qxdocx_tblInd, *indent);
+    if (const auto indent = table->AGet(attr::BoxMarginLeft))
+      out.WritePropertyDXA(qxdocx_tblInd, std::clamp(*indent, -kDocxLongestLength, kDocxLongestLength));
     WriteBorders(qxdocx_tblBorders, *table);
   }
   // Without these other programs would size the columns by their text, and pad them as they like.
@@ -240,8 +137,7 @@ bool TQXDOCXWriter::WriteRow(TParagraph& row, bool start) {
   }
   out.CloseDownTo(text_.tables.back().depth + 1);
   OpenTable& table = text_.tables.back();
-  table.edges = RightEdgesOf(row, table.width, table.columns);
-  table.hasOnlyShares = HasOnlyShares(row, IsFitted(table.table));
+  table.cells = table.widths.CellsOf(row);
   out.OpenWTag(qxdocx_tr);
   WriteRowProps(row);
   return true;
@@ -292,27 +188,16 @@ void TQXDOCXWriter::WriteCellProps(const TParagraph& cell) {
   TQXDOCXWriterOut& out = Out();
   OpenTable& table = text_.tables.back();
   const auto index = static_cast<size_t>(cell.SiblingNr());
-  const int right = index < table.edges.size() ? table.edges[index] : 0;
-  const int left = index > 0 && right > 0 ? table.edges[index - 1] : 0;
-  const auto span = std::ranges::upper_bound(table.grid, right) - std::ranges::upper_bound(table.grid, left);
-  table.cellWidth = right - left;
+  const SavedCell saved = index < table.cells.size() ? table.cells[index] : SavedCell{};
+  table.cellWidth = saved.right - saved.left;
   table.textWidth = table.cellWidth - PaddingOfCell(cell, attr::PaddingLeft).value_or(0) -
                     PaddingOfCell(cell, attr::PaddingRight).value_or(0);
   // One without a width of its own has that of the grid.
-  const std::optional<int> stated = StatedWidth(cell);
-  const int share = std::min(cell.AGetDef(attr::COLWIDTH_PC, 0), kWholeWidthPC);
-  const bool fitsItsText = IsFitted(table.table);
-  if (stated > 0 || (stated == 0 && cell.Has(paprColMerge))) {
-    out.WritePropertyDXA(qxdocx_tcW, std::min(*stated, kDocxLongestLength));
-  } else if (share > 0 && table.hasOnlyShares) {
-    out.WriteProperty(qxdocx_tcW, ShareOf(share));
-  } else if (share > 0 || fitsItsText) {
-    size_t last = index;  // of its parts, which say nothing themselves
-    if (!fitsItsText)
-      for (const TParagraph* part = cell.NextPar(); HasNoWidth(part); part = part->NextPar()) ++last;
-    out.WritePropertyDXA(qxdocx_tcW, last < table.edges.size() ? table.edges[last] - left : table.cellWidth);
-  }
-  if (span > 1) out.WriteValue(qxdocx_gridSpan, span);
+  if (saved.share > 0)
+    out.WriteProperty(qxdocx_tcW, ShareOf(saved.share));
+  else if (saved.hasWidth)
+    out.WritePropertyDXA(qxdocx_tcW, std::min(saved.twips, kDocxLongestLength));
+  if (saved.columns > 1) out.WriteValue(qxdocx_gridSpan, saved.columns);
 
   if (cell.Has(paprColMerge) && cell.PrevPar())
     out.WriteValue(qxdocx_hMerge, "continue");

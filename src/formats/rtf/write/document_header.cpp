@@ -8,11 +8,13 @@
 #include "platform/graphics/colours.h"
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/restored.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/missing_picture.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/properties/extra_data.h"
@@ -48,10 +50,15 @@ VariableGroup GroupOfVariable(const TQXRTFExtraDataItem& item) {
 // The codes 0 to 8 stand for the numbers of the levels. A bullet has none.
 std::u16string LevelTextOf(const TQXRTFNumberingStyle& style, int level) {
   constexpr size_t kLongestLevelText = 255;
+  constexpr int kOrdinalTextMode = 8;  // "First"
   std::u16string text = style.TextStyle().AGetDefStringProp(attr::NumberTEXT, {});
   if (text.empty()) {
-    const bool counts = style.Style() != qx_bullet && style.Style() != qx_none;
-    text = style.TextB() + std::u16string(counts, static_cast<char16_t>(level - 1)) + style.TextA();
+    const int mode = style.TextStyle().AGetDef(attr::NumberMode, 0);
+    const bool counts = style.Style() != qx_none && (mode == kOrdinalTextMode || !IsSymbolNumberMode(mode));
+    text = style.TextB();
+    for (int outer = 1; counts && style.UsePrev() && style.Group() > 0 && outer < level; ++outer)
+      text += {static_cast<char16_t>(outer - 1), u'.'};
+    text += std::u16string(counts, static_cast<char16_t>(level - 1)) + style.TextA();
   }
   return text.substr(0, kLongestLevelText);
 }
@@ -60,6 +67,16 @@ std::u16string LevelTextOf(const TQXRTFNumberingStyle& style, int level) {
 bool IsLinkedOrMissing(const TQXTextObj* object) {
   if (!object->IsImage()) return ShowsMissingPicture(*object);
   return !object->Source().empty() || !object->ObjRef()->StreamName().empty();
+}
+
+bool TakesBoxBack(const TParagraph& par) {
+  const TQXTextStyle* base = par.ABaseStyle();
+  if (!base) return false;
+  const auto hasGround = [](const TQXTextStyle& style) {
+    const ShadingColours colours = ShadingOf(style).value_or(ShadingColours{});
+    return colours.foreground > 0 || colours.background > 0;
+  };
+  return (BorderFlagsOf(*base) != 0 && BorderFlagsOf(par) == 0) || (hasGround(*base) && !hasGround(par));
 }
 
 }  // namespace
@@ -84,11 +101,18 @@ void TQXRTFWriterEx::PrepareWriting() {
     bool numbered = false;
     for (const TParagraph* par = block->_FirstPar(); par; par = par->Next()) {
       if (usedStyles.empty() || usedStyles.back() != par->Style()) usedStyles.push_back(par->Style());
+      for (const TQXRTFStyleElement* style = TakesBoxBack(*par) ? par->ABaseStyleElement() : nullptr;
+           style && file_.stylesTakenBack.insert(style->ID()).second;)
+        style = style->TextStyle().ABaseStyleElement();
+      // These too before the palette is written.
+      if (const std::optional<Colour> ground = MixedGroundOf(*par)) RTFProps().AddColor(*ground);
       if (!par->IsNumbered()) continue;
       numbered = true;
       NumberList(*par);
     }
     if (numbered) block->RenumberText();
+    if (block->Kind() == qxIsFootnote && file_.styleOfNotes == 0)
+      file_.styleOfNotes = block->FirstPar()->Style();
   }
   const TQXAttrCache& looks = RTFProps().Attributes();
   for (int index = 1; index < looks.CharAttrCount() && !rtfOpt.noCharStyles; ++index)
@@ -357,6 +381,7 @@ void TQXRTFWriterEx::WriteListLevel(const TQXRTFNumberingStyle& style, int level
 }
 
 void TQXRTFWriterEx::WriteStyleSheet() {
+  const Restored inStyles(inStyleSheet_, true);
   const TQXRTFStyleCollection& sheet = RTFProps().ParStyles();
   Put("{\\stylesheet");
   for (int i = 0; i < sheet.Count(); ++i) {
@@ -364,10 +389,24 @@ void TQXRTFWriterEx::WriteStyleSheet() {
     if (!file_.styleNumbers.contains(style.ID())) continue;
     const TQXTextStyle& values = style.TextStyle();
     Put("\r\n{\\s", StyleNumber(&style));
+    // Some programs lose the font and size of notes in a style that they don't know for theirs.
+    constexpr std::u16string_view kNotes = u"footnote text";
+    const bool isOfNotes =
+        style.ID() == file_.styleOfNotes && !sheet.FindStyle(kNotes) && !rtfOpt.noQuorileProps;
+    if (isOfNotes) PutText("{\\*\\qxstyname ", style.Name(), "}");
     ParFormat format = FormatOf(values, false);
     // Other programs have spaces of their own for headings and titles that name none.
     if (format[kBefore].empty()) format[kBefore] = "\\sb0";
     if (format[kAfter].empty()) format[kAfter] = "\\sa0";
+    // All that it takes from its base style is said here, and RTF has no word for lines and grounds that it
+    // does not take.
+    const bool takesBack =
+        (format[kBorders].empty() && AGetDefInherited(values.ABaseStyle(), attr::BorderFlags, 0) != 0) ||
+        (format[kShading].empty() && (AGetDefInherited(values.ABaseStyle(), attr::FGColor, 0) > 0 ||
+                                      AGetDefInherited(values.ABaseStyle(), attr::BGColor, 0) > 0));
+    // Some programs show its ground and lines also in paragraphs that take them back. All others repeat them.
+    if (file_.stylesTakenBack.contains(style.ID()))
+      Put("{\\*\\qxstybox" + std::exchange(format[kBorders], {}) + std::exchange(format[kShading], {}) + "}");
     for (const std::string& words : format) Put(words);
     if ((values.AGetDef(attr::ParFlags, 0) | AGetDefInherited(values.ABaseStyle(), attr::ParFlags, 0)) &
         kPageBreakBefore)
@@ -378,9 +417,9 @@ void TQXRTFWriterEx::WriteStyleSheet() {
     values.AGetStyleCharAttr(look);
     WriteCharProps(look, {});
     if (style.IsDefault()) Put("\\sdefault1");
-    if (const int base = StyleNumber(values.ABaseStyleElement())) Put("\\sbasedon", base);
+    if (const int base = takesBack ? 0 : StyleNumber(values.ABaseStyleElement())) Put("\\sbasedon", base);
     if (const int next = StyleNumber(sheet.FindStyle(style.NextStyleName()))) Put("\\snext", next);
-    PutText(" ", style.Name(), ";}");
+    PutText(" ", isOfNotes ? kNotes : std::u16string_view(style.Name()), ";}");
   }
   Put("}\r\n");
 }

@@ -231,7 +231,7 @@ void TQXRTFWriterEx::WriteOwnValues(const TParagraph& par) {
                                                              {attr::ParInplace, "{\\*\\qxparinpl{"}};
   if (par.Has(paprHidden) || IsHiddenLine(par))
     Put("\\qxparhide", TakesPlaceOfCell(par) ? rtf::kHiddenWithinCell : 1);
-  if (TellsOfOwnFrame(par)) Put("\\qxparbox1");
+  if (TellsOfOwnFrame(par) || (IsCellBeingWritten(par) && HasOwnFrame(par))) Put("\\qxparbox1");
   if (!opt.noAfsProtected && OwnOrStyles(par, attr::ParProtected).value_or(0) != 0) Put("\\qxparprot1");
   Put(WordIfSet("\\qxparid", par.AGet(attr::ParID)));
   Put(WordIfSet("\\qxmaxpar", par.AGet(attr::paresK)));

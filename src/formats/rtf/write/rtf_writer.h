@@ -11,6 +11,7 @@
 #include <array>
 #include <optional>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "formats/rtf/stored_values.h"
 #include "wordproc/core/attributes/attr_cache.h"
@@ -20,6 +21,7 @@
 #include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/io/writer.h"
 #include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/tables/saved_widths.h"
 
 namespace vexa {
 
@@ -97,7 +99,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   // A link or merge field whose result is being written.
   struct OpenField {
     int tag;
-    bool isMergeField;  // else a link
+    TQXTextObjType type;
     bool isContents;
     GroupState before;
     const TParagraph* par;
@@ -134,6 +136,8 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
     bool titlePage = false, facingPages = false, specialPages = false;
     bool binaryPictures = true;
     int firstSectionID = 0, sectionID = 0, columns = 1;
+    int styleOfNotes = 0;
+    std::unordered_set<int> stylesTakenBack;             // whose ground or lines a paragraph does not want
     std::optional<TQXPagePropertyRange> rangeOfElement;  // as which a header is written
   };
 
@@ -207,6 +211,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   enum class BorderOwner { Paragraph, Row, Cell };
   std::string BorderWords(const TQXTextStyle& style, BorderOwner owner, int moreSides = 0,
                           int moreWidth = 0) const;
+  std::optional<Colour> MixedGroundOf(const TQXTextStyle& style) const;
   std::string ShadingWords(const TQXTextStyle& style, bool ofCell) const;
 
   // ---- Tables (tables.cpp)
@@ -220,16 +225,8 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   void WriteRowDefinition(const TParagraph& row);
   void WriteRowWidth(const TParagraph& row, const TParagraph& table);
   const TParagraph& StartOfSpan(const TParagraph& cell);
-  // A cell and those merged with it that have their width from it.
-  struct Span {
-    const TParagraph* start = nullptr;
-    int parts = 1, index = 0;
-    int Part(int64_t whole) const {
-      return static_cast<int>(whole * (index + 1) / parts - whole * index / parts);
-    }
-  };
-  static Span SpanFrom(const TParagraph& start);
-  void WriteCellDefinition(const TParagraph& cell, const Span& span, bool mayStateShares, int& edge);
+  // The start is that of the cell's parts, which have their width from it.
+  void WriteCellDefinition(const SavedCell& saved, const SavedCell& start, int& edge);
 
   // ---- Objects and fields (objects.cpp)
   void WriteObjectParameters(const TQXTextObj& object);
@@ -257,6 +254,9 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   std::vector<Flow> flows_;  // the innermost last
   TQXCharAttrStack base_;    // what lies under the characters of the paragraph
   LinkLook linkLook_;
+  std::vector<std::pair<const TParagraph*, SavedWidths>> openTables_;  // the innermost last
+  bool inStyleSheet_ = false;
+  WrtStyle onByStyle_;        // of the paragraph
   bool complexText_ = false;  // in the paragraph that is written
 };
 

@@ -71,6 +71,15 @@ void TQXRTFWriterEx::WriteElements(int sectionID) {
                               });
     const Restored range(file_.rangeOfElement, std::optional(isForTheRest ? qxraOnAllPages : block->Range()));
     WriteElement(*block);
+    // With facing pages, other programs show one for all pages only on those at the right.
+    if (file_.facingPages && !file_.specialPages && block->Range() == qxraOnAllPages &&
+        !rtfOpt.noQuorileProps && std::ranges::none_of(blocks, [&](const TQXRTFDataBlock* other) {
+          return other->Kind() == block->Kind() && other->Range() == qxraOnEvenPages;
+        })) {
+      const Restored again(file_.rangeOfElement, std::optional(qxraOnEvenPages));
+      Put("\\qxhfagain1");
+      WriteElement(*block);
+    }
   }
 }
 

@@ -3,21 +3,19 @@
 //   \tblstart1{\trowd ... \cellx900 \pard\intbl text\cell \row}\tblend1
 //   \tblstart2{\pard\intbl\itap2 text\nestcell {\*\nesttableprops\trowd ... \cellx900\nestrow}}\tblend2
 #include <algorithm>
-#include <cstdlib>
 #include <optional>
 
 #include "formats/rtf/write/rtf_writer.h"
+#include "platform/runtime/numbers.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/section_props.h"
-#include "wordproc/core/tables/cell_text.h"
 
 namespace vexa {
 namespace {
 
-constexpr int kRounding = 15;  // twips that the device units of a layout may have added or taken
 constexpr std::string_view kSmallestLine = "\\sl-20\\slmult0";
 constexpr std::string_view kBreakBetweenRows = "\\qxignpar\\page\\par";
 
@@ -49,58 +47,6 @@ bool IsMergedLeft(const TParagraph* cell) {
   return cell && cell->Has(paprColMerge);
 }
 
-// A table that the layout of a web page has fitted to its text.
-bool IsFitted(const TParagraph* table) {
-  return table && FitsItsText(*table) && table->CellWidthTwips() > 0;
-}
-
-bool IsPartOfFittedSpan(const TParagraph* cell) {
-  return IsMergedLeft(cell) && cell->CellWidthTwips() <= 0 && IsFitted(cell->ParentTable());
-}
-
-// What such a cell states is the width of its first column. Only the layout knows those of the others.
-bool StartsFittedSpan(const TParagraph& cell) {
-  return cell.CellWidthTwips() > 0 && IsPartOfFittedSpan(cell.NextPar());
-}
-
-// Beside other widths they would be shares of what those leave. The last cell fills its row without one.
-bool MayStateShares(const TParagraph& row) {
-  if (!IsFitted(row.ParentPar())) return true;
-  for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar())
-    if (cell->AHasAttrib(attr::COLWIDTH) ||
-        (cell->AGetDef(attr::COLWIDTH_PC, 0) == 0 && (cell->NextPar() || IsMergedLeft(cell))))
-      return false;
-  return true;
-}
-
-int WidthOfCell(const TParagraph& cell) {
-  constexpr int kWithoutAnyWidth = 720;
-  if (StartsFittedSpan(cell)) return cell.CellWidthTwips();
-  if (IsPartOfFittedSpan(&cell)) return 0;
-  if (const auto width = cell.AGet(attr::COLWIDTH)) {
-    const TParagraph* next = cell.NextPar();
-    const bool isPart = IsMergedLeft(&cell) || (IsMergedLeft(next) && next->AHasAttrib(attr::COLWIDTH));
-    return !isPart && cell.CellWidthTwips() - kRounding > *width ? cell.CellWidthTwips() : *width;
-  }
-  if (IsMergedLeft(&cell)) return 0;
-  return cell.IsWidthTw() > 0 ? cell.IsWidthTw() : kWithoutAnyWidth;
-}
-
-// The width that a reader is to give the cell. The layout's counts only where the cell would not come to it
-// again by itself: the last one fills its row, and those without a width get even shares.
-std::optional<int> WishedWidth(const TParagraph& cell) {
-  if (StartsFittedSpan(cell)) return cell.CellWidthTwips();
-  if (IsPartOfFittedSpan(&cell)) return std::nullopt;
-  const std::optional<int> own = cell.AGet(attr::COLWIDTH);
-  const TParagraph* next = cell.NextPar();
-  if (!next || IsMergedLeft(&cell) || cell.CellWidthTwips() <= 0 || (own && IsMergedLeft(next))) return own;
-  const TParagraph* table = cell.ParentTable();
-  const bool isEvenShare =
-      !own && table &&
-      std::abs(cell.CellWidthTwips() - table->CellWidthTwips() / cell.SiblingCount()) <= kRounding;
-  return isEvenShare ? own : WidthOfCell(cell);
-}
-
 bool EndsAtRightEdge(const TParagraph& cell) {
   for (const TParagraph* each = &cell; each; each = each->ParentCell())
     if (each->NextPar()) return false;
@@ -120,6 +66,7 @@ bool TQXRTFWriterEx::WriteTable(TParagraph& table, bool start) {
 }
 
 void TQXRTFWriterEx::OpenTable(const TParagraph& table) {
+  if (table.HasChildren()) openTables_.emplace_back(&table, SavedWidths(*table.ChildPar()));
   if (tableLevel_ == 1) {
     const TParagraph* row = table.ChildPar();
     const bool newPage = !opt.noPageBreaks && (table.Has(paprNewPage) || (row && row->HasProp(paprNewPage)));
@@ -137,6 +84,7 @@ void TQXRTFWriterEx::OpenTable(const TParagraph& table) {
 }
 
 void TQXRTFWriterEx::CloseTable(const TParagraph& table) {
+  if (!openTables_.empty() && openTables_.back().first == &table) openTables_.pop_back();
   if (MarksTable(table)) Put("\\tblend", tableLevel_);
   // The cell around it needs a paragraph to end with.
   if (tableLevel_ > 1 && !table.NextPar()) {
@@ -205,36 +153,26 @@ void TQXRTFWriterEx::WriteRowDefinition(const TParagraph& row) {
   if (const auto gap = row.AGet(attr::PaddingLeft);
       tableLevel_ == 1 && gap && gap == row.AGet(attr::PaddingRight))
     Put("\\trgaph", *gap);
-  WriteSideValues(*this, kRowPaddings, [&](uint8_t side) { return PaddingOf(row, side); });
+  // The cells of a web page have theirs from the table.
+  const bool isOfWebPage = row.ParentPar() && FitsItsText(table);
+  WriteSideValues(*this, kRowPaddings, [&](uint8_t side) {
+    const std::optional<int> own = PaddingOf(row, side);
+    return own || !isOfWebPage ? own : PaddingOf(table, side);
+  });
   WriteSideValues(*this, kRowSpacings, [&](uint8_t side) { return row.AGet(side); });
   Put(BorderWords(row, BorderOwner::Row));
   WriteRowWidth(row, table);
 
   const bool onlySelected =
       save.cellSelection && tableLevel_ == 1 && InMainText() && row.HasProp(paprCellIsSelected);
-  const bool mayStateShares = MayStateShares(row);
-  Span span;
-  for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
-    // In nested tables other programs merge nothing, and only the width of the first cell counts.
-    if (tableLevel_ > 1)
-      span = {cell};
-    else if (++span.index >= span.parts)
-      span = SpanFrom(*cell);
-    if (!onlySelected || cell->Has(paprCellIsSelected))
-      WriteCellDefinition(*cell, span, mayStateShares, edge);
+  const bool isKnown = !openTables_.empty() && openTables_.back().first == row.ParentPar();
+  const std::vector<SavedCell> cells =
+      isKnown ? openTables_.back().second.CellsOf(row) : SavedWidths(row).CellsOf(row);
+  const SavedCell* start = nullptr;
+  for (const SavedCell& saved : cells) {
+    if (!start || saved.twips > 0) start = &saved;
+    if (!onlySelected || saved.cell->Has(paprCellIsSelected)) WriteCellDefinition(saved, *start, edge);
   }
-}
-
-// Without an edge for each of its parts, other programs lose the columns beside it. But they lay a table in
-// it out before they merge the parts.
-TQXRTFWriterEx::Span TQXRTFWriterEx::SpanFrom(const TParagraph& start) {
-  Span span{&start};
-  if (HoldsTable(start)) return span;
-  for (const TParagraph* cell = start.NextPar(); IsMergedLeft(cell); cell = cell->NextPar(), ++span.parts)
-    if (!IsPartOfFittedSpan(cell) &&
-        (cell->AGetDef(attr::COLWIDTH, 0) > 0 || cell->AGetDef(attr::COLWIDTH_PC, 0) > 0))
-      break;
-  return span;
 }
 
 void TQXRTFWriterEx::WriteRowWidth(const TParagraph& row, const TParagraph& table) {
@@ -242,8 +180,9 @@ void TQXRTFWriterEx::WriteRowWidth(const TParagraph& row, const TParagraph& tabl
   int share = table.AGetDef(attr::BoxWidth_PC, 0);
   // One from a web page is as wide as its text.
   const int byText = FitsItsText(table) && share == 0 ? table.CellWidthTwips() : 0;
-  const int twips =
-      rtfOpt.cellMaxWidth ? 0 : row.AGetDef(attr::BoxWidth, table.AGetDef(attr::BoxWidth, byText));
+  const bool isKnown = !openTables_.empty() && openTables_.back().first == &table;
+  const int named = isKnown ? openTables_.back().second.NamedWidth() : table.AGetDef(attr::BoxWidth, 0);
+  const int twips = rtfOpt.cellMaxWidth ? 0 : row.AGetDef(attr::BoxWidth, named > 0 ? named : byText);
   if (share <= kNegligible) share = row.AGetDef(attr::BoxWidth_PC, kWholeWidthPC);
   Put("\\trftsWidth", twips > kNegligible ? rtf::kUnitTwips : rtf::kUnitFiftieths);
   Put("\\trwWidth", twips > kNegligible ? twips : (rtfOpt.cellMaxWidth ? kWholeWidthPC : share) / 2);
@@ -256,13 +195,16 @@ const TParagraph& TQXRTFWriterEx::StartOfSpan(const TParagraph& cell) {
   return *(file_.spanStarts[&cell] = start ? start : &cell);
 }
 
-void TQXRTFWriterEx::WriteCellDefinition(const TParagraph& cell, const Span& span, bool mayStateShares,
-                                         int& edge) {
+void TQXRTFWriterEx::WriteCellDefinition(const SavedCell& saved, const SavedCell& start, int& edge) {
   constexpr std::string_view kVerticalAlignments[] = {"\\clvertalt", "\\clvertalc", "\\clvertalb",
                                                       "\\clvertalj"};
+  const TParagraph& cell = *saved.cell;
   const TQXRTFSectionProps& page = *RTFDataCollection().Header();
   const int rest = rtfOpt.cellMaxWidth && EndsAtRightEdge(cell) ? page.TextAreaWidth() - edge : 0;
-  const int width = rest > 0 ? rest : span.Part(WidthOfCell(*span.start));
+  // Without an edge for each of its parts, other programs lose the columns beside a merged cell. In nested
+  // tables they merge nothing, and only the width of the first part counts.
+  const bool inParts = tableLevel_ == 1 && start.right - start.left != start.twips;
+  const int width = rest > 0 ? rest : inParts ? saved.right - saved.left : saved.twips;
   const TParagraph* left = cell.PrevPar();
   const bool merged = left && IsMergedLeft(&cell);
   Put(BorderWords(cell, BorderOwner::Cell,
@@ -270,14 +212,14 @@ void TQXRTFWriterEx::WriteCellDefinition(const TParagraph& cell, const Span& spa
   const TParagraph* shaded = ShadedBy(cell);
   Put(ShadingWords(shaded ? *shaded : cell, true));
 
-  const int ownShare = cell.AGetDef(attr::COLWIDTH_PC, 0);
-  const int share =
-      StartsFittedSpan(*span.start) ? ownShare : span.Part(span.start->AGetDef(attr::COLWIDTH_PC, 0));
-  const bool inShares = mayStateShares && share != 0 && (rest > 0 || !span.start->AHasAttrib(attr::COLWIDTH));
-  if (const std::optional<int> wished = rest > 0 ? rest : WishedWidth(*span.start); inShares || wished) {
-    Put("\\clftsWidth", inShares ? rtf::kUnitFiftieths : rtf::kUnitTwips);
-    Put("\\clwWidth", inShares ? share / 2 : rest > 0 ? rest : span.Part(*wished));
-  } else if (!merged || span.parts > 1) {
+  const int share = inParts ? MulDiv(start.share, width, start.twips) : saved.share;
+  if (share > 0) {
+    Put("\\clftsWidth", rtf::kUnitFiftieths);
+    Put("\\clwWidth", std::max(share / 2, 1));
+  } else if (rest > 0 || (inParts ? start : saved).hasWidth) {
+    Put("\\clftsWidth", rtf::kUnitTwips);
+    Put("\\clwWidth", width);
+  } else if (!merged || inParts) {
     Put("\\clftsWidth", rtf::kUnitAutomatic);
   }
 
@@ -293,7 +235,11 @@ void TQXRTFWriterEx::WriteCellDefinition(const TParagraph& cell, const Span& spa
     Put("\\clmgf");
 
   const TParagraph& giver = cell.Has(paprRowMerge) ? StartOfSpan(cell) : cell;
-  WriteSideValues(*this, kCellPaddings, [&](uint8_t side) { return PaddingOfCell(giver, side); });
+  const TParagraph* table = cell.ParentTable();
+  const bool isOfWebPage = table && FitsItsText(*table);
+  WriteSideValues(*this, kCellPaddings, [&](uint8_t side) {
+    return isOfWebPage ? PaddingOf(giver, side) : PaddingOfCell(giver, side);
+  });
   const auto alignment = static_cast<size_t>(giver.AGetDefInherited(attr::VertAlignment, 0));
   Put(kVerticalAlignments[alignment < std::size(kVerticalAlignments) ? alignment : 0]);
   edge = static_cast<int>(std::clamp<int64_t>(int64_t{edge} + width, -kMaxPageLength, kMaxPageLength));

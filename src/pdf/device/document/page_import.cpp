@@ -31,9 +31,10 @@ class PageOfInputFile : public TQXPDFPage {
     CurrentPageSize72cx = static_cast<float>(page.Width());
     CurrentPageSize72cy = cy72 = static_cast<float>(page.Height());
     const InputPageAttributes& attributes = page.attributes;
-    // The structure tree that the numbers of its marks belong to does not come along.
+    // The structure tree that the numbers of its marks belong to does not come along, and what would run
+    // when the page is opened must not.
     FExtra = page.entries.TextWithout(
-        {"Type", "Parent", "StructParents", "Resources", "MediaBox", "CropBox", "Rotate"});
+        {"Type", "Parent", "StructParents", "Resources", "MediaBox", "CropBox", "Rotate", "AA"});
     FExtra += "/Resources " + attributes.resources + "\n/MediaBox " + BoxText(page.Box());
     if (attributes.cropBox) FExtra += "\n/CropBox " + BoxText(*attributes.cropBox);
     if (attributes.rotate != 0) FExtra += "\n/Rotate " + IntToStr(attributes.rotate);

@@ -121,6 +121,7 @@ bool TQXPDFDevice::OpenOutput() {
 // False when there is one that cannot be read.
 bool TQXPDFDevice::ReadInputFile() {
   FInputFilePageCount = 0;
+  FInputFailed = false;
   if (InputFile.empty() || InputFileMode < kInputPagesFirst || InputFileMode > kInputOnlyRead) return true;
   // A file that grows with each document begins with none.
   if (FDraftFile.empty() && !FOutputFile.empty() && SameFile(InputFile, FOutputFile)) return true;
@@ -132,10 +133,11 @@ bool TQXPDFDevice::ReadInputFile() {
   } catch (const std::exception& problem) {
     if (FOutputFailed) throw;
     Error(qxeImportFile, InputFile + u". " + FromUtf8(problem.what()));
-    InputFileMode = kNoInputFile;
+    FInputFailed = true;
+    FInputFilePageCount = 0;
   }
   if (QXGlobalEvent) QXGlobalEvent(ParentPtr, kEngineBegan, FInputFilePageCount, nullptr);
-  return InputFileMode != kNoInputFile;
+  return !FInputFailed;
 }
 
 void TQXPDFDevice::EndDoc() {

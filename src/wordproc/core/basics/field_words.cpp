@@ -1,7 +1,10 @@
 #include "wordproc/core/basics/field_words.h"
 
+#include <algorithm>
+
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
+#include "platform/text/unicode.h"
 #include "wordproc/core/basics/characters.h"
 #include "wordproc/core/basics/emoji.h"
 
@@ -12,7 +15,30 @@ constexpr uint32_t kFirstHair = 0x1F9B0;
 constexpr uint32_t kLastHair = 0x1F9B9;
 constexpr uint32_t kToneBits = 0xF;
 
+// Other programs write these, and the readers make something else of them.
+constexpr std::u16string_view kNamesOfOthers[] = {u"MERGEFIELD",  u"HYPERLINK", u"TOC",           u"PAGEREF",
+                                                  u"MACROBUTTON", u"FORMTEXT",  u"FORMDROPDOWN",  u"SYMBOL",
+                                                  u"PARNUM",      u"REF",       u"INCLUDEPICTURE"};
+
 }  // namespace
+
+std::u16string_view CanonicalFieldName(std::u16string_view name) {
+  for (const std::u16string_view known :
+       {u"PAGE", u"NEXTPAGE", u"PRIORPAGE", u"NUMPAGES", u"DATE", u"TIME", u"SECTIONPAGES", u"FORMCHECKBOX"})
+    if (SameText(name, known)) return known;
+  return name;
+}
+
+std::u16string CanonicalInstruction(std::u16string_view instruction) {
+  instruction = Trim(instruction);
+  const size_t end = std::min(instruction.find_first_of(u" \t\r\n\\\""), instruction.size());
+  std::u16string_view name = CanonicalFieldName(instruction.substr(0, end));
+  for (const std::u16string_view known : kNamesOfOthers)
+    if (SameText(name, known)) name = known;
+  const std::u16string_view rest = instruction.substr(end);
+  const bool endsAtSwitch = !name.empty() && (rest.starts_with(u'\\') || rest.starts_with(u'"'));
+  return std::u16string(name).append(endsAtSwitch ? u" " : u"").append(rest);
+}
 
 TQXWordCommands::TQXWordCommands(std::u16string_view instruction) {
   size_t position = 0;

@@ -11,6 +11,13 @@
 
 namespace vexa {
 
+// Fields whose text the pages give are found by their names in capitals, whatever way these were typed. All
+// other names stay.
+std::u16string_view CanonicalFieldName(std::u16string_view name);
+// The same for the first word of an instruction, which also ends at a switch or a quotation mark: {Page\*
+// ARABIC}.
+std::u16string CanonicalInstruction(std::u16string_view instruction);
+
 class TQXWordCommands : public TStringList {
  public:
   explicit TQXWordCommands(std::u16string_view instruction);

@@ -49,6 +49,27 @@ bool IsNoText(std::string_view bytes) {
          (std::ranges::any_of(kHeadsLikeWords, begins) && bytes.find('\0') != bytes.npos);
 }
 
+// Other programs' data. Text in UTF-16 has its zeros in every second place.
+bool HasZerosAllOver(std::string_view bytes) {
+  bool even = false, odd = false;
+  for (size_t at = 0; at < bytes.size(); ++at)
+    if (bytes[at] == '\0') (at % 2 ? odd : even) = true;
+  return even && odd;
+}
+
+// Pieces of RTF without its head. A word that stands in a path, as "C:\temp", is none of theirs.
+bool HasRtfWord(std::string_view bytes) {
+  constexpr std::string_view kWords[] = {"rtf",  "par", "pard",  "plain", "tab", "line", "b",     "i",
+                                         "ul",   "f",   "fs",    "cf",    "ql",  "qc",   "qr",    "qj",
+                                         "cell", "row", "trowd", "intbl", "s",   "u",    "field", "ansi"};
+  for (size_t at = 0; (at = bytes.find('\\', at)) != bytes.npos;) {
+    const size_t start = ++at;
+    while (at < bytes.size() && bytes[at] >= 'a' && bytes[at] <= 'z') ++at;
+    if (std::ranges::count(kWords, bytes.substr(start, at - start)) > 0) return true;
+  }
+  return false;
+}
+
 // Much looks like HTML, so its readers are taken only when no other knows the bytes.
 const TQXReaderClass* ReaderForContents(const std::vector<const TQXReaderClass*>& readers,
                                         std::string_view bytes) {
@@ -68,10 +89,10 @@ bool StaysPlainText(const TQXReaderClass& fitting, std::string_view bytes, std::
 }
 
 const TQXReaderClass* ReaderForExtension(const std::vector<const TQXReaderClass*>& readers,
-                                         std::u16string_view extension) {
+                                         std::u16string_view extension, std::string_view bytes) {
   std::u16string_view name = u"ANSI";
   if (SameText(extension, u"RTF") || SameText(extension, u"DOC"))
-    name = u"RTF";
+    name = HasRtfWord(bytes) ? u"RTF" : u"ANSI";
   else if (SameText(extension, u"HTM") || SameText(extension, u"HTML"))
     name = u"HTML";
   else if (SameText(extension, u"XML"))
@@ -90,6 +111,7 @@ const TQXReaderClass* TQXRTFDataCollectionBase::GetReaderClass(TStream& source, 
   std::string firstBytes(kSniffedBytes, '\0');
   const int64_t start = source.Position();
   const int64_t length = source.Read(firstBytes.data(), kSniffedBytes);
+  const auto bytes = std::string_view(firstBytes).substr(0, std::max<int64_t>(length, 0));
   std::u16string_view name = NameOfFormat(format);
   // The contents of a page in UTF-16 cannot be tested, and its reader needs the mark.
   if (name == u"AUTO" && firstBytes.starts_with(kUtf16Mark) &&
@@ -101,13 +123,13 @@ const TQXReaderClass* TQXRTFDataCollectionBase::GetReaderClass(TStream& source, 
 
   if (!name.empty() && name != u"AUTO")
     if (const TQXReaderClass* named = ClassForName(readers, name, kPlainRtfReader)) return named;
-  if (IsNoText(std::string_view(firstBytes).substr(0, std::max<int64_t>(length, 0)))) return nullptr;
+  if (IsNoText(bytes)) return nullptr;
   const std::u16string_view extension = WithoutDot(fileExtension);
   if (!SameText(extension, u"xml") && !SameText(extension, u"xmltags"))
     if (const TQXReaderClass* fitting = ReaderForContents(readers, firstBytes);
         fitting && !StaysPlainText(*fitting, firstBytes, extension))
       return fitting;
-  return ReaderForExtension(readers, extension);
+  return HasZerosAllOver(bytes) ? nullptr : ReaderForExtension(readers, extension, bytes);
 }
 
 const TQXWriterClass* TQXRTFDataCollectionBase::GetWriterClass(std::u16string_view format,

@@ -33,7 +33,7 @@ std::u16string BareAddress(std::u16string_view url) {
 
 // The file that an address names, unless it is a device or a pipe, which might never end. What follows
 // "file:///" may be a whole path or lie in the folder.
-std::optional<std::u16string> LinkedFile(std::u16string_view url, std::u16string_view folder) {
+std::optional<std::u16string> LinkedFileAsNamed(std::u16string_view url, std::u16string_view folder) {
   constexpr std::u16string_view kScheme = u"file://";
   const bool withScheme = StartsWithText(url, kScheme);
   if (withScheme) url.remove_prefix(kScheme.size());
@@ -46,6 +46,13 @@ std::optional<std::u16string> LinkedFile(std::u16string_view url, std::u16string
   std::u16string path =
       folder.empty() ? std::u16string(url.substr(nameStart)) : JoinPath(folder, url.substr(nameStart));
   return IsRegularFile(path) ? std::optional(std::move(path)) : std::nullopt;
+}
+
+// "site.css?v=3" is the file "site.css", unless there is one that is called so.
+std::optional<std::u16string> LinkedFile(std::u16string_view url, std::u16string_view folder) {
+  const std::optional<std::u16string> found = LinkedFileAsNamed(url, folder);
+  const size_t query = url.find_first_of(u"?#");
+  return found || query == url.npos ? found : LinkedFileAsNamed(url.substr(0, query), folder);
 }
 
 bool IsOnTheWeb(std::u16string_view url, std::u16string_view loadPath) {
@@ -105,9 +112,9 @@ bool LoadFileImage(TQXRTFDataCollectionBase& document, const std::u16string& pat
   return true;
 }
 
-void LogMissingImage(std::u16string_view address) {
+void LogMissing(std::u16string_view what, std::u16string_view address) {
   constexpr size_t kLongest = 200;  // an address may hold the whole picture
-  DebugOutput(u"Picture not found: " + std::u16string(address.substr(0, kLongest)));
+  DebugOutput(std::u16string(what).append(u" not found: ").append(address.substr(0, kLongest)));
 }
 
 }  // namespace
@@ -143,7 +150,9 @@ std::string TQXRTFDataCollectionBase::RequestHTTPString(TQXCustomTextReader* rea
     if (std::optional<std::string> bytes = Download(HTTPPrepareURL(url, loadPath))) return std::move(*bytes);
   const auto path = LinkedFile(reader && !reader->opt.cssPath.empty() ? reader->opt.cssPath : url, loadPath);
   try {
-    return path ? ReadWholeFile(*path) : text;
+    if (path) return ReadWholeFile(*path);
+    LogMissing(u"Style sheet", url);
+    return text;
   } catch (const StreamError&) {
     return text;  // a style sheet that cannot be read counts as missing
   }
@@ -161,10 +170,10 @@ bool TQXRTFDataCollectionBase::RequestHTTPImage(TQXCustomTextReader* reader, std
   const auto path = LinkedFile(address, loadPath);
   try {
     if (path && LoadFileImage(*this, *path, *textObject)) return true;
-    LogMissingImage(address);
+    LogMissing(u"Picture", address);
     return false;
   } catch (const StreamError&) {
-    LogMissingImage(address);
+    LogMissing(u"Picture", address);
     return false;  // it counts as missing, and the text behind it is still read
   }
 }

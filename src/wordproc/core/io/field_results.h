@@ -6,6 +6,9 @@
 #include <string_view>
 #include <vector>
 
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
@@ -14,6 +17,34 @@ namespace vexa {
 inline bool ShowsDateOfFile(std::u16string_view instruction) {
   constexpr std::u16string_view kWords[] = {u"SAVEDATE", u"PRINTDATE", u"CREATEDATE"};
   return std::ranges::any_of(kWords, [&](std::u16string_view word) { return instruction.starts_with(word); });
+}
+
+// Whether a field's result has room between words. Those that the pages or a form work out stay in one piece.
+inline bool BreaksIntoLines(std::u16string_view field, std::u16string_view result) {
+  constexpr std::u16string_view kInOnePiece[] = {u"DATE", u"TIME", u"FORMDROPDOWN", u"="};
+  if (ShowsDateOfFile(field)) return false;
+  const size_t start = result.find_first_not_of(u' '), end = result.find_last_not_of(u' ');
+  const size_t blank = result.find(u' ', std::min(start, result.size()));
+  return blank < end && end != result.npos && std::ranges::find(kInOnePiece, field) == std::end(kInOnePiece);
+}
+
+// Of the first half of a field whose result stands in the text. What a host answers for it takes the place of
+// that.
+inline void MakeFieldAroundResult(TQXTextObj& opening) {
+  opening.SetObjType(qxobjCustom);
+  opening.SetCParam(kFieldAroundResult);
+}
+
+// Dates name their months and days in the language of their text.
+inline void SetLanguageOfDate(TQXTextObj& field, int language) {
+  TParagraph* par = field.ParentPar();
+  const bool hasNames = field.NameIs(u"DATE") || field.NameIs(u"TIME");
+  if (!par || language == 0 || !hasNames) return;
+  const int pos = field.ParentPosInPar();
+  TQXAttrCache& looks = par->RTFProps()->Attributes();
+  TQXCharAttr look = looks.GetCharAttr(par->CharAttr(pos));
+  look.Set(attr::TextLanguage, language);
+  par->SetCharAttr(pos, WithCharAttrIndex(par->CharAttr(pos), looks.GetIndex(look)));
 }
 
 // The field of a list to choose from has the list in its extra lines.

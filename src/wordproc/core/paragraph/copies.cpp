@@ -141,7 +141,11 @@ ParagraphPtr TParagraph::DuplicateUnlinked(const DuplicateOptions& options) {
 TParagraph* TParagraph::Duplicate(const DuplicateOptions& options) {
   if (options.modes.Has(qxDoNotLinkNewParToSource)) throw Error("An unlinked copy needs DuplicateUnlinked");
   if (parent_) parent_->Include(paprMustInit);
-  return options.linkBefore ? SetPrevPar(DuplicateUnlinked(options)) : SetNextPar(DuplicateUnlinked(options));
+  ParagraphPtr copy = DuplicateUnlinked(options);
+  if (options.linkBefore) return SetPrevPar(std::move(copy));
+  // Only the first item of a list starts it.
+  for (TParagraph* par = copy.get(); par; par = par->NextWithin(copy.get())) par->ADel(attr::NumberStart);
+  return SetNextPar(std::move(copy));
 }
 
 ParagraphPtr TParagraph::CreateCopyList(bool copyText, TQXCopyParModes modes) {

@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "wordproc/core/attributes/border.h"
 #include "wordproc/core/document/document.h"
-#include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/paragraph.h"
 
 namespace vexa {
@@ -54,30 +52,6 @@ int BorderFlagsOf(const TQXTextStyle& style) {
   return WithSidesOfBox(OfGiver(style, attr::BorderFlags).value_or(0));
 }
 
-bool ShareBox(const TParagraph* upper, const TParagraph* lower) {
-  if (!upper || !lower || upper->Has(paprIsTable) || HasOwnFrame(*upper) || upper->Hidden() ||
-      lower->Hidden() || upper->ParagraphType() != lower->ParagraphType() ||
-      BorderFlagsOf(*upper) & kLastOfBorderRun)
-    return false;
-  for (const uint8_t indent : {attr::IndentLeft, attr::IndentRight, attr::IndentFirst})
-    if (upper->AGetDefInherited(indent, 0) != lower->AGetDefInherited(indent, 0)) return false;
-  TBorder above, below;
-  return upper->AGetBorder(above) && lower->AGetBorder(below) && above == below &&
-         above.LineType.HasAny({BlLeft, BlRight}) && !above.LineType.Has(BlInsideH);
-}
-
-bool SeemToShareBox(const TParagraph* upper, const TParagraph* lower) {
-  if (!upper || !lower || !HasOwnFrame(*upper) || upper->Has(paprIsTable)) return false;
-  const int sides = BorderFlagsOf(*upper) & kOuterBorderFlags;
-  if (sides == 0 || sides != (BorderFlagsOf(*lower) & kOuterBorderFlags)) return false;
-  return std::ranges::none_of(std::array{BlLeft, BlTop, BlRight, BLBottom}, [&](TOneBorderType side) {
-    return (sides & QXBorderCodesOf(side).flag) != 0 &&
-           (upper->AGetBorderType(side) != lower->AGetBorderType(side) ||
-            upper->AGetBorderWidth(side) != lower->AGetBorderWidth(side) ||
-            upper->AGetBorderColor(side) != lower->AGetBorderColor(side));
-  });
-}
-
 int PlainGroundOf(const TQXTextStyle& style) {
   const ShadingColours colours = ShadingOf(style).value_or(ShadingColours{});
   const bool whole = OfGiver(style, attr::ShadingValue).value_or(100) == 100;
@@ -108,12 +82,14 @@ LineSpacing LineSpacingOf(const TQXTextStyle& style) {
 }
 
 Indents IndentsOf(const TQXTextStyle& style, const TQXTextStyle* list) {
-  const auto read = [&](uint8_t code, const TQXTextStyle* between) {
-    std::optional<int> twips = style.AGet(code);
-    if (!twips && between) twips = between->AGet(code);
-    return twips ? twips : OfGiver(style, code);
+  // Those of the style that names the list go before the list's, and these before those of its base styles.
+  const auto read = [&](uint8_t code) {
+    const TQXTextStyle* giver = list ? style.GiverOf({attr::NumberStyle, attr::NumberLevel, code}) : nullptr;
+    const std::optional<int> ofList =
+        list && !(giver && giver->AHasAttrib(code)) ? list->AGet(code) : std::nullopt;
+    return ofList ? ofList : OfGiver(style, code);
   };
-  return {read(attr::IndentFirst, list), read(attr::IndentLeft, list), read(attr::IndentRight, nullptr)};
+  return {read(attr::IndentFirst), read(attr::IndentLeft), OfGiver(style, attr::IndentRight)};
 }
 
 BorderIndents TextEdgesOf(const TParagraph& par) {

@@ -175,7 +175,11 @@ NumberingInfo TQXRTFNumberStyleCollection::FindParNumberStyle(const TQXTextStyle
     numbering.level = level ? *level : paragraph->AGetDefInherited(attr::NumberLevel, 0);
     if (*id >= 1) numbering.element = FindNumberStyle(*id, numbering.level);
   }
-  if (numbering.element) numbering.style = &numbering.element->TextStyle();
+  if (numbering.element) {
+    numbering.style = &numbering.element->TextStyle();
+    // An item that names no level is on the first.
+    if (numbering.element->Group() > 0 && numbering.level == 0) numbering.level = 1;
+  }
   numbering.skipNumber = paragraph->AGetFlag(attr::NumberFLAGS, kNumberSkip) == tsTRUE;
   return numbering;
 }

@@ -4,9 +4,14 @@
 
 namespace vexa {
 
+int ListOf(const NumberingInfo& item) {
+  if (!item.element) return 0;
+  return item.element->Group() > 0 ? item.element->Group() : -item.element->ID();
+}
+
 int OutlineCounters::Count(const TQXRTFNumberStyleCollection& styles, const NumberingInfo& item,
                            std::optional<int> start) {
-  const int id = item.element ? item.element->Group() : 0;
+  const int id = ListOf(item);
   if (id != current_.id) ChangeTo(id);
   const int level = item.level;
   auto& numbers = current_.numbers;

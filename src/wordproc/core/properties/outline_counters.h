@@ -1,4 +1,4 @@
-// The numbers that lists of several levels have reached. Each group of levels counts by itself.
+// The numbers that lists of several levels have reached. Each list counts by itself.
 #pragma once
 
 #include <array>
@@ -9,6 +9,10 @@
 #include "wordproc/core/properties/number_styles.h"
 
 namespace vexa {
+
+// The list that an item belongs to: the group of its levels, or a style outside of any group, whose number is
+// negative here; 0 where styles control the numbering.
+int ListOf(const NumberingInfo& item);
 
 class OutlineCounters {
  public:

@@ -6,7 +6,7 @@
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/paragraph/place_edits.h"
-#include "wordproc/core/tables/column_resizing.h"
+#include "wordproc/core/properties/section_props.h"
 
 namespace vexa {
 namespace {
@@ -60,6 +60,20 @@ void FoldRow(const TParagraph& row) {
     }
     cell->Exclude(paprColMergeFirst);
   }
+}
+
+// Also of one that was not laid out yet.
+int WidthOfTable(const TParagraph& table) {
+  constexpr int kWidthWithoutPage = 9000;
+  if (const int width = table.IsWidthTw(); width > 0) return width;
+  int room = 0;
+  if (const TParagraph* outer = table.ParentPar() ? table.ParentPar()->Cell() : nullptr)
+    room = outer->IsWidthTw();
+  else if (table.Document())
+    room = table.CurrentSection()->TextAreaWidth();
+  if (room <= 0) return kWidthWithoutPage;
+  room -= table.AGetDef(attr::BoxMarginLeft, 0) + table.AGetDef(attr::BoxMarginRight, 0);
+  return std::max(MulDiv(room, table.AGetDef(attr::BoxWidth_PC, kWholeWidthPC), kWholeWidthPC), 1);
 }
 
 }  // namespace

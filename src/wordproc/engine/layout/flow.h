@@ -44,7 +44,6 @@ struct Area {
 
   int x = 0;  // from the left edge of the rectangle
   int w = kWholeRectangle;
-  int cut = 0;      // what the edge of the page, or of the cell around the table, cuts off at the right
   int reserve = 0;  // stays free at the bottom of each rectangle, for footer rows and the padding of cells
 
   // Inside a table.

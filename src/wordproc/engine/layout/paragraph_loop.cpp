@@ -108,7 +108,7 @@ TParagraph* LayOutParagraph(FormatRun& run, TParagraph& par, Position& at, const
 }
 
 void LayOutTextAndChildren(FormatRun& run, TParagraph& par, Position& at, const Area& area) {
-  const TQXTextStyle* numberStyle = run.pages.running.lists.Count(run.settings, par);
+  const TQXTextStyle* numberStyle = run.pages.running.lists.Count(run.settings.document, par);
   if (par.HasObjects() && !par.Hidden()) NumberFootnotes(run, par);
   const ParagraphShape shape = ShapeOf(run.settings, par, area, numberStyle);
   PlaceKeptLines(run, par, shape, at, area);

@@ -1,9 +1,9 @@
 #include "wordproc/engine/layout/paragraph_shape.h"
 
+#include "wordproc/core/document/list_counters.h"
 #include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/engine/base/shown_alignment.h"
-#include "wordproc/engine/layout/numbering.h"
 #include "wordproc/engine/paint/engine_paint.h"
 
 namespace vexa::layout {
@@ -77,20 +77,29 @@ Box BoxOf(const TParagraph* par) {
   return {BorderFlagsOf(*par) & kOuterBorderFlags, colours.foreground, colours.background};
 }
 
-// In a web page each block has a border of its own.
-bool HaveSameBox(const TParagraph* upper, const TParagraph* lower) {
-  if (!upper || !lower || (BorderFlagsOf(*upper) & kLastOfBorderRun)) return false;
+// A ground that both have covers also the space between them, unless each stands in a frame of its own.
+bool HaveSameGround(const TParagraph* upper, const TParagraph* lower) {
   const Box box = BoxOf(upper);
-  return box == BoxOf(lower) && (box.borders == 0 || !HasOwnFrame(*upper));
+  if (box != BoxOf(lower) || (box.foreground == 0 && box.background == 0)) return false;
+  return box.borders == 0 || ((box.borders & (kLeftBorderFlag | kRightBorderFlag)) == 0 &&
+                              !HasOwnFrame(*upper) && (BorderFlagsOf(*upper) & kLastOfBorderRun) == 0);
+}
+
+// Indents that fill a narrow cell would push the text into the next one. It keeps the room of a few letters.
+void LeaveRoomForText(IndentsInPixels& indents, int width, int fontHeight) {
+  const int most = width - std::min(fontHeight * 3 / 2, width / 2);
+  indents.right = std::min(indents.right, most);
+  indents.left = std::min(indents.left, most - std::max(indents.right, 0));
+  indents.first = std::clamp(indents.first, std::min(-indents.left, 0),
+                             std::max(most - std::max(indents.right, 0) - indents.left, 0));
 }
 
 void ReadBox(const TParagraph& par, ParagraphShape& shape) {
-  if (shape.spacing.spaceBefore == 0 && shape.spacing.spaceAfter == 0 && shape.paddingTop == 0) return;
+  const FrameRun frame = par.layout.frame;
+  if (frame.beganBefore) shape.paddingTop = 0;
   if (BoxOf(&par) == Box{}) return;
-  const bool continues = HaveSameBox(par.PrevPar(), &par);
-  shape.spaceBeforeIsOutside = !continues;
-  shape.spaceAfterIsOutside = !HaveSameBox(&par, par.NextPar());
-  if (continues && ShareBox(par.PrevPar(), &par)) shape.paddingTop = 0;
+  shape.spaceBeforeIsOutside = !frame.beganBefore && !HaveSameGround(par.PrevPar(), &par);
+  shape.spaceAfterIsOutside = !frame.goesOn && !HaveSameGround(&par, par.NextPar());
 }
 
 }  // namespace
@@ -151,7 +160,8 @@ ParagraphShape ShapeOf(const Settings& settings, TParagraph& par, const Area& ar
     if (shape.inCell) shape.tabOrigin = paddingLeft;
   }
 
-  const IndentsInPixels indents = ShownIndents(settings, par, numberStyle, shape.inCell);
+  IndentsInPixels indents = ShownIndents(settings, par, numberStyle, shape.inCell);
+  if (shape.inCell) LeaveRoomForText(indents, area.w - paddingLeft - paddingRight, par.layout.defaultHeight);
   shape.left = paddingLeft + indents.left;
   shape.firstLineLeft = shape.numberLeft = shape.left + indents.first;
   shape.rightInset = paddingRight + indents.right;

@@ -52,7 +52,7 @@ bool TableLayout::FillRow(TParagraph& row, const RowLimits& limits, Position& at
   if (pieces_.empty()) OpenPiece(at);
   pieces_.back().bottom.reset();
   const Position top = at;
-  BoxesOfCells(run_, box_, row, boxes_);
+  BoxesOfCells(box_, row, boxes_);
   pages_.Page(top).info.lastCellNr = pages_.Page(top).LineCount();
   std::vector<size_t> openOf;
   openOf.reserve(boxes_.size());
@@ -128,7 +128,7 @@ void TableLayout::MarkCellsThatGoOn(TParagraph& row) {
   for (OpenCell& open : cells_) open.goesOn = false;
   TParagraph* next = ShownRowFrom(row.NextPar());
   if (next && next->HasProp(paprRowMerge)) {
-    BoxesOfCells(run_, box_, *next, boxesBelow_);
+    BoxesOfCells(box_, *next, boxesBelow_);
     for (const CellBox& below : boxesBelow_)
       if (OpenCell* above = CellAbove(below)) above->goesOn = true;
   }
@@ -142,7 +142,6 @@ Area TableLayout::AreaOf(const CellBox& box, int column, const TParagraph& row,
   Area area = rows_;
   area.x = box.x;
   area.w = box.w;
-  area.cut = box.cut;
   area.cell = box.cell;
   area.column = column;
   area.paddingLeft =

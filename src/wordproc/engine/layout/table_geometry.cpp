@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <utility>
 
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/io/web_frames.h"
@@ -62,39 +63,6 @@ void AdjustStoredWidth(const Settings& settings, TParagraph& table, int room) {
     table.ASet(attr::BoxWidth, settings.XInTwips(room));
 }
 
-// Fills in the width of each cell by itself.
-void OwnWidths(const Settings& settings, const TableBox& table, TParagraph& row,
-               std::vector<CellBox>& boxes) {
-  if (boxes.size() == table.columns.size()) {
-    for (size_t index = 0; index < boxes.size(); ++index) boxes[index].w = table.columns[index];
-    return;
-  }
-  const int defaultWidth = table.w / static_cast<int>(boxes.size());
-  const int shared = table.w - settings.X(row.AGetAllColWidth());
-  const bool byContent = table.sizedByContent && !row.Has(paprDisableAutoFit);
-  // Edges are rounded and not widths, so that cells of different rows that end together line up.
-  int edgeTw = 0;
-  bool groupByContent = false;
-  for (CellBox& box : boxes) {
-    const TParagraph& cell = *box.cell;
-    if (!cell.Has(paprColMerge))
-      groupByContent = byContent && !cell.Has(paprDisableAutoFit) && cell.layout.isWidth > 0;
-    if (groupByContent) {
-      box.w = cell.layout.isWidth;
-    } else if (const int twips = cell.AGetDef(attr::COLWIDTH, 0); twips > 0) {
-      edgeTw %= kTwipsPerInch;
-      box.w = settings.X(edgeTw + twips) - settings.X(edgeTw);
-      edgeTw += twips;
-    } else if (const std::optional<int> share = cell.AGet(attr::COLWIDTH_PC)) {
-      box.w = MulDiv(shared, std::min(*share, 100 * kWholeWidthPC), kWholeWidthPC);
-    } else if (!cell.Has(paprColMerge) || cell.AGet(attr::COLWIDTH) != 0) {
-      // A merged cell may say that it adds nothing to the one before it.
-      box.w = defaultWidth;
-    }
-    box.w = std::max(box.w, 0);
-  }
-}
-
 }  // namespace
 
 void RepairTable(TParagraph& table) {
@@ -110,7 +78,7 @@ TableBox BoxOfTable(FormatRun& run, TParagraph& table, const Position& at, const
   constexpr int kLeastWidth = 10;
   const Settings& settings = run.settings;
   const int left = area.x + area.paddingLeft;
-  const int room = run.pages.Width(at, area) + area.cut - area.paddingLeft - area.paddingRight;
+  const int room = run.pages.Width(at, area) - area.paddingLeft - area.paddingRight;
   AdjustStoredWidth(settings, table, room);
   if (!table.ParentTable()) ForeseeFootnoteNumbers(run, table);
   const bool seamless = area.cell && IsSeamless(table);
@@ -127,60 +95,48 @@ TableBox BoxOfTable(FormatRun& run, TParagraph& table, const Position& at, const
   const int wanted = WantedWidth(settings, table, StandsWithinIndents(table) ? available : wholeRoom);
   box.w = wanted > 0 && (wanted < available || !settings.Has(qxfKeepTablesInTextArea)) ? wanted : available;
 
+  bool byContent = false;
+  std::vector<int> columns;  // of a web page
   const int alignment = AlignmentOfBox(table.AGetDef(attr::Box_Align, 0));
   if (!table.ParentPar() && !settings.Has(qxDisableAutosizeTables) && !table.Has(paprDisableAutoFit)) {
     WidthRange range;
     if (const int width = UpdateMinMaxWidth(settings, table, box.w, alignment == kAlignedLeft, range);
         width > 0)
       box.w = width;
-    box.sizedByContent = !table.Has(paprDisableAutoFit);
+    byContent = !table.Has(paprDisableAutoFit);
     settings.engine->InitParPadding(&settings.block, &table);
   } else if (FitsItsText(table)) {
-    box.columns = ColumnsOfWebTable(run, table, wanted, available);
-    if (!box.columns.empty()) box.w = std::accumulate(box.columns.begin(), box.columns.end(), 0);
+    columns = ColumnsOfWebTable(run, table, wanted, available);
+    if (!columns.empty()) box.w = std::accumulate(columns.begin(), columns.end(), 0);
   }
   if (alignment != kAlignedLeft) box.x = left + (room - box.w) / (alignment == kAlignedRight ? 1 : 2);
 
+  box.shared = SharedWidth(
+      table.ChildPar(), box.w,
+      {.unitsPerInch = settings.xResolution, .byContent = byContent, .columns = std::move(columns)});
+  if (settings.Has(qxDontClipCells)) box.w = std::max(box.w, box.shared.Asked());
   const int rectX = run.pages.Rect(at.slot).x;
   box.x = std::max(box.x, area.cell ? area.x : -rectX);
+  // One that passes the edge of the paper keeps within the text.
   const int edge = area.cell ? area.x + area.w : run.pages.Page(at).Width() - rectX;
-  const int whole = box.w;
-  box.w = std::clamp(edge - box.x, 0, whole);
-  if (area.cell && box.w > 0 && whole > box.w)
-    box.shrunkFrom = whole;  // else the text of its last cells would be lost
-  else
-    box.cut = whole - box.w;
+  if (!area.cell && box.x + box.w > edge && box.x < left + room) box.w = left + room - box.x;
+  box.w = std::clamp(edge - box.x, 0, box.w);
+  box.shared.SetWidth(box.w);
   table.layout.isWidth = box.w;
   return box;
 }
 
-void BoxesOfCells(FormatRun& run, const TableBox& table, TParagraph& row, std::vector<CellBox>& boxes) {
-  constexpr int kWidestRow = 1 << 28;
+void BoxesOfCells(const TableBox& table, TParagraph& row, std::vector<CellBox>& boxes) {
+  std::vector<int> edges;
+  table.shared.GetEdges(row, edges);
   boxes.clear();
   for (TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) boxes.push_back({cell});
   if (boxes.empty()) return;
   boxes.front().cell->Exclude(paprColMerge);
-  TableBox unshrunk = table;
-  if (table.shrunkFrom > 0) unshrunk.w = table.shrunkFrom;
-  OwnWidths(run.settings, unshrunk, row, boxes);
-  if (table.shrunkFrom > 0)
-    for (CellBox& box : boxes) box.w = MulDiv(box.w, table.w, table.shrunkFrom);
-
-  const int widest = run.settings.Has(qxDontClipCells) ? kWidestRow : table.w;
   int used = 0;
   for (size_t first = 0, end; first < boxes.size(); first = end) {
-    int width = boxes[first].w;
-    for (end = first + 1; end < boxes.size() && boxes[end].cell->Has(paprColMerge); ++end)
-      width = std::min(width + boxes[end].w, kWidestRow);
-    const int whole = table.w + table.cut;
-    const bool sharesRest = end == first + 1 || boxes[end - 1].cell->AGetDef(attr::COLWIDTH_PC, 0) > 0;
-    if (end == boxes.size() && sharesRest && used < whole) width = whole - used;
-    if (table.cut > 0) width = std::min(width, whole - used);
-    const int shown = std::clamp(width, 0, widest - used);
-    // One of which less than half is seen breaks its lines as if it were whole, or its last millimetres would
-    // make the row as high as a page.
-    boxes[first].cut = table.cut > 0 && shown < width / 2 ? width - shown : 0;
-    width = shown;
+    for (end = first + 1; end < boxes.size() && boxes[end].cell->Has(paprColMerge);) ++end;
+    const int width = edges[end - 1] - used;
     boxes[first].cell->Put(paprColMergeFirst, end > first + 1);
     boxes[first].cell->Put(paprIsClippedCell, width == 0);
     for (size_t index = first; index < end; ++index) {

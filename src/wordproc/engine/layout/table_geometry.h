@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "wordproc/core/tables/shared_width.h"
 #include "wordproc/engine/layout/format_run.h"
 
 namespace vexa::layout {
@@ -10,18 +11,13 @@ namespace vexa::layout {
 struct TableBox {
   int x = 0;  // from the left edge of the rectangle
   int w = 0;
-  int cut = 0;  // by which it is wider than the page, or the cell around it
-  // It would reach out of the cell around it, so its columns share w as they would this.
-  int shrunkFrom = 0;
-  bool sizedByContent = false;    // the cells have been given widths in layout.isWidth
-  std::vector<int> columns = {};  // of a web page: the width of each
+  SharedWidth shared = {};
 };
 
 struct CellBox {
   TParagraph* cell = nullptr;
   int x = 0;  // from the left edge of the rectangle
   int w = 0;  // with the cells that are merged into it; these have none
-  int cut = 0;
 };
 
 // A cell that names no padding takes that of its row, which is at least that of the table.
@@ -30,6 +26,6 @@ int CellPadding(const TParagraph& cell, const TParagraph& row, uint8_t code, int
 // Leaves a table whose children are rows, or empty paragraphs that nobody lays out.
 void RepairTable(TParagraph& table);
 TableBox BoxOfTable(FormatRun& run, TParagraph& table, const Position& at, const Area& area);
-void BoxesOfCells(FormatRun& run, const TableBox& table, TParagraph& row, std::vector<CellBox>& boxes);
+void BoxesOfCells(const TableBox& table, TParagraph& row, std::vector<CellBox>& boxes);
 
 }  // namespace vexa::layout

@@ -6,6 +6,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/date_text.h"
+#include "platform/text/languages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/field_words.h"
 #include "wordproc/core/document/document.h"
@@ -69,7 +70,7 @@ class FieldEvaluation {
       result = {.text = CheckBoxText(field_.Params()), .font = u"Wingdings", .fromParams = true};
     } else if (name == u"FORMEDITFIELD") {
       result = {.text = field_.Params().substr(0, field_.Params().find(u"@@HINT@@")), .fromParams = true};
-    } else if (name == u"PAINT_CALC" || name == u"=" || SameText(name, u"@CALC") || SameText(name, u"CALC")) {
+    } else if (IsCalculated(field_)) {
       if (auto text = Calculated()) return {.text = std::move(*text), .calculated = true};
       result.text = field_.Params();
     } else {
@@ -100,6 +101,8 @@ class FieldEvaluation {
     if (name == u"TEXTNR") return IntToStr16(Block() ? Block()->layout.textNumber : 0);
     if (name == u"PARNUM") return IntToStr16(query_.par->ParNr());
     if (name == u"FIELDLABEL") return NameOfNextMergeField();
+    // What the machine does is nobody's business whose document is converted.
+    if (!field_.IsFromHost()) return field_.Params();
     if (name == u"ENGINE_UPTIME") return DurationText(TickCount() - engine_.StartTicks());
     if (name == u"ENGINE_DLLUPTIME") return DurationText(TickCount() - libraryStartTicks);
     if (name == u"SYSTEM_UPTIME") return DurationText(TickCount());
@@ -201,7 +204,10 @@ class FieldEvaluation {
 
   std::u16string Clock(bool date) {
     if (document_.settings.rtfViewOptions.Has(qxLockDATEandTIME)) return field_.Params();
-    const FormatSettings settings = HostFormat();
+    FormatSettings settings = HostFormat();
+    const uint32_t look = query_.par->CharAttr(query_.posInPar);
+    TakeNamesOfLanguage(document_.RTFProps()->Attributes().GetCharAttr(look).GetDef(attr::TextLanguage, 0),
+                        settings);
     for (const std::u16string_view name : {u"@", u"\\@", u"\\\\@"})
       if (const std::u16string picture = Words().GetValue(name); !picture.empty())
         return FormatDateTime(WithoutEscapes(picture), Now(), settings);
@@ -266,6 +272,11 @@ class FieldEvaluation {
 
 void StartFieldTexts() {
   libraryStartTicks = TickCount();
+}
+
+bool IsCalculated(const TQXTextObj& field) {
+  const std::u16string& name = field.Name();
+  return name == u"PAINT_CALC" || name == u"=" || SameText(name, u"@CALC") || SameText(name, u"CALC");
 }
 
 std::u16string DurationText(uint64_t milliseconds) {

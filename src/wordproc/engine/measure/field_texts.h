@@ -39,6 +39,9 @@ std::u16string LabelText(std::u16string_view pattern, const TQXTextObj& object);
 // In place of its value. A name that is too long is cut, and ends with a dot.
 std::u16string ShownFieldName(const TQXRTFEnginePaint& engine, const TQXTextObj& field);
 
+// Whether a formula gives the field its text.
+bool IsCalculated(const TQXTextObj& field);
+
 struct FieldText {
   std::u16string text = {};
   std::u16string font = {};  // in place of that of the text around it

@@ -14,6 +14,7 @@
 #include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/paragraph/span_walk.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/core/textobjects/object.h"
 #include "wordproc/engine/base/cell_lines.h"
 #include "wordproc/engine/base/custom_syntax.h"
@@ -248,7 +249,8 @@ class ParagraphMeasurer {
 
   // Returns the position behind the run.
   int MeasureRun(int pos) {
-    const TQXFontCacheInput request = look_.Font(pos, open_, nullptr);
+    TQXFontCacheInput request = look_.Font(pos, open_, nullptr);
+    request.isHidden |= answered_ != nullptr;
     TQXFontCacheObject& font = Measured(request);
     CellHeight cell = HeightOf(request, font);
     NoteDefaults(pos, request, font, cell);
@@ -377,6 +379,8 @@ class ParagraphMeasurer {
   void MeasureObjectAt(int pos, TQXTextObj& object) {
     const bool opening = object.Has(qxobjIsOpening);
     const bool styled = !par_.Has(paprIgnoreSPANStyles) && !document_.Has(qxDontUseSPANStyles);
+    const bool endsAnswer = answered_ && object.Has(qxobjIsClosing) && object.Tag() == answered_->Tag();
+    if (endsAnswer) answered_ = nullptr;
     object.UpdateSpecialTextFlags(open_, false, true);
     if (styled && !opening) stack_.Handle(&object);
 
@@ -396,7 +400,7 @@ class ParagraphMeasurer {
     const auto fitting = [](int pixels, int inch) {
       return pixels < 0 || pixels > kLargestCell ? inch : pixels;
     };
-    const int width = request.isHidden ? 0 : fitting(size.cx, engine_.CurrentXPixelsPerInch());
+    const int width = request.isHidden || endsAnswer ? 0 : fitting(size.cx, engine_.CurrentXPixelsPerInch());
     TQXCharPos& place = Cells()[pos];
     place.width = ToCell(width);
     place.height = ToCell(fitting(size.cy, engine_.CurrentYPixelsPerInch()));
@@ -430,6 +434,9 @@ class ParagraphMeasurer {
                           result);
     const bool isMark =
         TQXTextObjTypes{qxobjMergeField, qxobjBookmark, qxobjTextProtection, qxobjSPANStyle}.Has(type);
+    const bool isAroundResult =
+        type == qxobjCustom && object.Has(qxobjIsOpening) && object.CParam() == kFieldAroundResult;
+    if (isAroundResult && !result.text.empty()) answered_ = &object;
     return {result.w, isMark ? std::max(result.h, fontHeight) : result.h};
   }
 
@@ -472,6 +479,7 @@ class ParagraphMeasurer {
   WidthRounding rounding_;
   ContentWidths content_;
   SpanWalk spans_{par_};
+  const TQXTextObj* answered_ = nullptr;  // an open field; what a host says takes the place of its old text
   bool hasInvisible_ = false;
   const bool hasSoftHyphens_ = HasSoftHyphen(par_.CharItem());
 };

@@ -2,6 +2,8 @@
 #include <algorithm>
 #include <optional>
 
+#include "platform/graphics/saved_state.h"
+#include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "wordproc/core/basics/border_lines.h"
@@ -49,6 +51,39 @@ void DrawRedCross(TQXPagePaintState& state, const TQXRect& box) {
   state.Line({r.left + u, r.top + u}, {r.right - u, r.bottom - u});
   state.Line({r.right - u, r.top + u}, {r.left + u, r.bottom - u});
   state.Outline({r.left - u, r.top - u, r.right + u, r.bottom + u});
+}
+
+// Stands for a picture of a web page that could not be loaded: what describes it, in the letters of the text
+// around it, or in smaller ones where it needs more lines than there is room for.
+void DrawDescription(TQXPagePaintState& state, const TQXTextObj& object, const TQXRect& box) {
+  constexpr Colour kGrey = 0xC0C0C0;
+  const int inset = 2 * state.unit, width = std::max(box.Width() - 2 * inset, 1);
+  TCanvas& canvas = state.canvas;
+  canvas.Brush().SetStyle(TBrushStyle::Clear);
+  std::vector<std::u16string> lines;
+  int height = std::min(std::abs(canvas.Font().Height()), std::max(box.Height() * 3 / 4, 1));
+  for (;; height = height * 4 / 5) {
+    canvas.Font().SetHeight(-height);
+    lines = {{}};
+    bool fits = true;
+    for (NameValue<char16_t> rest{{}, object.Name(), true}; rest.hasValue;) {
+      rest = SplitNameValue(rest.value, u' ');
+      const std::u16string word(rest.name), joined = lines.back().empty() ? word : lines.back() + u' ' + word;
+      const bool isWider = canvas.TextWidth(joined) > width;
+      fits = fits && (!isWider || canvas.TextWidth(word) <= width);
+      isWider && !lines.back().empty() ? void(lines.push_back(word)) : void(lines.back() = joined);
+    }
+    if ((fits && std::ssize(lines) * height * 5 / 4 <= box.Height()) || height <= 5) break;
+  }
+  state.marks.Figure(object);
+  state.dc.SetTextAlign(kAlignTop);
+  for (int y = box.top; const std::u16string& line : lines) {
+    canvas.TextOut(box.left + inset, y, line);
+    y += height * 5 / 4;
+  }
+  state.dc.SetTextAlign(kAlignBaseline);
+  state.UsePen(kGrey, 1);
+  state.Outline(box);
 }
 
 void DrawSizers(TQXPagePaintState& state, const TQXTextObj& object, const TQXRect& box, bool active) {
@@ -195,6 +230,13 @@ void PaintImageRef(TQXPagePaintState& state, const Layer& layer, TQXVirtPageImag
   const TQXPoint shift = ImageOffset(layer, image);
   const TQXRect box{image.x + shift.x, image.y + shift.y, image.x + shift.x + image.w,
                     image.y + shift.y + image.h};
+  std::optional<SavedState> clipped;
+  if (const TQXVirtPageImageLineRef* line =
+          image.mode.Has(qxImagePositionedAsChar) ? layer.page.GetLine(image.line) : nullptr;
+      line && box.top < line->y + layer.offset.y) {
+    clipped.emplace(state.dc);
+    state.dc.IntersectClipRect({box.left, line->y + layer.offset.y, box.right + 1, box.bottom + 1});
+  }
   object.SetParentRTFPage(layer.page.RTFPageNr());
   object.BeforeDisplay(state.canvas, state.pageRect);
 
@@ -214,7 +256,9 @@ void PaintImageRef(TQXPagePaintState& state, const Layer& layer, TQXVirtPageImag
       DrawAnchor(state, object, {image.anchorX + shift.x, image.anchorY + shift.y}, {box.left, box.top});
     PaintContents(state, image, placed);
   }
-  if (steps.Has(qxobjPaintRedCross)) DrawRedCross(state, box);
+  if (steps.Has(qxobjPaintRedCross))
+    object.Has(qxobjDrawAsText) && !object.Name().empty() ? DrawDescription(state, object, box)
+                                                          : DrawRedCross(state, box);
   TQXTextObjFrames frames = object.Frame();
   if (frames.Empty() && !steps.Has(qxObjPaintContents)) frames = {qxframeFine};
   if (steps.Has(qxObjPaintFrame) && !frames.Empty()) {

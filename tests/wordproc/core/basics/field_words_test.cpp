@@ -12,6 +12,17 @@ std::u16string Lines(std::u16string_view instruction) {
   return lines;
 }
 
+TEST(FieldWords, NamesThatAreKnownAreWrittenInCapitals) {
+  const std::pair<std::u16string_view, std::u16string_view> cases[] = {
+      {u" page ", u"PAGE"},
+      {u"Page\\* MERGEFORMAT", u"PAGE \\* MERGEFORMAT"},
+      {u"MergeField Name", u"MERGEFIELD Name"},
+      {u"hyperlink\"x\"", u"HYPERLINK \"x\""},
+      {u"customer x", u"customer x"},
+      {u"", u""}};
+  for (const auto& [written, known] : cases) EXPECT_EQ(CanonicalInstruction(written), known);
+}
+
 TEST(FieldWords, Splitting) {
   struct Case {
     std::u16string_view instruction, lines;

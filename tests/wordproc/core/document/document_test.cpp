@@ -180,17 +180,21 @@ TEST_F(Block, TextCopiedFromAnotherDocumentOutlivesIt) {
 TEST_F(Block, ListsAreNumbered) {
   TQXRTFNumberStyleCollection& styles = props.NumberStyles();
   styles.InitOutlineStyles(false);
-  // "s" is an item of a simple list and "S" one that starts at 5; a digit is a level of an outline.
+  // "s" is an item of a simple list, "S" one that starts at 5, "l" one with a letter and "b" one with a
+  // bullet; a digit is a level of an outline.
   const std::pair<std::string, std::string> cases[] = {{"s|S|s", "156"},
                                                        {"s|s|t|s", "1201"},
                                                        {"1|2|2|3|1|2", "112121"},
                                                        {"1|t|1", "102"},
+                                                       {"s|s|b|s|l|l|b|s", "12131211"},
                                                        {"[[s[s]|s]]|s", "1234"}};
   for (const auto& [text, expected] : cases) {
     TQXRTFDataBlock& body = Given(text);
     for (TParagraph* par = body._FirstPar(); par; par = par->Next()) {
       const char16_t c = par->CharItem(0);
       if (c == u's' || c == u'S') par->ASet(attr::NumberStyle, styles.FindBasicStyle(qx_1)->ID());
+      if (c == u'l') par->ASet(attr::NumberStyle, styles.FindBasicStyle(qx_a)->ID());
+      if (c == u'b') par->ASet(attr::NumberStyle, styles.FindBulletStyle()->ID());
       if (c == u'S') par->ASet(attr::NumberStart, 5);
       if (c >= u'1' && c <= u'9') par->SetNumberLevel(c - u'0', 360);
     }

@@ -174,12 +174,17 @@ TEST_F(Loading, ReadersAreChosenByNameThenContentsThenExtension) {
       {"<p>", u"AUTO", u".XML", "Xml", 0},
       {"\xFF\xFEx", u"AUTO", u"", "Unicode", 2},
       {"\xFF\xFEx", u"RTF", u"", "TQXRTFReaderEx", 0},
-      {"text", u"", u".doc", "TQXRTFReaderEx", 0},
+      {"a {\\b word}", u"", u".doc", "TQXRTFReaderEx", 0},
+      {"in C:\\beta", u"", u".doc", "OutlineReader", 0},
       {"text", u"AUTO", u".log", "OutlineReader", 0}};
   for (const auto& [bytes, format, extension, expected, start] : cases) {
     TMemoryStream stream(bytes);
     EXPECT_EQ(document.GetReaderClass(stream, format, extension)->name, expected);
     EXPECT_EQ(stream.Position(), start);
+  }
+  for (const std::string& data : {std::string(600, '\0'), std::string("ID3\3\0\0\0", 7)}) {
+    TMemoryStream stream(data);
+    EXPECT_EQ(document.GetReaderClass(stream, u"AUTO", u".rtf"), nullptr);
   }
   EXPECT_EQ(document.AsANSIString(u"XYZ"), "");
   EXPECT_TRUE(document.state.noWriterClassFound);

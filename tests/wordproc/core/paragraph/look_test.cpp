@@ -100,6 +100,15 @@ TEST(Look, IsThatOfTheNearestWhoSpeaksOfIt) {
   EXPECT_EQ(LineSpacingOf(par).twips, -300);
   EXPECT_EQ(BorderFlagsOf(par), kOuterBorderFlags);
   EXPECT_TRUE(ShadingOf(par));
+  // Indents: a style goes before the list that it names, and that before its base styles.
+  TQXTextStyle list(&tree.Props());
+  list.ASetQXSS("IndentLeft:700;IndentFirst:-300;");
+  styles.FindStyle(u"Base")->TextStyle().ASetQXSS("IndentLeft:50;IndentFirst:60;");
+  styles.FindStyle(u"Next")->TextStyle().ASetQXSS("NumberStyle:3;IndentLeft:90;");
+  EXPECT_EQ(IndentsOf(par, &list).left, 90);
+  EXPECT_EQ(IndentsOf(par, &list).first, -300);
+  EXPECT_EQ(IndentsOf(par, nullptr).first, 60);
+
   par.ASetQXSS("PaddingAll:0;");
   EXPECT_EQ(PaddingOf(par), SideValues{});
 

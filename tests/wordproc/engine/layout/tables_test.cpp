@@ -179,10 +179,6 @@ TEST(Tables, KeepTheirRules) {
        three + R"( 4\par)" + titleRow + rows,
        {},
        {{"1", "2", "3", "4"}, {"t", "a", "b", "c"}}},
-      {"a cell that the edge cuts breaks its lines as if it were whole",
-       Row({"a", "bbb ccc ddd"}, "", 16) + "z",
-       {},
-       {{"a", "bbb ccc ddd", "z"}}},
       {"a page break at a row", header + Row({"a"}) + Row({R"(\pagebb b)"}), {}, {{"H", "a"}, {"H", "b"}}},
       {"a merged cell goes on",
        three + Row({R"(\clvmgf|m)", "a"}) + Row({R"(\clvmrg|)", "b"}) + Row({R"(\clvmrg|)", "c"}),
@@ -271,11 +267,8 @@ TEST(Tables, ShareOutTheirWidth) {
       {"never more than all", {{attr::BoxWidth_PC, 15000}}, {}, {60, 457, 854, 1253}},
       {"centred", {{attr::BoxWidth, 1440}, {attr::Box_Align, 0x08}}, {}, {360, 560, 760, 960}},
       {"at the right", {{attr::BoxWidth, 1440}, {attr::Box_Align, 0x10}}, {}, {660, 860, 1060, 1260}},
-      {"cut at the paper's edge", {{attr::BoxWidth, 9000}}, {}, {60, 480, 900, 1320}},
-      {"cells beyond it are clipped",
-       {{attr::BoxWidth, 1440}},
-       {{attr::COLWIDTH, 2000}},
-       {60, 660, 660, 660}},
+      {"within the text rather than beyond the paper", {{attr::BoxWidth, 9000}}, {}, {60, 460, 860, 1260}},
+      {"and lose none", {{attr::BoxWidth, 1440}}, {{attr::COLWIDTH, 2000}}, {60, 465, 563, 660}},
   };
   for (const auto& test : cases) {
     SmallPages pages(Row({"a", "b", "c"}));
@@ -284,6 +277,18 @@ TEST(Tables, ShareOutTheirWidth) {
     for (auto [code, value] : test.table) pages.Par().ASet(code, value);
     for (auto [code, value] : test.firstCell) pages.Par().GetCell(0, 0)->ASet(code, value);
     EXPECT_EQ(EdgesOfCells(pages), test.edges) << test.why;
+  }
+}
+
+TEST(Tables, KeepTheirRowsInLineWhenCellsAskForMoreOrLess) {
+  for (const int width : {720, 1440, 2160}) {
+    SmallPages pages(R"(\trowd\cellx144\cellx1008\cellx1440\intbl a\cell b\cell c\cell\row)"
+                     R"(\trowd\cellx1008\cellx1440\intbl d\cell e\cell\row\pard)");
+    pages.Par().ASet(attr::BoxWidth, width);
+    const int w = width * 600 / 1440;
+    EXPECT_EQ(EdgesOfCells(pages),
+              (std::vector{60, 60 + w / 10, 60 + w * 7 / 10, 60 + w, 60 + w * 7 / 10, 60 + w}))
+        << width;
   }
 }
 

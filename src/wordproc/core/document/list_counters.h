@@ -1,24 +1,28 @@
-// Counts the paragraphs of lists and outlines in the order in which they are laid out.
+// Counts the items of lists and outlines, in the order of the text.
 #pragma once
 
-#include "wordproc/core/attributes/text_style.h"
-#include "wordproc/core/properties/outline_counters.h"
-#include "wordproc/engine/layout/settings.h"
+#include <optional>
 
-namespace vexa::layout {
+#include "wordproc/core/properties/outline_counters.h"
+
+namespace vexa {
+
+class TParagraph;
+class TQXRTFDataCollectionBase;
 
 class ListCounters {
  public:
   // Gives the paragraph its Number and NumGroup. Returns its numbering style, or null when it shows no
   // number.
-  const TQXTextStyle* Count(const Settings& settings, TParagraph& par);
+  const TQXTextStyle* Count(const TQXRTFDataCollectionBase& document, TParagraph& par);
   void RestartOutline() { outlines_ = {}; }
   bool operator==(const ListCounters&) const = default;
 
  private:
-  int CountSimple(const Settings& settings, const TQXTextStyle& style, std::optional<int> start);
+  int CountSimple(const TQXRTFDataCollectionBase& document, const TQXTextStyle& style,
+                  std::optional<int> start);
 
-  const TQXTextStyle* lastStyle_ = nullptr;  // of either kind
+  const TQXTextStyle* lastStyle_ = nullptr;  // of the last item that counted, in a list of either kind
   const TQXTextStyle* lastSimpleStyle_ = nullptr;
   bool afterNumbered_ = false;
   int simpleMode_ = 0;
@@ -27,4 +31,4 @@ class ListCounters {
   OutlineCounters outlines_;
 };
 
-}  // namespace vexa::layout
+}  // namespace vexa

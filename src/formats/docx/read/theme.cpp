@@ -1,13 +1,15 @@
-// The grounds of text boxes and the colour of their text, which may be colours of the theme. White text would
-// not be seen without its ground.
+// What a file names by way of its theme: fonts, and the colours of text boxes and their text. White text
+// would not be seen without its ground.
 //
 //   <a:solidFill><a:schemeClr val="accent1"><a:lumMod val="50000"/></a:schemeClr></a:solidFill>
+//   <w:rFonts w:asciiTheme="minorHAnsi" w:cstheme="minorBidi"/>
 //
 // Elsewhere the file repeats such a colour as a number.
 #include <algorithm>
 #include <cmath>
 
 #include "formats/docx/read/reading.h"
+#include "platform/files/debug_output.h"
 #include "platform/images/bitmap.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/colours.h"
@@ -40,6 +42,7 @@ Colour WithLightness(Colour colour, double factor, double offset) {
 void Reading::ReadTheme(const Tag& root) {
   xml_->ForChildren(root, [&](const Tag& elements) {
     xml_->ForChildren(elements, [&](const Tag& scheme) {
+      if (scheme.name == "fontScheme") return ReadThemeFonts(scheme);
       if (scheme.name != "clrScheme") return;
       xml_->ForChildren(scheme, [&](const Tag& entry) {
         xml_->ForChildren(entry, [&](const Tag& colour) {
@@ -51,13 +54,44 @@ void Reading::ReadTheme(const Tag& root) {
   });
 }
 
+void Reading::ReadThemeFonts(const Tag& scheme) {
+  xml_->ForChildren(scheme, [&](const Tag& use) {
+    xml_->ForChildren(use, [&](const Tag& font) {
+      if (font.name != "latin" && font.name != "cs") return;
+      const std::string_view script = font.name == "cs" ? "Bidi" : "HAnsi";
+      themeFonts_[std::string(use.name.substr(0, use.name.find("Font"))).append(script)] =
+          font.Text("typeface");
+    });
+  });
+}
+
+// A damaged one is no reason to refuse the text.
+void Reading::LoadTheme() {
+  const std::u16string part = std::exchange(theme_, {});
+  if (part.empty()) return;
+  try {
+    ReadPart(part, &Reading::ReadTheme);
+  } catch (const Error& error) {
+    DebugOutput(error.what());
+  }
+}
+
+// Empty where the theme has none for this script.
+std::u16string Reading::ThemeFont(std::string_view name) {
+  if (name.empty()) return {};
+  LoadTheme();
+  std::string known(name);
+  if (known.ends_with("Ascii")) known.replace(known.size() - 5, 5, "HAnsi");
+  const auto found = themeFonts_.find(known);
+  return found == themeFonts_.end() ? std::u16string() : found->second;
+}
+
 Colour Reading::ReadColour(const Tag& tag) {
   Colour colour = kNoColour;
   if (tag.name == "srgbClr") {
     colour = ColourOf(tag, "val");
   } else if (tag.name == "schemeClr") {
-    if (const std::u16string part = std::exchange(theme_, {}); !part.empty())
-      ReadPart(part, &Reading::ReadTheme);
+    LoadTheme();
     std::string_view name = tag.Word();
     for (const auto& [alias, own] : kOtherNames)
       if (name == alias) name = own;

@@ -1,0 +1,436 @@
+#include "formats/html/cascade.h"
+
+#include <algorithm>
+#include <functional>
+#include <utility>
+
+#include "formats/html/html_reader.h"
+#include "platform/runtime/blanks.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/io/abstract_interfaces.h"
+#include "wordproc/core/paragraph/look.h"
+#include "wordproc/core/properties/style_sheet.h"
+
+namespace vexa::html {
+namespace {
+
+constexpr int kMostClasses = 16;  // of one element
+constexpr float kMediumPoints = 12;
+
+std::optional<int> IndexOfWord(std::u16string_view word, std::initializer_list<std::u16string_view> words) {
+  const auto found = std::ranges::find_if(words, [word](auto each) { return SameText(word, each); });
+  return found == words.end() ? std::nullopt : std::optional(static_cast<int>(found - words.begin()));
+}
+
+template <class Use>
+void ForEachClass(std::u16string_view classes, Use use) {
+  NameValue<char16_t> list{{}, classes, true};
+  for (int count = 0; list.hasValue && count < kMostClasses;) {
+    list = SplitNameValue(list.value, u' ');
+    if (const std::u16string_view name = Trim(list.name); !name.empty()) {
+      use(name);
+      ++count;
+    }
+  }
+}
+
+bool IsSpan(Element element) {
+  return element >= Element::CharStyle && element <= Element::Anchor;
+}
+
+bool HasTextOfItsOwn(const Tag& tag, const OpenTag& open) {
+  const Element element = open.info.element;
+  if (element == Element::Break) return tag.ParamCount() > 0;
+  return (element >= Element::Division && element <= Element::Anchor && element != Element::Column) ||
+         element == Element::Body || IsPartOfTable(open.name);
+}
+
+// Light words on a picture stay light where it is shown, and that is known later.
+TQXCSSParserStyle WithoutPicture(const TQXCSSParserStyle& rule) {
+  TQXCSSParserStyle rest = rule;
+  rest.DeleteElement(u"background-image");
+  return rest;
+}
+
+// The characters of a link or span. A rule does not know what it is for, and has the ground of a block.
+void TakeCharacters(const TQXTextStyle& rule, TQXTextStyle& characters) {
+  for (uint8_t code = 1; code <= attr::kLastChar; ++code)
+    if (const TQXTextStyle* giver = rule.GiverOf({code})) characters.ASet(code, giver->AGetDef(code, 0));
+  if (const TQXTextStyle* ground = rule.GiverOf({attr::BGColor}))
+    characters.ASet(attr::CharBGColor, ground->AGetDef(attr::BGColor, 0));
+}
+
+}  // namespace
+
+int PlaceOfTablesIn(const Tag& tag) {
+  const auto align = IndexOfWord(tag.ParamString(u"align"), {u"left", u"center", u"right"});
+  return tag.NameEqual(u"center") ? kBoxCentred : align ? BoxAligned(*align) : 0;
+}
+
+Cascade::Cascade(TQXHTMLReader& reader, bool divTree)
+    : reader_(reader), document_(reader.RTFDataCollection()), props_(reader.RTFProps()), divTree_(divTree) {}
+
+// ---- Style sheets
+
+void Cascade::AddRule(TQXCSSParserStyle& rule) {
+  std::u16string_view name = rule.Name;
+  while (name.size() >= 3 && name.starts_with(u"..")) name.remove_prefix(1);
+  if (name.empty()) return;
+  const int before = std::exchange(rulesRead_, rulesRead_ + 1);
+  // The rule for all tables is no style of the document, which may get tables of its own.
+  const bool isForTables = SameText(name, u"table");
+  const TQXRTFStyleElement* known =
+      isForTables || ContextRules::IsFor(name) ? nullptr : props_.ParStyles().FindStyle(name);
+  // To the document "td" and ".td" are one style.
+  const bool isForOthers = known && known->Name().starts_with(u'.') != name.starts_with(u'.') &&
+                           ElementOfName(FoldAscii(name.substr(name[0] == u'.'))).element != Element::Unknown;
+  // What is put into a text leaves the styles of that text alone; those of one field's value are no other's.
+  const bool keepsStyles =
+      reader_.opt.dontOverwriteStyles || reader_.LoadOptions().Has(loDontOverwriteExistingStyles);
+  const bool isOfPart = !isForTables && (reader_.load.paramObj || (known && keepsStyles));
+  // What stands between two rules for the same counts after the first.
+  const auto sameBefore = known ? orderOfStyle_.find(known->ID()) : orderOfStyle_.end();
+  const bool isAddition = sameBefore != orderOfStyle_.end() && sameBefore->second != before;
+  const bool isInContext = ContextRules::IsFor(name) || isForOthers || isOfPart || isAddition;
+  ContextRule* inContext = isInContext ? contextRules_.Add(name, props_, rulesRead_) : nullptr;
+  if (isInContext && !inContext) return;
+  if (!inContext && known && known->Locked().Has(qxLoadDoesNotOverride)) return;
+  const std::u16string element = inContext ? inContext->element : FoldAscii(rule.selector.aClass);
+  rule.MakeAbsolute(FontSizesFor(element, std::nullopt));
+  if (isForTables) {
+    ApplyRule(rule, tableLook_);
+  } else if (inContext) {
+    ApplyRule(rule, *inContext->look);
+  } else {
+    if (!known) {
+      props_.ParStyles().AddStyle(name);
+      known = props_.ParStyles().FindStyle(name);
+    }
+    if (!known) return;
+    orderOfStyle_[known->ID()] = rulesRead_;
+    ApplyRule(rule, const_cast<TQXRTFStyleElement*>(known)->TextStyle());
+  }
+
+  if (std::ranges::none_of(rule.Elements(), &TQXCSSParserStyleElement::IsImportant)) return;
+  ContextRule* important = contextRules_.Add(name, props_, rulesRead_);
+  if (!important) return;
+  important->weight += kWeightOfImportant;
+  rule.KeepImportant();
+  ApplyRule(rule, *important->look);
+}
+
+void Cascade::ApplyRule(const TQXCSSParserStyle& rule, TQXTextStyle& look) {
+  BoxRule& box = boxRules_[&look];
+  box.Add(rule);
+  TQXCSSParserStyleQX{box.picture.empty() ? rule : WithoutPicture(rule)}.ApplyToPar(props_, look);
+  rulesMakeBoxes_ |= box.isBox;
+  if (box.isShown == false) box.isShown.reset();
+  const auto isOfBorder = [](const TQXCSSParserStyleElement& d) {
+    return d.CSS() >= qxcss_border && d.CSS() <= qxcss_border_width;
+  };
+  if (std::ranges::none_of(rule.Elements(), isOfBorder)) return;
+  // A frame around all shows what the rule takes away.
+  TQXTextStyle framed(&props_);
+  framed.ASet(attr::BorderFlags, kOuterBorderFlags & ~box.openSides);
+  TQXCSSParserStyleQX{rule}.ApplyToPar(props_, framed);
+  box.openSides = kOuterBorderFlags & ~framed.AGetDef(attr::BorderFlags, 0);
+}
+
+bool Cascade::MayBeBox(std::string_view link) const {
+  const std::string text = FoldAscii(link.substr(0, link.find('>')));
+  return text.find("display") != text.npos || (rulesMakeBoxes_ && text.find("class") != text.npos);
+}
+
+void Cascade::EndSheet(OpenTags& open) {
+  foundStyles_.clear();
+  foundRules_.clear();
+  sums_.clear();
+  for (int i = std::max(open.Count() - kFarthestAncestor, 0); i < open.Count(); ++i)
+    open.At(i).kind = contextRules_.KindOf(open.At(i));
+}
+
+// ---- The rules for an element
+
+void Cascade::Name(const Tag& tag, OpenTag& open) {
+  open.names = {tag.LowercaseName()};
+  if (tag.HasParam(u"id")) open.names.push_back(u'#' + FoldAscii(ParamOf(reader_, tag, u"id")));
+  if (tag.HasParam(u"class"))
+    ForEachClass(FoldAscii(ParamOf(reader_, tag, u"class")),
+                 [&open](std::u16string_view name) { (open.names.emplace_back(u".")) += name; });
+  open.kind = contextRules_.KindOf(open);
+}
+
+const TQXRTFStyleElement* Cascade::FindStyle(const std::u16string& name, std::u16string_view cssClass) {
+  if (name.empty()) return nullptr;
+  const auto [found, isNew] = foundStyles_.try_emplace((name + u'<').append(cssClass));
+  if (isNew) found->second = props_.ParStyles().FindStyle(name, cssClass);
+  return found->second;
+}
+
+// The styles of the document that are rules for it.
+std::vector<Cascade::Rule> Cascade::FindStyles(const std::u16string& element, const std::u16string& id,
+                                               const std::u16string& classes) {
+  std::vector<Rule> rules;
+  const auto add = [&](const TQXRTFStyleElement* style, int weight) {
+    if (!style || std::ranges::count(rules, style->ID(), &Rule::style) > 0) return;
+    const size_t mark = style->Name().find_first_of(u".#");
+    if (weight > kWeightOfTag && mark != 0 && mark != std::u16string::npos) weight += kWeightOfTag;
+    const auto order = orderOfStyle_.find(style->ID());
+    rules.push_back(
+        {&style->TextStyle(), style->ID(), weight, order == orderOfStyle_.end() ? 0 : order->second});
+  };
+  const auto addClass = [&](const std::u16string& name) {
+    add(FindStyle(name, UpperAscii(element)), kWeightOfClass);
+    add(FindStyle(name), kWeightOfClass);
+  };
+  if (!id.empty()) {
+    add(FindStyle(element + u'#' + id), kWeightOfId);
+    add(FindStyle(u'#' + id), kWeightOfId);
+    if (classes.empty()) add(FindStyle(id), kWeightOfId);
+  }
+  // The name of a document's own style may hold blanks.
+  const size_t ofId = rules.size();
+  addClass(classes);
+  if (rules.size() == ofId && classes.find(u' ') != classes.npos)
+    ForEachClass(classes, [&](std::u16string_view name) { addClass(std::u16string(name)); });
+  if (const auto* style = FindStyle(element); style && !style->Name().starts_with(u'.'))
+    add(style, kWeightOfTag);
+  return rules;
+}
+
+// The strongest comes first.
+std::vector<Cascade::Rule> Cascade::FindRules(const Tag& tag, const OpenTag& open, const Place& place) {
+  std::vector<Rule> rules;
+  if (props_.ParStyles().Count() > 0) {
+    std::u16string classes = ParamOf(reader_, tag, u"class");
+    if (!classes.empty() && reader_.rules && reader_.rules->HandleTypes.Has(qxreadruleStyle))
+      reader_.rules->MapName(qxreadruleStyle, classes, place.text);
+    const std::u16string id = ParamOf(reader_, tag, u"id");
+    const auto [known, isNew] = foundRules_.try_emplace((open.name + u'#' + id + u'.').append(classes));
+    if (isNew) known->second = FindStyles(open.name, id, classes);
+    rules = known->second;
+  }
+  if (!contextRules_.Empty())
+    for (const ContextRule* rule : contextRules_.For(open.kind, place.around))
+      rules.push_back({.look = rule->look.get(), .weight = rule->weight, .order = rule->order});
+  // What is said of the tag "body" the reader knows already.
+  if (open.info.element == Element::Body)
+    std::erase_if(rules, [](const Rule& rule) { return rule.weight < kWeightOfClass; });
+  std::ranges::stable_sort(rules, std::greater(),
+                           [](const Rule& rule) { return std::tuple(rule.weight, rule.order, rule.style); });
+  return rules;
+}
+
+const Cascade::Sum& Cascade::SumOf(const Tag& tag, const OpenTag& open, const Place& place) {
+  std::vector<Rule> rules = FindRules(tag, open, place);
+  if (open.info.element == Element::Table && tableLook_.ACountAttr() > 0) rules.push_back({&tableLook_});
+  std::vector<const void*> looks;
+  for (const Rule& rule : rules) looks.push_back(rule.look);
+  const auto [known, isNew] = sums_.try_emplace(std::move(looks));
+  Sum& sum = known->second;
+  if (!isNew) return sum;
+
+  sum.look = std::make_unique<TQXTextStyle>(&props_);
+  bool hasBase = false;
+  ClosedBy stronger;
+  for (const Rule& rule : rules) {
+    const bool isImportant = rule.weight >= kWeightOfImportant;
+    if (isImportant) sum.important.insert(sum.important.begin(), rule.look);
+    // The strongest style of the document becomes the base style.
+    if (rule.style != 0 && !std::exchange(hasBase, true)) {
+      sum.look->ASetBaseStyle(rule.style);
+      if (stronger.isClear && ShadingOf(*rule.look)) sum.look->ASet(attr::BGColor, 0);
+      UnderlayBorders(*rule.look, *sum.look, stronger);
+      // A rule is stronger than the parameter "cellpadding", which stands for all sides.
+      sum.look->AMerge(rule.look, false, attr::PaddingLeft, attr::PaddingBottom);
+    } else {
+      Underlay(*rule.look, *sum.look, stronger);
+    }
+    const auto box = boxRules_.find(rule.look);
+    if (box == boxRules_.end()) continue;
+    stronger.openSides |= box->second.openSides;
+    stronger.isClear |= box->second.isClear;
+    stronger.saysWholeLines |= box->second.saysWholeLines;
+    (isImportant ? sum.ofImportant : sum.box).Underlay(box->second);
+  }
+  return sum;
+}
+
+// ---- The look of an element
+
+const TQXTextStyle* Cascade::StandardLookOf(const std::u16string& element) {
+  const auto [known, isNew] = standardLooks_.try_emplace(element);
+  if (isNew) known->second = document_.RequestStyle(element);
+  const TQXTextStyle* look = known->second.get();
+  return look && (look->ACountAttr() > 0 || look->TabstopCount() > 0) ? look : nullptr;
+}
+
+// What "em" means in a rule for such an element, or in its style attribute. The size around it is in points
+// * 100, and not known to a rule.
+CSSFontSizes Cascade::FontSizesFor(const std::u16string& element, std::optional<int> around) {
+  const bool isText = element == u"p";
+  const TQXTextStyle* standard = isText || IsHeading(element) ? StandardLookOf(element) : nullptr;
+  const std::optional<int> ofElement = standard ? standard->AGet(attr::CharFontSize) : std::nullopt;
+  if (!around && isText && !bodyHasFontSize) around = ofElement;
+  CSSFontSizes sizes{.root = rootFontSize};
+  sizes.around = around ? *around / 100.0 : document_.ANSITextAttr()->GetFontSize().value_or(kMediumPoints);
+  sizes.own = ofElement && !isText ? *ofElement / 100.0 : sizes.around;
+  return sizes;
+}
+
+TQXCSSParserStyle Cascade::InlineStyle(const Tag& tag, std::optional<int> fontSizeAround) {
+  if (!tag.HasParam(u"style") || Has(loIgnoreStyleParameter)) return {};
+  constexpr size_t kMostKnown = 500;  // the rows of a table repeat theirs
+  if (inlineStyles_.size() >= kMostKnown) inlineStyles_.clear();
+  const auto [known, isNew] = inlineStyles_.try_emplace(ParamOf(reader_, tag, u"style"));
+  if (isNew) known->second.SetAsString(known->first);
+  TQXCSSParserStyle style = known->second;
+  style.MakeAbsolute(FontSizesFor(tag.LowercaseName(), fontSizeAround));
+  return style;
+}
+
+ElementLook Cascade::LookOf(const Tag& tag, const OpenTag& open, const Place& place) {
+  return Answer(tag, open, place, IsSpan(open.info.element));
+}
+
+ElementLook Cascade::LookOfBox(const Tag& tag, const OpenTag& open, const Place& place) {
+  return Answer(tag, open, place, false);
+}
+
+ElementLook Cascade::Answer(const Tag& tag, const OpenTag& open, const Place& place, bool isSpan) {
+  ElementLook look;
+  const OpenTag* parent = place.around.Count() > 0 ? &place.around.At(place.around.Count() - 1) : nullptr;
+  if (parent) look.blanks = parent->look.blanks;
+  if (parent) look.hasUnseenGround = parent->look.hasUnseenGround;
+  if (parent) look.runsToLeft = parent->look.runsToLeft;
+  const std::u16string direction = tag.ParamString(u"dir");
+  const bool isBlock = !IsSpan(open.info.element);
+  if (isBlock && (SameText(direction, u"rtl") || SameText(direction, u"ltr")))
+    look.runsToLeft = SameText(direction, u"rtl");
+  if (open.info.element != Element::Unknown && open.info.element < kFirstBodyElement &&
+      open.info.element != Element::Body)
+    return look;
+
+  const Sum& rules = SumOf(tag, open, place);
+  TQXCSSParserStyle own = InlineStyle(tag, place.fontSize);
+  BoxRule ofOwn;
+  ofOwn.Add(own);
+  if (!ofOwn.picture.empty()) own = WithoutPicture(own);
+  if (std::ranges::any_of(own.Elements(), &TQXCSSParserStyleElement::IsImportant)) {
+    TQXCSSParserStyle important = own;
+    important.KeepImportant();
+    look.box.Add(important);
+  }
+  look.box.Underlay(rules.ofImportant);
+  look.box.Underlay(ofOwn);
+  look.box.Underlay(rules.box);
+
+  if (open.info.element == Element::Table && !place.tablesTakeText) look.blanks = KeptBlanks::None;
+  if (look.box.blanks) look.blanks = *look.box.blanks;
+  if (look.box.runsToLeft && isBlock) look.runsToLeft = *look.box.runsToLeft;
+  const bool isMarked = tag.HasParam(u"hidden") || tag.NameEqual(u"template");
+  look.isShown = look.box.isShown.value_or(!isMarked);
+  if (look.box.ground != CSSGround::NotSaid)
+    look.hasUnseenGround = look.box.ground == CSSGround::Unseen;
+  else
+    look.hasUnseenGround |= tag.HasParam(u"background");
+  if (tag.HasParam(u"bgcolor")) look.hasUnseenGround = false;
+
+  if (!HasTextOfItsOwn(tag, open)) return look;
+  look.text = std::make_unique<TQXTextStyle>(&props_);
+  if (open.info.element == Element::Body) {
+    Underlay(*rules.look, *look.text);
+    return look;
+  }
+  if (isSpan) TakeCharacters(*rules.look, *look.text);
+  if (isSpan && ofOwn.isClear) look.text->ADel(attr::CharBGColor);
+  if (!isSpan) look.text->TakeLook(*rules.look);
+  ApplyOwn(rules, std::move(own), isSpan, *look.text);
+  if (!isSpan) FinishBlock(tag, open, place, look);
+  return look;
+}
+
+void Cascade::ApplyOwn(const Sum& rules, TQXCSSParserStyle own, bool isSpan, TQXTextStyle& style) {
+  if (own.ElementCount() == 0) return;
+  TQXCSSParserStyleQX{own, isSpan}.ApplyToPar(props_, style);
+  if (rules.important.empty()) return;
+  for (const TQXTextStyle* rule : rules.important) {
+    if (isSpan) {
+      TakeCharacters(*rule, style);
+      continue;
+    }
+    style.AMerge(rule, true, 0, attr::kFirstBorder - 1);
+    style.AMerge(rule, true, attr::BorderFlags + 1);
+  }
+  own.KeepImportant();
+  TQXCSSParserStyleQX{own, isSpan}.ApplyToPar(props_, style);
+}
+
+void Cascade::FinishBlock(const Tag& tag, const OpenTag& open, const Place& place, ElementLook& look) {
+  TQXTextStyle& style = *look.text;
+  look.saysRoomAbove = style.GiverOf({attr::SpaceBefore});
+  look.saysRoomBelow = style.GiverOf({attr::SpaceAfter});
+  look.saysFontSize = style.GiverOf({attr::CharFontSize});
+  if (look.box.width) {
+    style.ADelAllIn({attr::COLWIDTH, attr::COLWIDTH_PC});
+    if (look.box.width->twips > 0) style.ASet(attr::COLWIDTH, *look.box.width->twips);
+    if (look.box.width->percent > 0) style.ASet(attr::COLWIDTH_PC, Round(*look.box.width->percent * 100));
+  }
+  if (look.box.clearFrame > 0 && style.AHasAttrib(attr::BorderColorT) && BorderFlagsOf(style) == 0) {
+    style.ASet(attr::BorderWidth, look.box.clearFrame);
+    style.ASet(attr::BorderFlags, kOuterBorderFlags);
+  }
+  if (look.box.breaks != 0) style.ASetAdd(attr::ParFlags, look.box.breaks);
+  if (!Has(loIgnoreStdHTMLParams)) UnderlayParameters(tag, open.info.element, look);
+  if (tag.ParamEqual(u"nowrap", u"1") || tag.ParamEqual(u"nowrap", u"nowrap")) style.ASet(attr::NoWrap, 1);
+  // The standard look of a list is that of its items.
+  if (open.info.element != Element::List || divTree_) UnderlayStandard(open.name, place, style);
+  // What says that there is no ground need not say it where there would be none: it hides those around.
+  const TQXTextStyle* base = style.ABaseStyle();
+  if (style.AGet(attr::BGColor) == 0 && (!base || !ShadingOf(*base)))
+    style.ADelAllIn({attr::BGColor, attr::FGColor, attr::ShadingValue});
+}
+
+void Cascade::UnderlayParameters(const Tag& tag, Element element, ElementLook& look) {
+  TQXTextStyle& style = *look.text;
+  const auto underlay = [&](uint8_t code, std::optional<int> value) {
+    const bool counts = value && !style.GiverOf({code});
+    if (counts) style.ASet(code, *value);
+    return counts;
+  };
+  // Of a table it is the place, and not that of its text.
+  const auto align = IndexOfWord(tag.ParamString(u"align"), {u"left", u"center", u"right", u"justify"});
+  if (element != Element::Table && !style.GiverOf({attr::Alignment})) {
+    look.tablesAt = PlaceOfTablesIn(tag);
+    if (underlay(attr::Alignment, tag.NameEqual(u"center") ? std::optional(int{kAlignedCentre}) : align))
+      style.ASetAdd(attr::HTMLSyntax, kSyntaxAlignment);
+  }
+  underlay(attr::VertAlignment, IndexOfWord(tag.ParamString(u"valign"), {u"top", u"middle", u"bottom"}));
+  if (const std::u16string colour = ParamOf(reader_, tag, u"bgcolor");
+      !colour.empty() && !Has(loIgnoreShading) && !look.box.isClear && !style.GiverOf({attr::BGColor})) {
+    style.ASetColorString(attr::BGColor, colour);
+    style.ASetColorString(attr::FGColor, colour);
+    if (style.AHasAttrib(attr::BGColor)) style.ASet(attr::ShadingValue, 100);
+    style.ASetAdd(attr::HTMLSyntax, kSyntaxColour);
+  }
+}
+
+void Cascade::UnderlayStandard(const std::u16string& element, const Place& place, TQXTextStyle& style) {
+  const bool isHeading = IsHeading(element), isText = element == u"p";
+  const TQXTextStyle* standard = StandardLookOf(element);
+  if (!standard) return;
+  if (document_.OnRequestStyleEvent || (!isText && !isHeading)) return Underlay(*standard, style);
+  // It gives way to what the page says around it.
+  TQXTextStyle look(&props_);
+  look.Assign(standard);
+  for (uint8_t code : {attr::CharFontSize, attr::IndentLeft, attr::IndentRight})
+    if (place.block && place.block->GiverOf({code}) && (isText || code != attr::CharFontSize))
+      look.ADel(code);
+  if (bodyHasFontSize && isText) look.ADel(attr::CharFontSize);
+  // A heading that a rule only colours is still large and bold, and paragraphs keep their distance.
+  Underlay(look, style);
+}
+
+}  // namespace vexa::html

@@ -1,0 +1,257 @@
+#include "formats/html/element_look.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+#include "formats/html/reading.h"
+#include "platform/http/download.h"
+#include "platform/runtime/numbers.h"
+#include "wordproc/core/paragraph/look.h"
+
+namespace vexa::html {
+namespace {
+
+// Where automatic margins put a box, as "margin: 0 auto" does in the middle. 0 for a rule that says nothing
+// of these margins.
+int PlaceOfMargins(const TQXCSSParserStyle& rule) {
+  std::optional<bool> left, right;  // whether they are automatic
+  for (const TQXCSSParserStyleElement& d : rule.Elements()) {
+    const auto isAutomatic = [&d](int value) { return d.GetAtoms(value).Is(u"auto"); };
+    const int count = d.AtomCount();
+    if (count == 0) continue;
+    if (d.CSS() == qxcss_margin) {
+      right = isAutomatic(count > 1);
+      left = isAutomatic(count > 3 ? 3 : count > 1);
+    }
+    if (d.CSS() == qxcss_margin_left) left = isAutomatic(0);
+    if (d.CSS() == qxcss_margin_right) right = isAutomatic(0);
+  }
+  if (!left && !right) return 0;
+  return !left.value_or(false) ? kBoxLeft : right.value_or(false) ? kBoxCentred : kBoxRight;
+}
+
+// Null for what is no length. In mails many have no unit, and count pixels.
+std::optional<BoxRule::Length> LengthOf(const TQXCSSParserStyleElement& d) {
+  if (d.AtomCount() == 0) return std::nullopt;
+  const TQXCSSParserAtom& value = d.GetAtoms(0);
+  if (value.Is(u"auto") || value.Is(u"none")) return BoxRule::Length{};
+  if (value.fValue < 0) return std::nullopt;
+  if (value.Typ == qx_PHValue) return BoxRule::Length{.percent = value.fValue};
+  if (value.IsNumber()) return BoxRule::Length{.twips = TwipsOfPixels(Round(value.fValue))};
+  return value.IsLength() ? std::optional(BoxRule::Length{.twips = value.AsTwips()}) : std::nullopt;
+}
+
+// The address of one that is loaded: those from the web are not.
+std::u16string PictureIn(const TQXCSSParserStyleElement& d) {
+  const auto address = std::ranges::find(d.Atoms(), qx_urlValue, &TQXCSSParserAtom::Typ);
+  return address == d.Atoms().end() || IsWebAddress(address->sValue) ? std::u16string() : address->sValue;
+}
+
+// Nothing for "inherit".
+std::optional<KeptBlanks> BlanksKeptBy(const TQXCSSParserStyleElement& d) {
+  if (d.HasValue(u"pre-line")) return KeptBlanks::LineEnds;
+  if (d.HasValue(u"pre") || d.HasValue(u"pre-wrap") || d.HasValue(u"break-spaces")) return KeptBlanks::All;
+  return d.HasValue(u"normal") || d.HasValue(u"nowrap") ? std::optional(KeptBlanks::None) : std::nullopt;
+}
+
+// By the present names of these properties. The older ones are attributes of documents.
+int BreaksSaidBy(const TQXCSSParserStyleElement& d) {
+  const bool isBefore = SameText(d.Name(), u"break-before") || d.CSS() == qxcss_pageBreakBefore;
+  if (!isBefore && !SameText(d.Name(), u"break-after") && d.CSS() != qxcss_pageBreakAfter) return 0;
+  const auto says = [&d](std::u16string_view word) { return d.HasValue(word); };
+  const bool breaks = says(u"always") || says(u"page") || says(u"left") || says(u"right");
+  return !breaks ? 0 : isBefore ? kPageBreakBefore : kPageBreakAfter;
+}
+
+// Without what a paragraph takes from its parents.
+std::optional<int> OwnOrOfStyle(const TQXTextStyle& style, uint8_t code) {
+  const TQXTextStyle* giver = style.GiverOf({code});
+  return giver ? giver->AGet(code) : std::nullopt;
+}
+
+// The codes of a group come together or not at all.
+void TakeUnlessSet(const TQXTextStyle& from, TQXTextStyle& style, std::initializer_list<uint8_t> group) {
+  if (std::ranges::any_of(group, [&](uint8_t code) { return OwnOrOfStyle(style, code).has_value(); })) return;
+  for (uint8_t code : group)
+    if (const std::optional<int> value = OwnOrOfStyle(from, code)) style.ASet(code, *value);
+}
+
+// All that a style says with its base styles and another one does not, as far as it is wanted. Borders come
+// on their own.
+template <class IsWanted>
+void TakeWhatIsMissing(const TQXTextStyle& from, TQXTextStyle& style, IsWanted isWanted) {
+  from.FindInChain([&](const TQXTextStyle& link) {
+    for (const uint32_t word : link.Words()) {
+      const uint8_t code = AttrCode(word);
+      if (!isWanted(code)) continue;
+      switch (code) {
+        case attr::CharStyleMask:
+        case attr::CharStyleON: break;
+        case attr::LineHeight:
+        case attr::SpaceBetween: TakeUnlessSet(from, style, {attr::LineHeight, attr::SpaceBetween}); break;
+        case attr::BGColor:
+        case attr::FGColor:
+        case attr::ShadingValue:
+          TakeUnlessSet(from, style, {attr::BGColor, attr::FGColor, attr::ShadingValue});
+          break;
+        case attr::COLWIDTH:
+        case attr::COLWIDTH_PC: TakeUnlessSet(from, style, {attr::COLWIDTH, attr::COLWIDTH_PC}); break;
+        default:
+          if (code < attr::kFirstBorder || code > attr::BorderFlags) TakeUnlessSet(from, style, {code});
+      }
+    }
+    return false;
+  });
+  const auto bits = [](const TQXTextStyle& of, uint8_t code) { return OwnOrOfStyle(of, code).value_or(0); };
+  if (const int added = bits(from, attr::CharStyleMask) & ~bits(style, attr::CharStyleMask)) {
+    style.ASet(attr::CharStyleON, bits(style, attr::CharStyleON) | (bits(from, attr::CharStyleON) & added));
+    style.ASet(attr::CharStyleMask, bits(style, attr::CharStyleMask) | added);
+  }
+}
+
+bool IsOfGround(uint8_t code) {
+  return code >= attr::BGColor && code <= attr::BGBitMapMode;
+}
+
+}  // namespace
+
+void BoxRule::Add(const TQXCSSParserStyle& rule) {
+  bool isSinglePicture = false;
+  isBox |= rule.HasValue(u"display", {u"inline-block", u"block"});
+  isThin |= HasThinGround(rule);
+  ground = std::max(ground, GroundOf(rule));
+  for (const TQXCSSParserStyleElement& d : rule.Elements()) {
+    const bool isColour = d.CSS() == qxcss_background || d.CSS() == qxcss_background_color;
+    if (isColour && d.AtomCount() > 0)
+      isClear = d.HasValue(u"none") || d.HasValue(u"transparent") || d.HasValue(u"initial");
+    if (d.CSS() == qxcss_background_image) picture = PictureIn(d);
+    // One that is not laid like tiles is hardly ever what light words stand on, and could not be shown.
+    isSinglePicture |= d.HasValue(u"no-repeat") || d.HasValue(u"repeat-x") || d.HasValue(u"repeat-y");
+  }
+  if (isSinglePicture) picture.clear();
+  if (const int ofMargins = PlaceOfMargins(rule)) place = ofMargins;
+  for (const TQXCSSParserStyleElement& d : rule.Elements()) {
+    if (d.CSS() == qxcss_border) {
+      const auto width = std::ranges::find_if(d.Atoms(), &TQXCSSParserAtom::IsLength);
+      saysWholeLines = true;
+      clearFrame = d.HasValue(u"transparent") && width != d.Atoms().end() ? width->AsTwips() : 0;
+    }
+    if (d.CSS() == qxcss_white_space && d.AtomCount() > 0) blanks = BlanksKeptBy(d);
+    if (SameText(d.Name(), u"display")) isShown = !d.IsEqualTo(u"none");
+    if (d.CSS() == qxcss_direction) runsToLeft = d.HasValue(u"rtl");
+    breaks |= BreaksSaidBy(d);
+    const bool limitsWidth = SameText(d.Name(), u"max-width");
+    const bool isLimit = limitsWidth || SameText(d.Name(), u"max-height");
+    const bool isWidth = d.CSS() == qxcss_width || limitsWidth;
+    if (!isLimit && !isWidth && d.CSS() != qxcss_height) continue;
+    std::optional<Length> length = LengthOf(d);
+    if (!length) continue;
+    // What holds a picture is as high as the picture.
+    if (!isWidth) length->percent.reset();
+    (isLimit ? isWidth ? mostWidth : mostHeight : isWidth ? width : height) = length;
+  }
+}
+
+void BoxRule::Underlay(const BoxRule& weaker) {
+  isBox |= weaker.isBox;
+  if (!isShown) isShown = weaker.isShown;
+  if (place == 0) place = weaker.place;
+  openSides |= weaker.openSides;
+  if (!saysWholeLines) {
+    saysWholeLines = weaker.saysWholeLines;
+    clearFrame = weaker.clearFrame;
+  }
+  if (!blanks) blanks = weaker.blanks;
+  if (!runsToLeft) runsToLeft = weaker.runsToLeft;
+  breaks |= weaker.breaks;
+  if (picture.empty() && !isClear) picture = weaker.picture;
+  if (ground == CSSGround::NotSaid && !isClear) {
+    ground = weaker.ground;
+    isThin = weaker.isThin;
+    isClear = weaker.isClear;
+  }
+  for (auto side : {&BoxRule::width, &BoxRule::height, &BoxRule::mostWidth, &BoxRule::mostHeight})
+    if (!(this->*side)) this->*side = weaker.*side;
+}
+
+void UnderlayBorders(const TQXTextStyle& weaker, TQXTextStyle& style, ClosedBy stronger) {
+  const TQXTextStyle* lines = weaker.GiverOf({attr::BorderFlags});
+  // It may give a colour to the lines of another rule.
+  if (!lines && !stronger.saysWholeLines)
+    style.AMerge(&weaker, false, attr::kFirstBorder, attr::BorderFlags - 1);
+  // No sides at all is what "border: none" leaves.
+  if (!lines || (stronger.openSides == 0 && style.AGet(attr::BorderFlags) == 0)) return;
+  const int drawn = style.AGetDef(attr::BorderFlags, 0);
+  style.AMerge(lines, false, attr::kFirstBorder, attr::BorderFlags);
+  style.ASet(attr::BorderFlags, drawn | (lines->AGetDef(attr::BorderFlags, 0) & ~stronger.openSides));
+}
+
+void Underlay(const TQXTextStyle& weaker, TQXTextStyle& style, ClosedBy stronger) {
+  TakeWhatIsMissing(weaker, style, [&](uint8_t code) {
+    const AttrOwner owner = attr::OwnerOf(code);
+    return owner != AttrOwner::Paragraph && (owner != AttrOwner::Other || code == attr::ParFlags) &&
+           !(stronger.isClear && IsOfGround(code));
+  });
+  UnderlayBorders(weaker, style, stronger);
+  if (style.TabstopCount() == 0 && weaker.TabstopCount() > 0) style.TabstopAssign(&weaker);
+}
+
+void InheritFrom(const TQXTextStyle& outer, TQXTextStyle& style, Inherit what) {
+  if (outer.ACountAttr() == 0 && outer.Style() == 0) return;
+  TakeWhatIsMissing(outer, style, [what](uint8_t code) {
+    if (what == Inherit::All && (IsOfGround(code) || code == attr::IndentLeft || code == attr::IndentRight))
+      return true;
+    if (what == Inherit::Ground) return IsOfGround(code);
+    return attr::InnerBlocksTake(code) && (what != Inherit::Text || code != attr::Alignment);
+  });
+}
+
+void StandInside(const TQXTextStyle& outer, TQXTextStyle& block) {
+  constexpr int kLargestIndent = 31'680;  // twips
+  if (outer.ACountAttr() == 0 && outer.Style() == 0) return;
+  InheritFrom(outer, block, Inherit::Lines);
+  TakeUnlessSet(outer, block, {attr::BGColor, attr::FGColor, attr::ShadingValue});
+  const auto said = [](const TQXTextStyle& of, uint8_t code) { return OwnOrOfStyle(of, code).value_or(0); };
+  const int first = std::min(said(block, attr::IndentFirst), 0);
+  int left = said(block, attr::IndentLeft), right = said(block, attr::IndentRight);
+  const int lines = said(outer, attr::BorderFlags);
+  const int besides = QXBorderCodesOf(BlLeft).flag | QXBorderCodesOf(BlRight).flag;
+  const bool hasLine = lines != 0 && (lines & ~besides) == 0;
+  // Other programs draw the line of an item between its number and its text.
+  if (hasLine && first == 0 && !block.GiverOf({attr::BorderFlags})) {
+    block.AMerge(outer.GiverOf({attr::BorderFlags}), false, attr::kFirstBorder, attr::BorderFlags);
+    const int behindLine = std::max(left, 0);
+    left -= behindLine;
+    block.ASet(attr::PaddingLeft,
+               said(outer, attr::PaddingLeft) + said(block, attr::PaddingLeft) + behindLine);
+    TakeUnlessSet(outer, block, {attr::PaddingRight});
+  } else if (hasLine) {
+    left += said(outer, attr::PaddingLeft);
+    right += said(outer, attr::PaddingRight);
+  }
+  const int around = said(outer, attr::IndentLeft);
+  left += first < 0 ? std::max(around, 0) : around;
+  right += said(outer, attr::IndentRight);
+  for (const auto& [code, indent] : {std::pair{attr::IndentLeft, left}, {attr::IndentRight, right}})
+    if (indent != said(block, code)) block.ASet(code, std::clamp(indent, -kLargestIndent, kLargestIndent));
+}
+
+void FinishBorders(TQXTextStyle& style) {
+  constexpr int kMediumLine = 45;  // twips
+  const TQXTextStyle* lines = style.GiverOf({attr::BorderFlags});
+  if (!lines || lines->AGetDef(attr::BorderFlags, 0) == 0) return;
+  const auto saysNone = [lines](uint8_t QXBorderCodes::*code) {
+    return std::ranges::none_of(
+        std::array{BlLeft, BlTop, BlRight, BLBottom, BLBox},
+        [&](TOneBorderType side) { return lines->AHasAttrib(QXBorderCodesOf(side).*code); });
+  };
+  const bool needsWidth = saysNone(&QXBorderCodes::width), needsColour = saysNone(&QXBorderCodes::colour);
+  if (lines != &style && (needsWidth || needsColour))
+    style.AMerge(lines, false, attr::kFirstBorder, attr::BorderFlags);
+  if (needsWidth) style.ASet(attr::BorderWidth, kMediumLine);
+  if (const TQXTextStyle* text = style.GiverOf({attr::CharColor}); text && needsColour)
+    style.ASetColor(attr::BorderColor, text->AGetColor(attr::CharColor));
+}
+
+}  // namespace vexa::html

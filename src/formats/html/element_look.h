@@ -1,0 +1,90 @@
+// What a page says of the look of one element.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "formats/css/css_attributes.h"
+#include "wordproc/core/attributes/text_style.h"
+
+namespace vexa::html {
+
+// Which of the blanks in a text are seen.
+enum class KeptBlanks : uint8_t {
+  None,  // a single one stands for all that follow each other
+  LineEnds,
+  All
+};
+
+// What CSS says of an element that no attribute of a document holds, or that means another thing for each
+// kind of element.
+struct BoxRule {
+  // Neither for one that follows from the other side, and for no limit.
+  struct Length {
+    std::optional<int> twips = {};
+    std::optional<double> percent = {};
+    bool IsAutomatic() const { return !twips && !percent; }
+  };
+
+  bool isBox = false;  // it makes one of a link
+  std::optional<bool> isShown = {};
+  int place = 0;                // by automatic margins, as attr::Box_Align; 0 where it says nothing of them
+  int openSides = 0;            // attr::BorderFlags of those that have no line
+  bool saysWholeLines = false;  // and so none of their colour, kind and width are those of weaker rules
+  int clearFrame = 0;  // twips: how wide one is that has no colour until a stronger rule gives it one
+  std::optional<KeptBlanks> blanks = {};
+  std::optional<bool> runsToLeft = {};  // its writing
+  int breaks = 0;                       // of the page, as attr::ParFlags
+  CSSGround ground = CSSGround::NotSaid;
+  bool isThin = false;   // the ground
+  bool isClear = false;  // it says that there is no ground
+  std::u16string picture =
+      {};  // the address of the one behind it; empty for one from the web, which is not loaded
+  std::optional<Length> width = {}, height = {}, mostWidth = {}, mostHeight = {};
+
+  void Add(const TQXCSSParserStyle& rule);
+  void Underlay(const BoxRule& weaker);
+};
+
+struct ElementLook {
+  // As the document holds it: of a block all, of a link or span its characters. None for elements that have
+  // no text of their own.
+  std::unique_ptr<TQXTextStyle> text = {};
+  BoxRule box = {};
+  KeptBlanks blanks = KeptBlanks::None;
+  bool runsToLeft = false;  // its blocks
+  bool isShown = true;
+  bool hasUnseenGround = false;  // what lies behind its text is not shown here
+  // Its page says them, and not the standard look of its tag.
+  bool saysRoomAbove = false, saysRoomBelow = false, saysFontSize = false;
+  int tablesAt = 0;  // attr::Box_Align of the tables in it, by the parameter "align"; 0 where it says none
+};
+
+// Gives the style what it does not say itself and takes from the element around it.
+enum class Inherit : uint8_t {
+  Text,   // what inner blocks take, but for the alignment of the lines
+  Lines,  // with that
+  All,    // and indents and ground
+  Ground  // nothing else
+};
+void InheritFrom(const TQXTextStyle& outer, TQXTextStyle& style, Inherit what);
+// A block in another one: indents add up, and a line beside the outer one, such as that of a quotation, runs
+// along the paragraphs in it.
+void StandInside(const TQXTextStyle& outer, TQXTextStyle& block);
+
+// Gives the style what a weaker rule of the same element says and it does not. Stronger ones want no line at
+// the open sides, or no ground.
+struct ClosedBy {
+  int openSides = 0;
+  bool saysWholeLines = false;
+  bool isClear = false;
+};
+void Underlay(const TQXTextStyle& weaker, TQXTextStyle& style, ClosedBy stronger = {});
+void UnderlayBorders(const TQXTextStyle& weaker, TQXTextStyle& style, ClosedBy stronger);
+
+// Lines that name no colour have that of the text, and those that name no width are of medium width.
+void FinishBorders(TQXTextStyle& style);
+
+}  // namespace vexa::html

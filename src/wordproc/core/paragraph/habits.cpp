@@ -1,0 +1,66 @@
+#include "wordproc/core/paragraph/habits.h"
+
+#include "wordproc/core/document/page_furnishing.h"
+#include "wordproc/core/document/text_block.h"
+#include "wordproc/core/paragraph/neighbours.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/textobjects/text_object.h"
+
+namespace vexa {
+namespace {
+
+bool IsHidden(const TParagraph& par, uint32_t charAttr) {
+  return par.RTFProps()->Attributes().GetCharAttr(charAttr).StylesOn().Has(afsHidden);
+}
+
+bool ShowsNothing(const TParagraph& par) {
+  if (par.ParagraphType() != qxIsSTDPar || par.Has(paprIsTable) || par.Has(paprNewPage) ||
+      par.Has(paprNewColumn) || !IsHidden(par, par.LoadedCharAttr()))
+    return false;
+  for (int pos = 0; pos < par.CharCount(); ++pos)
+    if (!IsHidden(par, par.CharAttr(pos)) && !TakesNoRoom(par.GetObjectRef(pos))) return false;
+  return true;
+}
+
+// Where both ask for it, nothing is left between them.
+void DropSpacesWithinStyles(TParagraph* first) {
+  TParagraph* before = nullptr;
+  bool beforeIsTight = false;
+  for (TParagraph* par = first; par; par = par->Next()) {
+    const bool isTight = par->AHasAttrib(kNoSpaceWithinStyle);
+    if (isTight) par->ADel(kNoSpaceWithinStyle);
+    if (before && before->LogNextPar() == par && !before->IsTable() && !par->IsTable() &&
+        before->Style() == par->Style()) {
+      if (beforeIsTight && before->GiverOf({attr::SpaceAfter})) before->ASet(attr::SpaceAfter, 0);
+      if (isTight && par->GiverOf({attr::SpaceBefore})) par->ASet(attr::SpaceBefore, 0);
+    }
+    before = par;
+    beforeIsTight = isTight;
+  }
+}
+
+}  // namespace
+
+bool TakesNoRoom(const TQXTextObj* object) {
+  return object && (object->Has(qxobjUsedPairwise) || object->ObjType() == qxobjBookmark);
+}
+
+void AdoptText(TQXRTFDataBlock& block, const Habits& habits) {
+  // A header that is not shown may be yet.
+  if (habits.leavesRoomForEmptyHeaders && block.Empty() &&
+      TQXPagePropertyKinds{qxIsHeader, qxIsFooter, qxIsDeleted}.Has(block.Kind()))
+    block.FirstPar()->ASetAdd(attr::ParFlags, kTakesRoomWhenEmpty);
+
+  TParagraph* first = block._FirstPar();
+  for (TParagraph* par = first; par; par = par->Next()) {
+    const int last = par->CharCount() - 1;
+    if (habits.beginsLineWithLastBreak && par->CharAtIs(last, u'\n')) par->Append(u"\n", par->CharAttr(last));
+    if (habits.hidesParagraphsByTheirEnd && ShowsNothing(*par)) par->Include(paprHidden);
+  }
+  DropSpacesWithinStyles(first);
+  if (habits.drawsLinesOnce) ShareLines(first);
+  if (habits.takesLargerSpace) ShareSpaces(first);
+}
+
+}  // namespace vexa

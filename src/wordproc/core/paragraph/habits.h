@@ -1,0 +1,40 @@
+// What other word processors mean by a text, where the document means something else. Each reader says which
+// of these the program has that wrote the file, and has the texts adopted when they are whole.
+#pragma once
+
+#include "wordproc/core/attributes/codes.h"
+
+namespace vexa {
+
+class TQXRTFDataBlock;
+class TQXTextObj;
+
+struct Habits {
+  // A line break at a paragraph's end begins a line, which stays empty. Here it ends the last one.
+  bool beginsLineWithLastBreak = false;
+  // Behind a table, the end of a section, header, footnote or text box is an empty paragraph.
+  bool endsTextsWithParagraph = false;
+  // The empty paragraph of a header or footer takes its room all the same.
+  bool leavesRoomForEmptyHeaders = false;
+  // The lines above and below paragraphs that follow each other with the same ones stand around all of them.
+  bool drawsLinesOnce = false;
+  // Between two paragraphs, only the larger of the spaces after and before them counts.
+  bool takesLargerSpace = false;
+  // A paragraph whose end is hidden takes no room when nothing else of it shows.
+  bool hidesParagraphsByTheirEnd = false;
+  // The results of fields are texts, which break into lines. Ours belong to objects, which show one line.
+  bool breaksResults = false;
+  // Links are coloured and underlined only where their text says so.
+  bool statesLookOfLinks = false;
+};
+
+// Whether an object is a bookmark or one half of a pair, such as the mark of a field.
+bool TakesNoRoom(const TQXTextObj* object);
+
+// A paragraph that has this has no space of its own towards a neighbour of its style. It lasts until the text
+// is adopted.
+constexpr uint8_t kNoSpaceWithinStyle = attr::AParRes3;
+
+void AdoptText(TQXRTFDataBlock& block, const Habits& habits);
+
+}  // namespace vexa

@@ -1,0 +1,43 @@
+// What a saved file says of the widths in a table: what its page shows, whatever its cells ask for. Writers
+// only spell it.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "wordproc/core/tables/shared_width.h"
+
+namespace vexa {
+
+struct SavedCell {
+  const TParagraph* cell = nullptr;
+  int twips = 0;  // with the parts behind it that have no width of their own; these have 0
+  int share = 0;  // hundredths of a percent of the table, where all cells of the row name shares; else 0
+  int left = 0,
+      right = 0;          // its place among the columns, in twips from the row's start; each part has its own
+  int columns = 1;        // that lie between these
+  bool hasWidth = false;  // else it has only what the others leave to it, and may say nothing
+};
+
+class SavedWidths {
+ public:
+  // Of all rows from the first on. The room is that for the table, in twips, where the writer knows it.
+  explicit SavedWidths(const TParagraph& firstRow, std::optional<int> room = {});
+
+  int TableWidth() const { return shared_.Width(); }
+  // 0 for a table that names no width in twips. One that the page narrows has that of the page.
+  int NamedWidth() const;
+  const std::vector<int>& Columns() const { return columns_; }  // their right edges
+  std::vector<SavedCell> CellsOf(const TParagraph& row) const;
+
+ private:
+  std::vector<SavedCell> PlacedCells(const TParagraph& row, const std::vector<int>& textColumns) const;
+
+  const TParagraph* table_;         // none where the rows have none
+  bool isOfWebPage_, fitsItsText_;  // only the layout knows the columns then
+  SharedWidth shared_;
+  std::vector<int> textColumns_;  // right edges in such a table, 0 for columns in which no cell ends
+  std::vector<int> columns_;
+};
+
+}  // namespace vexa
