@@ -7,8 +7,7 @@
 // - moves end the selection, and go to the start of a paragraph, row, cell or table;
 // - what types or puts in something replaces the selection, page breaks too. To break before a word that was
 //   found, go to Get_SelStart first;
-// - notes, links, bookmarks, sections, tables and merged cells delete nothing. Typing goes on behind them,
-// and
+// - notes, links, bookmarks, sections, tables and merged cells delete nothing. Typing goes on behind them;
 //   a look that is set next still reaches what was selected;
 // - other changes reach only what they name. Cursor and selection stay with their text.
 //

@@ -1,5 +1,6 @@
 // Building tables, moving through them, and their sizes and names.
 #include "host/cursor/text_cursor.h"
+#include "host/link/log.h"
 #include "host/paragraph/tree_edits.h"
 #include "vexa/host/paragraph.h"
 #include "wordproc/core/tables/column_width.h"
@@ -108,7 +109,7 @@ Status TQXTextCursor::InputCell(const char16_t* text, const char16_t* styleName)
   return Add([&] {
     Pin(nullptr);
     TParagraph* row = open_.row.Get();
-    if (!InThisText(row)) return;
+    if (!InThisText(row)) return WriteLog(u"InputCell: no row is open for " + std::u16string(WideView(text)));
     TParagraph& cell = *RecordNew(row->AppendChild());
     cell.Include(paprIsTable);
     cell.SetABaseStyleName(WideView(styleName));
@@ -260,7 +261,7 @@ Status TQXTextCursor::ExitTable() {
     TParagraph* table = IsTableItself(editor_.ActivePar()) ? editor_.ActivePar() : editor_.Table();
     if (!table) return;
     TParagraph* next = table->NextPar();
-    GoTo(next && next->ParagraphType() == qxIsSTDPar ? next : AddSibling(*table, false));
+    GoTo(next && !next->IsTable() && !next->HasChildren() ? next : AddSibling(*table, false));
   });
 }
 
