@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "convert/outline_levels.h"
+#include "editor/view/paper_view.h"
 #include "pdf/api/document_calls.h"
 #include "pdf/api/properties.h"
 #include "platform/runtime/numbers.h"
@@ -225,6 +226,7 @@ void StartPdfRun(TQXRTFEnginePaint& engine, TQXPDFDevice& device, int32_t& lastR
 bool PrintDocument(TQXCustomRtfEdit& editor, TVEXA_Enviroment& environment, const PrintRequest& request) {
   if (environment.State == kClosed) throw Error("PDF not started with BeginDoc.");
   environment.TakesTexts = true;
+  const PaperView view(editor);
   if (request.sheets.pageColumns <= 1 || !request.sheets.smallColumns)
     return LayOutAndPrint(editor, environment, request);
 

@@ -39,7 +39,7 @@ JoinOptions JoinOptionsOf(int options) {
 }  // namespace
 
 Status TQXMemo::AppendOtherText(int32_t mode) {
-  return Edit([&] {
+  return Add([&] {
     editor_.CheckHasBody();
     TQXDllRichText& other = OtherEditor();
     switch (mode) {

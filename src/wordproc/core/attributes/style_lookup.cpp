@@ -79,7 +79,9 @@ TQXTextStyle* TQXTextStyle::FindBaseStyle() const {
 
 void TQXTextStyle::LinkBaseStyle(int number) {
   const bool circle = props_ && props_->ParStyles().CheckStyleIntegrity(this, number) == kStyleCircle;
-  style_ = circle ? 0 : number;
+  if (circle) number = 0;
+  if (style_ != number) RecordUndo();
+  style_ = number;
 }
 
 void TQXTextStyle::ASetBaseStyle(int number) {

@@ -90,9 +90,6 @@ class TQXRTFProps : public TComponent {
   // The attribute text that qxParSetQXCSS applies.
   const std::u16string& CurrentQXCSS() const { return currentQXCSS_; }
   void SetCurrentQXCSS(std::u16string_view text) { currentQXCSS_ = text; }
-  // While it is set, this document records every text style of these properties before it changes.
-  TQXRTFDataCollectionBase* UndoRTFData() const { return undoDocument_; }
-  void SetUndoRTFData(TQXRTFDataCollectionBase* document) { undoDocument_ = document; }
 
   // ---- Fonts. Font 0 is the default one. Indexes outside the table read as nothing and are not written.
 
@@ -231,7 +228,6 @@ class TQXRTFProps : public TComponent {
   // The highest numbers that anybody else has asked for, and may have kept.
   int keptFont_ = 0, keptColour_ = 0, keptString_ = 0;
   std::u16string currentQXCSS_;
-  TQXRTFDataCollectionBase* undoDocument_ = nullptr;
 
   std::vector<TQXRTFDataCollectionBase*> documents_;
   std::array<TQXRTFDataCollectionBase*, kDocumentSlots> slots_{};
