@@ -36,6 +36,16 @@ TEST(DocxDrawings, PlacesPicturesAndTextBoxes) {
   EXPECT_EQ(box.ObjRef()->GetShapeParamValue(u"dyTextTop"), u"45720");
 }
 
+// Some programs mark every drawing of a header so.
+TEST(DocxDrawings, LieBehindTheTextOnlyWhereItDoesNotGoRoundThem) {
+  for (const auto& [wrapping, isBehind] : {std::pair("wrapNone", true), {"wrapSquare", false}}) {
+    const auto document = LoadDocx(P("<wp:anchor behindDoc='1'><wp:" + std::string(wrapping) +
+                                     "/><a:blip r:embed='image'/></wp:anchor>"),
+                                   {{"image", kOnePixelGif}});
+    EXPECT_EQ(Par(*document).GetObjectRef(0)->Has(qxobjObjectUnderText), isBehind) << wrapping;
+  }
+}
+
 // As far from the paper's edge as the margins say.
 TEST(DocxDrawings, CountFromTheMarginsOfThePage) {
   const auto place = [](const std::string& across, const std::string& down) {

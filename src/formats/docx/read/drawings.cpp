@@ -181,6 +181,8 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
     drawing.y = TwipsOfEmu(tag.Long("y"));
   } else if (tag.prefix == qxdoc_prefix_wp && tag.name.starts_with("wrap")) {
     ReadWrapping(tag, drawing);
+    if (tag.name != "wrapNone" && origin_.WrapsTextRoundWhatIsBehind())
+      drawing.modes.Put(qxobjObjectUnderText, false);
   } else if (tag.name == "wrap") {
     ReadOldWrapping(tag, drawing);
   } else if (tag.Is(qxdoc_prefix_wps, "spPr")) {

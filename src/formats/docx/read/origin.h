@@ -50,6 +50,8 @@ class Origin {
   bool HasMeaninglessInsets() const { return isOurs_; }
   // A locked field shows what it showed last. Ours are locked so that other programs leave them alone.
   bool LocksFieldsForGood() const { return !isOurs_; }
+  // All drawings of a header may be marked as lying behind the text, which goes round them all the same.
+  bool WrapsTextRoundWhatIsBehind() const { return !isOurs_; }
 
  private:
   bool isOurs_;
