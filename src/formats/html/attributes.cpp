@@ -111,7 +111,8 @@ void Reading::TakeLook(const ElementLook& look, TParagraph& par) {
   }
   if (look.box.picture.empty()) return;
   par.BackgroundImageLoad(&reader_, reader_.load.path, look.box.picture);
-  par.SetBackgroundImageMode(par.BackgroundImageMode() | TQXBackgroundImageMode{qxbkTile});
+  par.SetBackgroundImageMode(
+      {qxbkTile, qxbkFromCorner, par.Has(paprIsTable) ? qxbkPaintCellRect : qxbkFillAllLines});
 }
 
 // On paper a thin ground is light, and light words on it are meant for the dark one around.

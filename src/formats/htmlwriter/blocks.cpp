@@ -206,10 +206,8 @@ void TQXHTMLWriter::ArrangeLists(const TParagraph& par, const TQXTextStyle* numb
 // ---- Paragraphs
 
 TQXHTMLWriter::OpenElement TQXHTMLWriter::StartText(TParagraph& par) {
-  std::u16string className = ClassName(par, qxwriteruleStyle), tag = par.AClass();
-  const size_t dot = className.find(u'.');
-  if (dot != className.npos && IsTextBlockTag(className.substr(0, dot))) tag = className.substr(0, dot);
-  if (dot != className.npos) className.erase(0, dot + 1);
+  const std::u16string className = ClassName(par, qxwriteruleStyle), ofStyle = SelectorOf(className).element;
+  const std::u16string tag = IsTextBlockTag(ofStyle) ? ofStyle : par.AClass();
 
   const bool inList = !open_.empty() && open_.back().isList;
   const NumberingInfo numbering = inList || htmlOpt.writeNumbers ? NumberingInfo{} : par.GetNumberStyleEx();
@@ -228,17 +226,18 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartText(TParagraph& par) {
   if (element.tag == "p" && par.HasChildren()) element.tag = "div";
 
   WriteString('<' + element.tag);
-  if (!opt.noStyles) WriteTextAttributes(par, className, isItem);
+  if (!opt.noStyles) WriteTextAttributes(par, className, element.tag);
   WriteString('>');
   if (htmlOpt.writeNumbers && !inList) WriteNumberText(par);
   return element;
 }
 
-void TQXHTMLWriter::WriteTextAttributes(TParagraph& par, std::u16string_view className, bool isItem) {
-  WriteClassAttribute(className);
+void TQXHTMLWriter::WriteTextAttributes(TParagraph& par, std::u16string_view className,
+                                        std::string_view tag) {
+  WriteClassAttribute(className, tag);
   const bool numberInText = htmlOpt.writeNumbers && par.GetNumberStyle();
   std::string css = Css(par, {.addBorderProps = !par.Cell(),
-                              .ignoreMargins = isItem,
+                              .ignoreMargins = tag == "li",
                               .ignoreIndentFirst = numberInText,
                               .basisIndent = numberInText ? par.NumberingLevel() * kNumberLevelIndent : 0});
   if (par.CharCount() == 0 && !htmlOpt.dontWriteFontParams) {
@@ -283,7 +282,7 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartTable(TParagraph& table) {
     element.edges = std::make_shared<const std::vector<int64_t>>(std::move(edges));
 
   WriteString("<table");
-  WriteClassAttribute(ClassName(table, qxreadruleStyle));
+  WriteClassAttribute(ClassName(table, qxreadruleStyle), "table");
   std::string css = Css(table, {.addBorderProps = true});
   if (css.empty())
     css = "padding:0px;margin:0px;";
@@ -324,7 +323,7 @@ void TQXHTMLWriter::WriteVerticalAlignment(int alignment) {
 TQXHTMLWriter::OpenElement TQXHTMLWriter::StartRow(TParagraph& row) {
   const OpenElement table = open_.empty() ? OpenElement{} : open_.back();
   WriteString("<tr");
-  WriteClassAttribute(ClassName(row, std::nullopt));
+  WriteClassAttribute(ClassName(row, std::nullopt), "tr");
   WriteVerticalAlignment(row.AGetDef(attr::VertAlignment, 0));
   std::string css = Css(row, {.addBorderProps = !table.dontWriteCellBrd});
   if (row.Has(paprNewPage)) css += kBreakBeforeCss;
@@ -381,6 +380,8 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartCell(TParagraph& cell) {
   WriteString("<td");
   TQXTextStyle look(&RTFProps());
   look.TakeLook(cell);
+  // All text in the cell would take it.
+  if (cell.CharCount() == 0 && cell.HasChildren()) look.ADelAllIn({attr::LineHeight, attr::SpaceBetween});
   const std::string ofText = TakeLookOfText(cell, look);
   std::string css = Css(look, {.addBorderProps = !row.dontWriteCellBrd});
   // A browser pays no heed to the padding of a row.
@@ -404,7 +405,7 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartCell(TParagraph& cell) {
   WriteVerticalAlignment(cell.AGetDef(attr::VertAlignment, -1));
   if (const int below = cell.RowSpan(); below > 0) WriteParam("rowspan", IntToStr(below + 1));
   if (!htmlOpt.dontWriteStyleParam) WriteStyleParam(css);
-  if (!HasLookOfItsOwn(cell)) WriteClassAttribute(ClassName(cell, qxreadruleStyle));
+  if (!HasLookOfItsOwn(cell)) WriteClassAttribute(ClassName(cell, qxreadruleStyle), "td");
   WriteParam("name", cell.Name());
   WriteString('>');
 

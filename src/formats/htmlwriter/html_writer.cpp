@@ -151,9 +151,11 @@ void TQXHTMLWriter::WriteStyleSheet() {
   for (int i = 0; i < styles.Count(); ++i) {
     const std::u16string name = styles.Items(i)->NameNoSpace();
     if (name.empty()) continue;
-    const bool isSelector = name.find_first_of(u".#") != name.npos;
-    writeRule((isSelector ? u"" : u".") + EscapedSelector(name),
-              Css(*Flattened(styles.Items(i)->TextStyle()), {.addBorderProps = true}));
+    const StyleSelector own = SelectorOf(name);
+    std::u16string selector = own.element + (own.isId ? u'#' : u'.') + CssName(own.name);
+    // Its class on another tag, as one for "th" is on our cells.
+    if (!own.element.empty() && !own.isId) selector += u",." + CssName(name);
+    writeRule(selector, Css(*Flattened(styles.Items(i)->TextStyle()), {.addBorderProps = true}));
     hasDiv |= SameText(name, u"div");
   }
   if (!hasDiv)
@@ -246,9 +248,10 @@ void TQXHTMLWriter::WriteStyleParam(std::string_view css) {
   WriteParam("style", css);
 }
 
-void TQXHTMLWriter::WriteClassAttribute(std::u16string_view name) {
-  if (const size_t hash = name.find(u'#'); hash != name.npos) return WriteParam("id", name.substr(hash + 1));
-  WriteParam("class", name.substr(name.starts_with(u'.')));
+void TQXHTMLWriter::WriteClassAttribute(std::u16string_view styleName, std::string_view tag) {
+  const StyleSelector own = SelectorOf(styleName);
+  const bool isForTag = own.element.empty() || own.element == FromUtf8(tag);
+  WriteParam(own.isId ? "id" : "class", isForTag || own.isId ? std::u16string_view(own.name) : styleName);
 }
 
 std::string TQXHTMLWriter::Css(const TQXTextStyle& style, CSSWriting options) const {

@@ -96,7 +96,7 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   void WriteParam(std::string_view name, std::string_view value);
   void WriteBareParam(std::string_view name, std::string_view value);  // quoted only in XHTML
   void WriteStyleParam(std::string_view css);                          // in UTF-8
-  void WriteClassAttribute(std::u16string_view name);
+  void WriteClassAttribute(std::u16string_view styleName, std::string_view tag);
   std::string Css(const TQXTextStyle& style, CSSWriting options) const;
   std::string CssLength(int twips) const;
 
@@ -107,7 +107,7 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   void CloseLists(size_t staying);
   void ArrangeLists(const TParagraph& par, const TQXTextStyle* numbering, int level);
   OpenElement StartText(TParagraph& par);
-  void WriteTextAttributes(TParagraph& par, std::u16string_view className, bool isItem);
+  void WriteTextAttributes(TParagraph& par, std::u16string_view className, std::string_view tag);
   void WriteNumberText(const TParagraph& par);
   OpenElement StartTable(TParagraph& table);
   OpenElement StartRow(TParagraph& row);

@@ -154,7 +154,7 @@ void TQXHTMLWriter::WriteOpeningTag(const TQXTextObj& object) {
       WriteParam("title", object.Name());
       if (!hasStyle) WriteParam("style", object.Source());
   }
-  WriteClassAttribute(WithoutDoubleQuotes(object.StyleName()));
+  WriteClassAttribute(WithoutDoubleQuotes(object.StyleName()), TagOfPair(object));
   if (hasStyle) {
     std::u16string css = object.Style()->AGet_CSS({.addBorderProps = true});
     // A browser underlines links.

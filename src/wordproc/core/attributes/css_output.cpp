@@ -6,11 +6,14 @@
 
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
 #include "wordproc/core/attributes/code_values.h"
 #include "wordproc/core/attributes/css_hooks.h"
 #include "wordproc/core/attributes/css_string.h"
 #include "wordproc/core/attributes/text_style.h"
+#include "wordproc/core/basics/border_types.h"
 #include "wordproc/core/basics/colours.h"
+#include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -33,6 +36,13 @@ constexpr std::pair<TOneWrtStyle, std::string_view> kCssOfStyles[] = {
     {afsUppercaseStyle, "text-transform: uppercase;"},
     {afsSuper, "vertical-align: super;"},
     {afsSub, "vertical-align: sub;"}};
+
+// By QXBorderLine.
+constexpr std::string_view kCssOfLines[] = {
+    "solid",  "none",   "solid",  "solid",  "double", "dotted", "dashed", "solid",  "inset",  "dashed",
+    "dashed", "dashed", "outset", "double", "double", "double", "double", "double", "double", "double",
+    "double", "double", "double", "solid",  "double", "dashed", "solid",  "solid",  "solid"};
+static_assert(std::size(kCssOfLines) == kBorderLineCount);
 
 std::string TwoDecimals(double value) {
   return FormatFixed(value, 2);
@@ -129,7 +139,7 @@ class CssDeclarations {
           Declare("line-height", TwoDecimals(value / 100.0 * (options_.forBrowsers ? kUsualLineHeight : 1)));
         break;
       case attr::SpaceBetween:
-        if (value != 0) Declare("line-height", Length(std::abs(value)));
+        if (value != 0) WriteLineHeight(value);
         break;
       case attr::Alignment: DeclareOneOf("text-align", value, {"left", "center", "right", "justify"}); break;
       case attr::VertAlignment: DeclareOneOf("vertical-align", value, {"top", "middle", "bottom"}); break;
@@ -137,6 +147,19 @@ class CssDeclarations {
       case attr::OpenBaseStyle: Declare("mso-style-parent", CssString(style_.ANumberToString(value))); break;
       default: break;
     }
+  }
+
+  // To a browser each length is exact, and would print the lines of larger letters over each other. What
+  // lines have at least is then a word of our own.
+  void WriteLineHeight(int twips) {
+    const int letters = options_.largestLetters > 0
+                            ? options_.largestLetters
+                            : style_.AGetDefInherited(attr::CharFontSize, Round(QXDefaultFontSize * 100));
+    if (!options_.forBrowsers || twips < 0 || twips >= letters * kUsualLineHeight * kTwipsPerPoint / 100)
+      return Declare("line-height", Length(std::abs(twips)));
+    const TQXTextStyle* base = style_.ABaseStyle();
+    if (base && base->GiverOf({attr::LineHeight, attr::SpaceBetween})) Declare("line-height", "normal");
+    Declare("-qx-least-line", Length(twips));
   }
 
   void WriteSides(const std::string& name, const CssSides& sides, bool mayShorten) {
@@ -173,12 +196,8 @@ class CssDeclarations {
 
   void WriteBorder(const std::string& name, TOneBorderType side) {
     const int width = style_.AGetBorderWidth(side);
-    constexpr int kDouble = 4, kDotted = 5, kDashed = 6;
-    const int type = style_.AGetBorderType(side);
-    Declare(name + "-style", type == kDouble   ? "double"
-                             : type == kDotted ? "dotted"
-                             : type == kDashed ? "dashed"
-                                               : "solid");
+    const auto type = static_cast<size_t>(style_.AGetBorderType(side));
+    Declare(name + "-style", kCssOfLines[type < std::size(kCssOfLines) ? type : 0]);
     Declare(name + "-width", width < kOnePixelWidth ? "1px" : CssInches(width));
     Declare(name + "-color", QXColorToString(style_.AGetBorderColor(side)));
   }
@@ -213,6 +232,19 @@ std::string CssString(std::u16string_view text) {
       quoted += c;
   }
   return quoted + '\'';
+}
+
+std::u16string CssName(std::u16string_view name) {
+  const auto isDigit = [](char16_t c) { return c >= u'0' && c <= u'9'; };
+  std::u16string escaped;
+  for (size_t i = 0; i < name.size(); ++i) {
+    const char16_t c = name[i], folded = FoldAscii(c);
+    const bool isFirst = i == 0 || (i == 1 && name[0] == u'-');
+    const bool isPlain =
+        (folded >= u'a' && folded <= u'z') || c > 0x7F || c == u'_' || c == u'-' || (isDigit(c) && !isFirst);
+    escaped += isPlain ? std::u16string(1, c) : FromUtf8('\\' + IntToHex(c, 2) + ' ');
+  }
+  return escaped;
 }
 
 std::u16string TQXTextStyle::AGet_CSS(const CSSWriting& options) const {
