@@ -87,9 +87,10 @@ void ForStyleWords(const Declaration& declaration, Decide decide) {
     return decide(bold ? WrtStyle{afsBold} : WrtStyle{}, bold ? WrtStyle{} : WrtStyle{afsBold});
   }
   const bool isFont = declaration.CSS() == qxcss_font;
+  const TQXCSSName property =
+      declaration.CSS() == qxcss_text_decoration_of_words ? qxcss_text_decoration : declaration.CSS();
   for (const StyleWord& each : kStyleWords)
-    if ((isFont ? IsPartOfFont(each.property) : each.property == declaration.CSS()) &&
-        declaration.HasValue(each.word))
+    if ((isFont ? IsPartOfFont(each.property) : each.property == property) && declaration.HasValue(each.word))
       decide(each.on, each.off);
 }
 
@@ -227,6 +228,7 @@ class StyleFilling {
       case qxcss_font_variant:
       case qxcss_font_weight:
       case qxcss_text_decoration:
+      case qxcss_text_decoration_of_words:
       case qxcss_text_transform: return ApplyStyleWords(d);
       case qxcss_visibility: return style_.ASetCharStyle(d.HasValue(u"hidden"), {afsHidden});
       case qxcss_color:
@@ -358,7 +360,10 @@ class StyleFilling {
   }
 
   void Height(const TQXCSSParserAtom& value) {
-    TParagraph* row = par_ && par_->Has(paprIsTable) ? par_->ParentRow() : nullptr;
+    TParagraph* row = !par_                                   ? nullptr
+                      : par_->ParagraphType() == qxIsTableRow ? par_
+                      : par_->Has(paprIsTable)                ? par_->ParentRow()
+                                                              : nullptr;
     const int twips = std::min(value.AsTwips(), kLargestAttrValue);
     if (row && twips > row->AGetDef(attr::BoxMinHeight, 0)) row->ASet(attr::BoxMinHeight, twips);
   }

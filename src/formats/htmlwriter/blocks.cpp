@@ -4,6 +4,7 @@
 
 #include "formats/htmlwriter/harmless.h"
 #include "formats/htmlwriter/html_writer.h"
+#include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
@@ -18,11 +19,13 @@
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/engine/base/shown_alignment.h"
 
 namespace vexa {
 namespace {
 
 constexpr int kNumberLevelIndent = 360;  // twips
+constexpr std::string_view kEndOfNumbers = "</ol>";
 constexpr std::string_view kBreakBeforeCss = "page-break-before:always;";
 
 // Neither a number nor a sign stands before its items.
@@ -78,33 +81,45 @@ std::optional<int> UniformBorder(const TParagraph& table) {
   return sides.value_or(0);
 }
 
-constexpr int kSameEdge = 20;  // twips; edges that lie closer are one
+// Edges that lie closer are one.
+constexpr int kSameEdge = 20;         // twips
+constexpr int kSameEdgeOfShare = 50;  // half a percent
 
-int WidthOf(const TParagraph& cell) {
-  return cell.AGetDef(attr::COLWIDTH, 0);
-}
-
-// The right edges of all cells, in twips, which make the columns of a page. Empty for a table whose rows
-// share their columns anyway, as those of a web page do, or whose cells do not all tell their widths.
-std::vector<int64_t> ColumnEdges(const TParagraph& table) {
+// The right edges of all cells, as their widths tell them in one of both ways.
+std::vector<int64_t> EdgesBy(uint8_t width, int sameEdge, const TParagraph& table) {
   std::vector<int64_t> edges;
-  if (FitsItsText(table)) return edges;
   for (const TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
     int64_t x = 0;
     for (const TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) {
-      if (WidthOf(*cell) < kSameEdge) return {};
-      edges.push_back(x += WidthOf(*cell));
+      if (cell->AGetDef(width, 0) < sameEdge) return {};
+      edges.push_back(x += cell->AGetDef(width, 0));
     }
   }
   std::ranges::sort(edges);
   size_t kept = 0;
   for (const int64_t edge : edges)
-    if (kept == 0 || edge - edges[kept - 1] >= kSameEdge) edges[kept++] = edge;
+    if (kept == 0 || edge - edges[kept - 1] >= sameEdge) edges[kept++] = edge;
   edges.resize(kept);
   return edges;
 }
 
 }  // namespace
+
+// In points * 100, of a paragraph or cell that says how high its lines are at least.
+int TQXHTMLWriter::LargestLettersIn(const TParagraph& par) const {
+  if (LineSpacingOf(par).twips <= 0) return 0;
+  int largest = 0;
+  for (const TParagraph* inner = &par; inner; inner = inner->NextWithin(&par)) {
+    const int usual = inner->AGetDefInherited(attr::CharFontSize, UsualFontSize());
+    uint32_t known = kNoCharAttr;
+    for (int pos = 0; pos < inner->CharCount(); ++pos)
+      if (const uint32_t index = CharAttrIndex(inner->CharAttr(pos)); std::exchange(known, index) != index) {
+        const std::optional<int> size = RTFProps().Attributes().GetCharAttr(index).Get(attr::CharFontSize);
+        largest = std::max(largest, size.value_or(usual));
+      }
+  }
+  return largest;
+}
 
 bool HasLookOfItsOwn(const TParagraph& cell) {
   return cell.Has(paprIsTable) && cell.HasChildren() && cell.CharCount() > 0 && !StandsWithinIndents(cell);
@@ -127,7 +142,7 @@ bool TQXHTMLWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType type) 
   } else if (type == qxIsTableRow) {
     open_.push_back(StartRow(par));
   } else if (IsWrittenAsCell(par, range_) && ContinuesAnother(par)) {
-    if (!open_.empty()) open_.back().right += WidthOf(par);
+    if (!open_.empty() && open_.back().columns) open_.back().right += open_.back().columns->WidthOf(par);
     open_.push_back({.lists = lists_.size()});
     ++lockWriting_;
   } else {
@@ -184,7 +199,7 @@ std::string_view TQXHTMLWriter::OpenList(const TParagraph& par, const TQXTextSty
   // A list goes on counting behind the paragraphs that interrupt it.
   if (par.Number() > 1) WriteParam("start", IntToStr(par.Number()));
   WriteString(htmlOpt.dontWriteListType ? ">\r\n" : ">");
-  return "</ol>";
+  return kEndOfNumbers;
 }
 
 void TQXHTMLWriter::CloseLists(size_t staying) {
@@ -192,15 +207,15 @@ void TQXHTMLWriter::CloseLists(size_t staying) {
 }
 
 // A deeper level leaves the list around it open.
-void TQXHTMLWriter::ArrangeLists(const TParagraph& par, const TQXTextStyle* numbering, int level) {
+void TQXHTMLWriter::ArrangeLists(const TParagraph& par, const TQXTextStyle* numbering, int group, int level) {
   const auto isOwn = [&](const TQXHTNumberRef& list) {
     return list.numStyle == numbering && list.numLevel == level;
   };
   while (lists_.size() > OuterLists() && !isOwn(lists_.back()) &&
-         (!numbering || level <= lists_.back().numLevel))
+         (!numbering || group != lists_.back().numGroup || level <= lists_.back().numLevel))
     CloseLists(lists_.size() - 1);
   if (numbering && (lists_.size() <= OuterLists() || !isOwn(lists_.back())))
-    lists_.push_back({numbering, level, OpenList(par, numbering)});
+    lists_.push_back({numbering, group, level, OpenList(par, numbering)});
 }
 
 // ---- Paragraphs
@@ -212,8 +227,9 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartText(TParagraph& par) {
   const bool inList = !open_.empty() && open_.back().isList;
   const NumberingInfo numbering = inList || htmlOpt.writeNumbers ? NumberingInfo{} : par.GetNumberStyleEx();
   // The levels of items from web pages count numbered lists alone. Their indent tells how deep they lie.
-  const bool isSimple = numbering.element && numbering.element->Group() < 1;
-  ArrangeLists(par, numbering.style,
+  const int group = numbering.element ? std::max(numbering.element->Group(), 0) : 0;
+  const bool isSimple = numbering.element && group == 0;
+  ArrangeLists(par, numbering.style, group,
                isSimple ? std::max(numbering.level, par.AGetDef(attr::IndentLeft, 0) / kNumberLevelIndent)
                         : numbering.level);
   const bool isItem =
@@ -226,20 +242,22 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartText(TParagraph& par) {
   if (element.tag == "p" && par.HasChildren()) element.tag = "div";
 
   WriteString('<' + element.tag);
-  if (!opt.noStyles) WriteTextAttributes(par, className, element.tag);
+  if (!opt.noStyles)
+    WriteTextAttributes(par, className, element.tag, group > 0 && isItem ? MarkOfItem(par) : std::string());
   WriteString('>');
   if (htmlOpt.writeNumbers && !inList) WriteNumberText(par);
   return element;
 }
 
-void TQXHTMLWriter::WriteTextAttributes(TParagraph& par, std::u16string_view className,
-                                        std::string_view tag) {
+void TQXHTMLWriter::WriteTextAttributes(TParagraph& par, std::u16string_view className, std::string_view tag,
+                                        std::string_view moreCss) {
   WriteClassAttribute(className, tag);
   const bool numberInText = htmlOpt.writeNumbers && par.GetNumberStyle();
   std::string css = Css(par, {.addBorderProps = !par.Cell(),
                               .ignoreMargins = tag == "li",
                               .ignoreIndentFirst = numberInText,
-                              .basisIndent = numberInText ? par.NumberingLevel() * kNumberLevelIndent : 0});
+                              .basisIndent = numberInText ? par.NumberingLevel() * kNumberLevelIndent : 0,
+                              .largestLetters = LargestLettersIn(par)});
   if (par.CharCount() == 0 && !htmlOpt.dontWriteFontParams) {
     const TQXCharAttr& mark = RTFProps().Attributes().GetCharAttr(par.LoadedCharAttr());
     if (mark.Has(attr::CharFont) && !par.AHasAttrib(attr::CharFont))
@@ -248,6 +266,13 @@ void TQXHTMLWriter::WriteTextAttributes(TParagraph& par, std::u16string_view cla
       css += "font-size:" + QXFloatToStr(mark.Value(attr::CharFontSize) / 100.0) + "pt;";
   }
   if (par.Cell() ? par.Has(paprNewPage) : AsksForNewPage(par)) css += kBreakBeforeCss;
+  // The class may give it lines that are too low for letters of its own.
+  if (const int least = par.AHasAttrib(attr::SpaceBetween) ? 0 : LineSpacingOf(par).twips;
+      least > 0 && !IsHigherThanLetters(least, LargestLettersIn(par)) &&
+      IsHigherThanLetters(least, par.AGetDefInherited(attr::CharFontSize, UsualFontSize())))
+    css += "line-height:normal;-qx-least-line:" + CssLength(least) + ';';
+  css += moreCss;
+  css += WriteDirection(par);
 
   constexpr std::string_view kAlignments[] = {"left", "center", "right", "justify"};
   const int alignment = par.AGetDef(attr::Alignment, -1);
@@ -256,6 +281,33 @@ void TQXHTMLWriter::WriteTextAttributes(TParagraph& par, std::u16string_view cla
   else if (alignment >= 0 && alignment < std::ssize(kAlignments))
     WriteBareParam("align", kAlignments[alignment]);
   WriteParam("name", par.Name());
+}
+
+// Browsers count each level for itself, with a dot behind it. For "2.1." and "(a)" the item has a sign of its
+// own.
+std::string TQXHTMLWriter::MarkOfItem(const TParagraph& par) const {
+  const NumberText number = par.GetNumberText();
+  const std::u16string_view text = Trim(std::u16string_view(number.text));
+  const int mode = number.style ? number.style->AGetDefInherited(attr::NumberMode, 0) : 0;
+  const bool isUsual = text == QXNumberText(par.Number(), mode) + u'.';
+  if (htmlOpt.dontWriteListType || isUsual || par.Number() == 0 || text.empty() || lists_.empty() ||
+      lists_.back().closedTag != kEndOfNumbers)
+    return {};
+  return "list-style-type:" + CssString(std::u16string(text) + u' ') + ';';
+}
+
+// Returns the alignment that it brings, which a browser would not give.
+std::string TQXHTMLWriter::WriteDirection(const TParagraph& par) {
+  const bool isRight = par.Has(paprRightToLeft);
+  const TParagraph* cell = par.Cell();
+  if (isRight)
+    WriteParam("dir", "rtl");
+  else if (cell && cell != &par && cell->Has(paprRightToLeft) && !HasLookOfItsOwn(*cell))
+    WriteParam("dir", "ltr");
+  const int shown = ShownAlignment(par);
+  return isRight && shown == kAlignedRight && par.AGetDefInherited(attr::Alignment, kAlignedRight) != shown
+             ? "text-align:right;"
+             : "";
 }
 
 void TQXHTMLWriter::WriteNumberText(const TParagraph& par) {
@@ -273,13 +325,27 @@ void TQXHTMLWriter::WriteNumberText(const TParagraph& par) {
 
 // ---- Tables
 
+int TQXHTMLWriter::Columns::WidthOf(const TParagraph& cell) const {
+  return cell.AGetDef(width, 0);
+}
+
+// Nothing for a table whose rows share their columns anyway, as those of a web page do, or whose cells do not
+// all tell their widths.
+std::shared_ptr<const TQXHTMLWriter::Columns> TQXHTMLWriter::ColumnsOf(const TParagraph& table) {
+  if (FitsItsText(table)) return nullptr;
+  for (const auto& [width, sameEdge] :
+       {std::pair{attr::COLWIDTH, kSameEdge}, std::pair{attr::COLWIDTH_PC, kSameEdgeOfShare}})
+    if (std::vector<int64_t> edges = EdgesBy(width, sameEdge, table); !edges.empty())
+      return std::make_shared<const Columns>(Columns{width, std::move(edges)});
+  return nullptr;
+}
+
 TQXHTMLWriter::OpenElement TQXHTMLWriter::StartTable(TParagraph& table) {
   CloseLists(OuterLists());
   OpenElement element{.tag = "table", .lists = lists_.size()};
   for (const TParagraph* row = table.ChildPar(); row; row = row->NextPar())
     element.maxCol = std::max(element.maxCol, row->ChildrenCount());
-  if (std::vector<int64_t> edges = ColumnEdges(table); !edges.empty())
-    element.edges = std::make_shared<const std::vector<int64_t>>(std::move(edges));
+  element.columns = ColumnsOf(table);
 
   WriteString("<table");
   WriteClassAttribute(ClassName(table, qxreadruleStyle), "table");
@@ -327,13 +393,16 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartRow(TParagraph& row) {
   WriteVerticalAlignment(row.AGetDef(attr::VertAlignment, 0));
   std::string css = Css(row, {.addBorderProps = !table.dontWriteCellBrd});
   if (row.Has(paprNewPage)) css += kBreakBeforeCss;
+  if (const int least = row.AGetDefInherited(attr::BoxMinHeight, 0); least > 0)
+    htmlOpt.dontWriteStyleParam ? WriteParam("height", PixelsOf(least))
+                                : void(css += "height:" + CssLength(least) + ';');
   if (!htmlOpt.dontWriteStyleParam) WriteStyleParam(css);
   WriteParam("name", row.Name());
   WriteString('>');
   return {.tag = "tr",
           .lists = lists_.size(),
           .maxCol = table.maxCol,
-          .edges = table.edges,
+          .columns = table.columns,
           .dontWriteCellBrd = table.dontWriteCellBrd};
 }
 
@@ -368,7 +437,7 @@ std::string TQXHTMLWriter::TakeLookOfText(const TParagraph& cell, TQXTextStyle& 
       ofText.ASet(code, *value);
     look.ADel(code);
   }
-  return Css(ofText, {});
+  return Css(ofText, {.largestLetters = LargestLettersIn(cell)});
 }
 
 TQXHTMLWriter::OpenElement TQXHTMLWriter::StartCell(TParagraph& cell) {
@@ -383,20 +452,22 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartCell(TParagraph& cell) {
   // All text in the cell would take it.
   if (cell.CharCount() == 0 && cell.HasChildren()) look.ADelAllIn({attr::LineHeight, attr::SpaceBetween});
   const std::string ofText = TakeLookOfText(cell, look);
-  std::string css = Css(look, {.addBorderProps = !row.dontWriteCellBrd});
+  std::string css =
+      Css(look, {.addBorderProps = !row.dontWriteCellBrd, .largestLetters = LargestLettersIn(cell)});
   // A browser pays no heed to the padding of a row.
   for (const auto& [side, name] : kPaddingNames)
     if (const std::optional<int> twips = SharedPadding(cell, side); twips > 0)
       css.append(name).append(CssLength(*twips)) += ';';
   WriteCellWidth(cell, columns, css);
-  if (row.edges) {
-    const auto columnAt = [&](int64_t x) {
-      return std::ranges::upper_bound(*row.edges, x) - row.edges->begin();
+  if (row.columns) {
+    const auto columnAt = [&edges = row.columns->edges](int64_t x) {
+      return std::ranges::upper_bound(edges, x) - edges.begin();
     };
     int64_t right = row.right;
-    for (const TParagraph* part = &cell; part != next; part = part->NextPar()) right += WidthOf(*part);
+    for (const TParagraph* part = &cell; part != next; part = part->NextPar())
+      right += row.columns->WidthOf(*part);
     columns = static_cast<int>(columnAt(right) - columnAt(row.right));
-    open_.back().right += WidthOf(cell);
+    open_.back().right += row.columns->WidthOf(cell);
   } else if (!next) {
     // The last cell stretches over the columns that its row lacks.
     columns += std::max(row.maxCol - cell.ParentPar()->ChildrenCount(), 0);
@@ -404,6 +475,8 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartCell(TParagraph& cell) {
   if (columns > 1) WriteParam("colspan", IntToStr(columns));
   WriteVerticalAlignment(cell.AGetDef(attr::VertAlignment, -1));
   if (const int below = cell.RowSpan(); below > 0) WriteParam("rowspan", IntToStr(below + 1));
+  const bool isTextApart = HasLookOfItsOwn(cell) && (!ofText.empty() || cell.Has(paprRightToLeft));
+  if (cell.CharCount() > 0 && !isTextApart) css += WriteDirection(cell);
   if (!htmlOpt.dontWriteStyleParam) WriteStyleParam(css);
   if (!HasLookOfItsOwn(cell)) WriteClassAttribute(ClassName(cell, qxreadruleStyle), "td");
   WriteParam("name", cell.Name());
@@ -413,12 +486,13 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartCell(TParagraph& cell) {
   if (htmlOpt.writeNumbers) {
     WriteNumberText(cell);
   } else if (const NumberingInfo numbering = cell.GetNumberStyleEx(); numbering.style) {
-    lists_.push_back({numbering.style, numbering.level, OpenList(cell, numbering.style)});
+    lists_.push_back({numbering.style, 0, numbering.level, OpenList(cell, numbering.style)});
     WriteString("<li>");
     element.closesText = "</li>";
-  } else if (!ofText.empty()) {
+  } else if (isTextApart) {
     WriteString("<div");
-    WriteStyleParam(ofText);
+    const std::string aligned = WriteDirection(cell);
+    WriteStyleParam(ofText + aligned);
     WriteString('>');
     element.closesText = "</div>";
   }

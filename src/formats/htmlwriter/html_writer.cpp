@@ -16,6 +16,7 @@
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/properties/style_sheet.h"
+#include "wordproc/core/textobjects/object.h"
 
 namespace vexa {
 namespace {
@@ -31,6 +32,18 @@ std::string AsciiCss(std::u16string_view css) {
     ascii += c < 0x80 && c != '>' ? std::string(1, static_cast<char>(c)) : '\\' + IntToHex(c, 2) + ' ';
   }
   return ascii;
+}
+
+// Two headers are alike when their words and pictures are.
+std::u16string ContentsOf(const TQXRTFDataBlock& block) {
+  std::u16string contents = IntToStr16(block.Kind()) + block.AsWidestring(u"\n");
+  TextPlace place;
+  while (const TQXTextObj* object = block.EnumTxtObjects(place, kAllTextObjTypes)) {
+    contents.append(object->Name()).append(object->Source()) += u'\n';
+    if (const TQXObject* picture = ObjRefOf(object))
+      contents += IntToStr16(std::hash<std::string_view>()(picture->Data()));
+  }
+  return contents;
 }
 
 }  // namespace
@@ -77,6 +90,7 @@ void TQXHTMLWriter::SetOptions(std::u16string_view format) {
 // ---- Head and foot
 
 bool TQXHTMLWriter::WriteHeader() {
+  writtenHeaders_.clear();
   if (!beforeHeader_.empty()) WriteString(beforeHeader_ + "\r\n");
   if (!OnlyBody()) {
     WriteString(xhtml_ ? "<!DOCTYPE html>\r\n<html xmlns=\"http://www.w3.org/1999/xhtml\">\r\n"
@@ -179,6 +193,9 @@ bool TQXHTMLWriter::WriteElementStart(TQXRTFDataBlock& block) {
   if ((!writtenBody_ && kind != qxIsHeader) || block.Empty() || htmlOpt.ignoreHeaderFooter ||
       kind == qxIsLoadedBody || kind == qxIsOwnerSelected || (kind == qxIsFootnote && !HasMark(block)))
     return false;
+  // Sections can name the same one again and again.
+  if ((kind == qxIsHeader || kind == qxIsFooter) && !writtenHeaders_.insert(ContentsOf(block)).second)
+    return false;
   CloseLists(0);
   pairs_.clear();
   if (kind == qxIsFootnote) {
@@ -209,7 +226,11 @@ std::u16string TQXHTMLWriter::DefaultFontName() const {
 }
 
 std::string TQXHTMLWriter::DefaultFontSize() const {
-  return QXFloatToStr(RTFDataCollection().ANSITextAttr()->GetFontSize().value_or(QXDefaultFontSize)) + "pt";
+  return QXFloatToStr(UsualFontSize() / 100.0) + "pt";
+}
+
+int TQXHTMLWriter::UsualFontSize() const {
+  return Round(RTFDataCollection().ANSITextAttr()->GetFontSize().value_or(QXDefaultFontSize) * 100);
 }
 
 void TQXHTMLWriter::WriteEscaped(char16_t c) {

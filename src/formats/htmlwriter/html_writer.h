@@ -61,20 +61,27 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   std::string beforeHeader_;  // a line before everything else
 
  private:
+  // Those of a table, by the right edges of all its cells.
+  struct Columns {
+    uint8_t width = 0;  // attr::COLWIDTH or attr::COLWIDTH_PC, in which the edges count
+    std::vector<int64_t> edges = {};
+    int WidthOf(const TParagraph& cell) const;
+  };
   // A paragraph between its start and its end.
   struct OpenElement {
     std::string tag = {};  // empty for a cell that continues another, of which nothing is written
     size_t lists = 0;      // those that were open before it, and stay open
     bool isList = false;
-    std::string_view closesText = {};                        // of a cell: what its own text stands in
-    int maxCol = 0;                                          // of a table: the cells of its longest row
-    std::shared_ptr<const std::vector<int64_t>> edges = {};  // of a table and its rows: see ColumnEdges
-    int64_t right = 0;                                       // of a row: that of its last cell so far
+    std::string_view closesText = {};             // of a cell: what its own text stands in
+    int maxCol = 0;                               // of a table: the cells of its longest row
+    std::shared_ptr<const Columns> columns = {};  // of a table and its rows
+    int64_t right = 0;                            // of a row: that of its last cell so far
     bool dontWriteCellBrd = false;  // of a table and its rows: the parameter "border" draws them
   };
   // A list that numbered paragraphs have opened.
   struct TQXHTNumberRef {
     const TQXTextStyle* numStyle;
+    int numGroup;  // of an outline; 0 for simple lists
     int numLevel;
     std::string_view closedTag;
   };
@@ -90,6 +97,7 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   bool Stores(THTMLStoreOption option) const { return save.htmlStoreOptions.Has(option); }
   std::u16string DefaultFontName() const;
   std::string DefaultFontSize() const;
+  int UsualFontSize() const;  // the same in points * 100
   void WriteEscaped(char16_t c);
   void WriteEscaped(std::u16string_view text);
   void WriteParam(std::string_view name, std::u16string_view value);  // nothing for an empty value
@@ -105,20 +113,26 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   std::u16string ClassName(TParagraph& par, std::optional<TQXCustomTextIORulesType> rule) const;
   std::string_view OpenList(const TParagraph& par, const TQXTextStyle* numbering);
   void CloseLists(size_t staying);
-  void ArrangeLists(const TParagraph& par, const TQXTextStyle* numbering, int level);
+  void ArrangeLists(const TParagraph& par, const TQXTextStyle* numbering, int group, int level);
   OpenElement StartText(TParagraph& par);
-  void WriteTextAttributes(TParagraph& par, std::u16string_view className, std::string_view tag);
+  void WriteTextAttributes(TParagraph& par, std::u16string_view className, std::string_view tag,
+                           std::string_view moreCss);
+  int LargestLettersIn(const TParagraph& par) const;
+  std::string MarkOfItem(const TParagraph& par) const;
+  std::string WriteDirection(const TParagraph& par);
   void WriteNumberText(const TParagraph& par);
   OpenElement StartTable(TParagraph& table);
   OpenElement StartRow(TParagraph& row);
   OpenElement StartCell(TParagraph& cell);
   std::string TakeLookOfText(const TParagraph& cell, TQXTextStyle& look) const;
+  static std::shared_ptr<const Columns> ColumnsOf(const TParagraph& table);
   void WriteCellWidth(const TParagraph& cell, int columns, std::string& css);
   void WriteVerticalAlignment(int alignment);
 
   // ---- Characters (characters.cpp)
   void OpenCharAttrTags();
   TQXCharAttr CompletedAttributes() const;
+  WrtStyle StylesAround(const TParagraph& par);
   bool NeedsWhiteText(const TQXCharAttr& attributes) const;
   void SwitchStyleTags(WrtStyle styles);
   void CloseFontTags();
@@ -146,12 +160,15 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   std::vector<OpenElement> open_;
   std::vector<TQXHTNumberRef> lists_;
   std::vector<OpenPair> pairs_;
-  Colour boxGround_ = kNoColour;                           // of the text box that is written
+  Colour boxGround_ = kNoColour;  // of the text box that is written
+  std::set<std::u16string> writtenHeaders_;
   std::optional<std::set<std::u16string>> footnoteMarks_;  // the names of those in the document
 
   // The tags of a run are written with its first character.
   uint32_t runAttr_ = 0;
   const TParagraph* runPar_ = nullptr;
+  const TParagraph* styledPar_ = nullptr;  // that StylesAround was asked for last
+  WrtStyle stylesAround_;
   bool runIsOpen_ = false;
   SymbolCharacters signs_{u""};  // of its font
   std::vector<TOneWrtStyle> styleTags_;

@@ -105,7 +105,7 @@ std::string TQXMimeWriter::PlainText(TQXRTFDataBlock& block, QXWriteRange range)
   TQXTextWriter writer(RTFDataCollection());
   writer.opt.codePage = kUtf8CodePage;  // "-utf8" would put a mark in front
   writer.save.imagePlaceholder = true;
-  writer.leavesOutHidden = true;
+  writer.leavesOutHidden = writer.writesNumbers = true;
   writer.save.onlySelection = save.onlySelection;
   writer.save.cellSelection = save.cellSelection;
   TMemoryStream text;

@@ -30,12 +30,15 @@ constexpr std::array kCssOuterSides{BlLeft, BlTop, BlRight, BLBottom};
 constexpr std::pair<TOneWrtStyle, std::string_view> kCssOfStyles[] = {
     {afsBold, "font-weight:bold;"},
     {afsItalic, "font-style:italic;"},
-    {afsUnderline, "text-decoration:underline;"},
-    {afsStrikeOut, "text-decoration: line-through;"},
     {afsSmallCaps, "font-variant: small-caps;"},
     {afsUppercaseStyle, "text-transform: uppercase;"},
     {afsSuper, "vertical-align: super;"},
     {afsSub, "vertical-align: sub;"}};
+constexpr std::pair<TOneWrtStyle, std::string_view> kCssOfStylesTakenBack[] = {
+    {afsBold, "font-weight:normal;"},
+    {afsItalic, "font-style:normal;"},
+    {afsSmallCaps, "font-variant:normal;"},
+    {afsUppercaseStyle, "text-transform:none;"}};
 
 // By QXBorderLine.
 constexpr std::string_view kCssOfLines[] = {
@@ -64,6 +67,7 @@ class CssDeclarations {
       else if (options_.charAttr)
         WriteCharacterWord(AttrCode(word), AttrValue(word));
     }
+    if (options_.forBrowsers) WriteWhatIsTakenBack();
     if (options_.createCRNL && css_.size() > beforeLastWord) css_ += "\r\n";
     if (!options_.ignoreMargins) WriteSides("margin", margins_, true);
     WriteSides("padding", paddings_, !options_.writePXValues);
@@ -107,14 +111,44 @@ class CssDeclarations {
 
   void WriteStyles(WrtStyle styles) {
     if (styles.Has(afsSuper)) styles.Remove(afsSub);
-    // Of two declarations with one name only the second counts.
-    if (styles.Has(afsUnderline) && styles.Has(afsStrikeOut)) {
-      Declare("text-decoration", "underline line-through");
-      styles.Remove(afsUnderline);
-      styles.Remove(afsStrikeOut);
-    }
+    WriteLinesOfText(styles, {});
     for (const auto& [bit, declaration] : kCssOfStyles)
       if (styles.Has(bit)) css_ += declaration;
+  }
+
+  // In a browser no word can take back the lines of its paragraph. The words have them there, and the rest is
+  // for our reader.
+  void WriteLinesOfText(WrtStyle styles, WrtStyle takenBack) {
+    std::string lines = takenBack.HasAny({afsUnderline, afsStrikeOut}) ? "none " : "";
+    if (styles.Has(afsUnderline)) lines += "underline ";
+    if (styles.Has(afsStrikeOut)) lines += "line-through ";
+    if (lines.empty()) return;
+    lines.pop_back();
+    Declare(options_.forBrowsers ? "-qx-text-decoration" : "text-decoration", lines);
+  }
+
+  // A class goes on with what its style says.
+  void WriteWhatIsTakenBack() {
+    const TQXTextStyle* base = style_.ABaseStyle();
+    if (!base) return;
+    TQXCharAttr own, ofBase;
+    style_.AGetCharProps(own, {.useInherited = false});
+    base->AGetStyleCharAttr(ofBase);
+    if (const WrtStyle back =
+            options_.charAttr ? ofBase.StylesOn() & (own.StyleMask() - own.StylesOn()) : WrtStyle{};
+        !back.Empty()) {
+      for (const auto& [bit, declaration] : kCssOfStylesTakenBack)
+        if (back.Has(bit)) css_ += declaration;
+      WriteLinesOfText(own.StylesOn(), back);
+    }
+    const auto saysNone = [this](std::initializer_list<uint8_t> codes) {
+      return std::ranges::any_of(codes, [this](uint8_t code) { return style_.AHasAttrib(code); }) &&
+             std::ranges::all_of(codes, [this](uint8_t code) { return style_.AGetDef(code, 0) == 0; });
+    };
+    if (saysNone({attr::BGColor, attr::FGColor}) && ShadingOf(*base)) Declare("background", "none");
+    const LineSpacing lines = LineSpacingOf(*base);
+    if (saysNone({attr::LineHeight, attr::SpaceBetween}) && (lines.percent != 0 || lines.twips != 0))
+      Declare("line-height", "normal");
   }
 
   void WriteParagraphWord(uint8_t code, int value) {
@@ -149,13 +183,12 @@ class CssDeclarations {
     }
   }
 
-  // To a browser each length is exact, and would print the lines of larger letters over each other. What
-  // lines have at least is then a word of our own.
+  // What lines have at least is a word of our own where a browser must not know it.
   void WriteLineHeight(int twips) {
     const int letters = options_.largestLetters > 0
                             ? options_.largestLetters
                             : style_.AGetDefInherited(attr::CharFontSize, Round(QXDefaultFontSize * 100));
-    if (!options_.forBrowsers || twips < 0 || twips >= letters * kUsualLineHeight * kTwipsPerPoint / 100)
+    if (!options_.forBrowsers || twips < 0 || IsHigherThanLetters(twips, letters))
       return Declare("line-height", Length(std::abs(twips)));
     const TQXTextStyle* base = style_.ABaseStyle();
     if (base && base->GiverOf({attr::LineHeight, attr::SpaceBetween})) Declare("line-height", "normal");
@@ -212,6 +245,10 @@ class CssDeclarations {
 };
 
 }  // namespace
+
+bool IsHigherThanLetters(int twips, int size) {
+  return twips >= size * kUsualLineHeight * kTwipsPerPoint / 100;
+}
 
 std::string CssInches(int twips) {
   constexpr int kMostDecimals = 4;
