@@ -215,7 +215,7 @@ void TQXHTMLWriter::ArrangeLists(const TParagraph& par, const TQXTextStyle* numb
          (!numbering || group != lists_.back().numGroup || level <= lists_.back().numLevel))
     CloseLists(lists_.size() - 1);
   if (numbering && (lists_.size() <= OuterLists() || !isOwn(lists_.back())))
-    lists_.push_back({numbering, group, level, OpenList(par, numbering)});
+    lists_.push_back({numbering, group, level, OpenList(par, numbering), par.Number()});
 }
 
 // ---- Paragraphs
@@ -242,6 +242,11 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartText(TParagraph& par) {
   if (element.tag == "p" && par.HasChildren()) element.tag = "div";
 
   WriteString('<' + element.tag);
+  // A list can count anew without a paragraph between its items.
+  if (numbering.style && !lists_.empty() && lists_.back().closedTag == kEndOfNumbers && par.Number() > 0) {
+    if (par.Number() != lists_.back().next) WriteParam("value", IntToStr(par.Number()));
+    lists_.back().next = par.Number() + 1;
+  }
   if (!opt.noStyles)
     WriteTextAttributes(par, className, element.tag, group > 0 && isItem ? MarkOfItem(par) : std::string());
   WriteString('>');

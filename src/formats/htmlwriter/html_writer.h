@@ -84,6 +84,7 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
     int numGroup;  // of an outline; 0 for simple lists
     int numLevel;
     std::string_view closedTag;
+    int next = 0;  // the number that a browser gives the next item
   };
   struct OpenPair {
     const TQXTextObj* object;
