@@ -81,28 +81,6 @@ std::optional<int> UniformBorder(const TParagraph& table) {
   return sides.value_or(0);
 }
 
-// Edges that lie closer are one.
-constexpr int kSameEdge = 20;         // twips
-constexpr int kSameEdgeOfShare = 50;  // half a percent
-
-// The right edges of all cells, as their widths tell them in one of both ways.
-std::vector<int64_t> EdgesBy(uint8_t width, int sameEdge, const TParagraph& table) {
-  std::vector<int64_t> edges;
-  for (const TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
-    int64_t x = 0;
-    for (const TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) {
-      if (cell->AGetDef(width, 0) < sameEdge) return {};
-      edges.push_back(x += cell->AGetDef(width, 0));
-    }
-  }
-  std::ranges::sort(edges);
-  size_t kept = 0;
-  for (const int64_t edge : edges)
-    if (kept == 0 || edge - edges[kept - 1] >= sameEdge) edges[kept++] = edge;
-  edges.resize(kept);
-  return edges;
-}
-
 }  // namespace
 
 // In points * 100, of a paragraph or cell that says how high its lines are at least.
@@ -142,7 +120,6 @@ bool TQXHTMLWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType type) 
   } else if (type == qxIsTableRow) {
     open_.push_back(StartRow(par));
   } else if (IsWrittenAsCell(par, range_) && ContinuesAnother(par)) {
-    if (!open_.empty() && open_.back().columns) open_.back().right += open_.back().columns->WidthOf(par);
     open_.push_back({.lists = lists_.size()});
     ++lockWriting_;
   } else {
@@ -330,27 +307,13 @@ void TQXHTMLWriter::WriteNumberText(const TParagraph& par) {
 
 // ---- Tables
 
-int TQXHTMLWriter::Columns::WidthOf(const TParagraph& cell) const {
-  return cell.AGetDef(width, 0);
-}
-
-// Nothing for a table whose rows share their columns anyway, as those of a web page do, or whose cells do not
-// all tell their widths.
-std::shared_ptr<const TQXHTMLWriter::Columns> TQXHTMLWriter::ColumnsOf(const TParagraph& table) {
-  if (FitsItsText(table)) return nullptr;
-  for (const auto& [width, sameEdge] :
-       {std::pair{attr::COLWIDTH, kSameEdge}, std::pair{attr::COLWIDTH_PC, kSameEdgeOfShare}})
-    if (std::vector<int64_t> edges = EdgesBy(width, sameEdge, table); !edges.empty())
-      return std::make_shared<const Columns>(Columns{width, std::move(edges)});
-  return nullptr;
-}
-
 TQXHTMLWriter::OpenElement TQXHTMLWriter::StartTable(TParagraph& table) {
   CloseLists(OuterLists());
   OpenElement element{.tag = "table", .lists = lists_.size()};
   for (const TParagraph* row = table.ChildPar(); row; row = row->NextPar())
     element.maxCol = std::max(element.maxCol, row->ChildrenCount());
-  element.columns = ColumnsOf(table);
+  if (table.ChildPar() && !FitsItsText(table))
+    element.widths = std::make_shared<const SavedWidths>(*table.ChildPar());
 
   WriteString("<table");
   WriteClassAttribute(ClassName(table, qxreadruleStyle), "table");
@@ -406,27 +369,40 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartRow(TParagraph& row) {
   WriteString('>');
   return {.tag = "tr",
           .lists = lists_.size(),
-          .maxCol = table.maxCol,
-          .columns = table.columns,
+          .cells = std::make_shared<const std::vector<SavedCell>>(CellsOf(row, table)),
           .dontWriteCellBrd = table.dontWriteCellBrd};
 }
 
-void TQXHTMLWriter::WriteCellWidth(const TParagraph& cell, int columns, std::string& css) {
-  int64_t twips = 0, share = 0, laidOut = 0;
-  const TParagraph* part = &cell;
-  for (int i = 0; i < columns; ++i, part = part->NextPar()) {
-    twips += part->AGetDef(attr::COLWIDTH, 0);
-    share += part->AGetDef(attr::COLWIDTH_PC, 0);
-    if (htmlOpt.writeAllColWidths) laidOut += part->IsWidthTw();
+// A web page says again what it said, and its rows share their columns anyway. The last cell stretches over
+// those that its row lacks.
+std::vector<SavedCell> TQXHTMLWriter::CellsOf(const TParagraph& row, const OpenElement& table) {
+  if (table.widths) return table.widths->CellsOf(row);
+  std::vector<SavedCell> cells;
+  for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
+    const int twips = cell->AGetDef(attr::COLWIDTH, 0), share = cell->AGetDef(attr::COLWIDTH_PC, 0);
+    const bool hasWidth = twips > 0 || share > 0;
+    cells.push_back({.cell = cell,
+                     .twips = hasWidth ? std::max(twips, 0) : cell->IsWidthTw(),
+                     .share = twips > 0 ? 0 : std::max(share, 0),
+                     .hasWidth = hasWidth});
   }
-  if (twips <= 0 && share <= 0) twips = laidOut;
+  if (!cells.empty()) cells.back().columns += std::max<int>(table.maxCol - std::ssize(cells), 0);
+  return cells;
+}
+
+void TQXHTMLWriter::WriteCellWidth(std::span<const SavedCell> parts, std::string& css) {
+  int64_t twips = 0, share = 0;
+  for (const SavedCell& part : parts) {
+    if (part.hasWidth || htmlOpt.writeAllColWidths) twips += part.twips;
+    share += part.share;
+  }
   if (twips <= 0 && share <= 0) return;
   const int width = static_cast<int>(std::min<int64_t>(twips, INT32_MAX));
-  const std::string percent = IntToStr(share / 100) + '%';
+  const std::string percent = FormatGeneral(static_cast<double>(share) / 100, 4) + '%';
   if (htmlOpt.dontWriteStyleParam || htmlOpt.useSTDWidthHeight)
-    WriteParam("width", twips > 0 ? PixelsOf(width) : percent);
+    WriteParam("width", share > 0 ? percent : PixelsOf(width));
   else
-    css += "width:" + (twips > 0 ? CssLength(width) : percent) + ';';
+    css += "width:" + (share > 0 ? percent : CssLength(width)) + ';';
 }
 
 // Of a cell with more paragraphs, what belongs to the first alone: a browser ignores the margins of a cell,
@@ -463,19 +439,14 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartCell(TParagraph& cell) {
   for (const auto& [side, name] : kPaddingNames)
     if (const std::optional<int> twips = SharedPadding(cell, side); twips > 0)
       css.append(name).append(CssLength(*twips)) += ';';
-  WriteCellWidth(cell, columns, css);
-  if (row.columns) {
-    const auto columnAt = [&edges = row.columns->edges](int64_t x) {
-      return std::ranges::upper_bound(edges, x) - edges.begin();
-    };
-    int64_t right = row.right;
-    for (const TParagraph* part = &cell; part != next; part = part->NextPar())
-      right += row.columns->WidthOf(*part);
-    columns = static_cast<int>(columnAt(right) - columnAt(row.right));
-    open_.back().right += row.columns->WidthOf(cell);
-  } else if (!next) {
-    // The last cell stretches over the columns that its row lacks.
-    columns += std::max(row.maxCol - cell.ParentPar()->ChildrenCount(), 0);
+  if (row.cells) {
+    const auto own =
+        std::ranges::find(row.cells->begin() + row.passedCells, row.cells->end(), &cell, &SavedCell::cell);
+    const std::span<const SavedCell> parts(own, std::min<size_t>(columns, row.cells->end() - own));
+    open_.back().passedCells = own - row.cells->begin();
+    WriteCellWidth(parts, css);
+    columns = 0;
+    for (const SavedCell& part : parts) columns += part.columns;
   }
   if (columns > 1) WriteParam("colspan", IntToStr(columns));
   WriteVerticalAlignment(cell.AGetDef(attr::VertAlignment, -1));

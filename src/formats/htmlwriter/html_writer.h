@@ -7,6 +7,7 @@
 #include <memory>
 #include <optional>
 #include <set>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -16,6 +17,7 @@
 #include "wordproc/core/attributes/style_flags.h"
 #include "wordproc/core/io/abstract_interfaces.h"
 #include "wordproc/core/io/writer.h"
+#include "wordproc/core/tables/saved_widths.h"
 
 namespace vexa {
 
@@ -61,21 +63,16 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   std::string beforeHeader_;  // a line before everything else
 
  private:
-  // Those of a table, by the right edges of all its cells.
-  struct Columns {
-    uint8_t width = 0;  // attr::COLWIDTH or attr::COLWIDTH_PC, in which the edges count
-    std::vector<int64_t> edges = {};
-    int WidthOf(const TParagraph& cell) const;
-  };
   // A paragraph between its start and its end.
   struct OpenElement {
     std::string tag = {};  // empty for a cell that continues another, of which nothing is written
     size_t lists = 0;      // those that were open before it, and stay open
     bool isList = false;
-    std::string_view closesText = {};             // of a cell: what its own text stands in
-    int maxCol = 0;                               // of a table: the cells of its longest row
-    std::shared_ptr<const Columns> columns = {};  // of a table and its rows
-    int64_t right = 0;                            // of a row: that of its last cell so far
+    std::string_view closesText = {};                          // of a cell: what its own text stands in
+    int maxCol = 0;                                            // of a table: the cells of its longest row
+    std::shared_ptr<const SavedWidths> widths = {};            // of a table
+    std::shared_ptr<const std::vector<SavedCell>> cells = {};  // of a row
+    size_t passedCells = 0;                                    // of these
     bool dontWriteCellBrd = false;  // of a table and its rows: the parameter "border" draws them
   };
   // A list that numbered paragraphs have opened.
@@ -126,8 +123,8 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   OpenElement StartRow(TParagraph& row);
   OpenElement StartCell(TParagraph& cell);
   std::string TakeLookOfText(const TParagraph& cell, TQXTextStyle& look) const;
-  static std::shared_ptr<const Columns> ColumnsOf(const TParagraph& table);
-  void WriteCellWidth(const TParagraph& cell, int columns, std::string& css);
+  static std::vector<SavedCell> CellsOf(const TParagraph& row, const OpenElement& table);
+  void WriteCellWidth(std::span<const SavedCell> parts, std::string& css);
   void WriteVerticalAlignment(int alignment);
 
   // ---- Characters (characters.cpp)

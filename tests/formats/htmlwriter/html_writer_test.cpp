@@ -110,6 +110,16 @@ TEST(HtmlWriter, Lists) {
   EXPECT_TRUE(Holds(Written(*LoadRtf(bare)), "<ul style=\"list-style-type:none;\"><li"));
 }
 
+TEST(HtmlWriter, AListMayCountAnewBetweenItsItems) {
+  const auto document = LoadBytes("<ol><li>a<li>b<li>c</ol>", u"HTML");
+  int number = 0;
+  for (TParagraph* item = document->FirstBodyPar(); item; item = item->NextPar())
+    item->SetNumber(++number % 3);
+  EXPECT_TRUE(Holds(Written(*document), "<li>b</li><li>c</li>")) << Written(*document);
+  document->FirstBodyPar()->NextPar()->NextPar()->SetNumber(7);
+  EXPECT_TRUE(Holds(Written(*document), "<li>b</li><li value=\"7\">c</li>")) << Written(*document);
+}
+
 TEST(HtmlWriter, NumbersOfAnOutlineAreWhole) {
   const auto document = LoadRtf(
 
