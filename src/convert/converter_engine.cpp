@@ -85,8 +85,11 @@ TQXRTFDataCollection* TVEXARtfEngine::AddRTFData(std::u16string_view alias, std:
   }
   auto document = std::make_unique<HostDocument>();
   document->SetRTFProps(&props_);
+  document->SetFormatOptions(document->FormatOptions() | TQXFormatOptions{qxUseHyphenation});
   document->SetFormatOptionsEx(document->FormatOptionsEx() |
                                TQXFormatOptionsEx{qxfStoreQXObjectsInRTFDataProps});
+  document->SetFormatOptionsEx2(document->FormatOptionsEx2() |
+                                TQXFormatOptionsEx2{qxfSectionsWithPagesizeStartNewPage});
   document->settings.name = alias;
   document->settings.caption = caption;
   // Its editor asks for itself, while one shows the document.

@@ -71,6 +71,7 @@ class SheetPrinter {
     try {
       for (int page = first; page <= last; ++page) {
         const int column = (page - first) % columns_;
+        if (column == 0) MeasureSheet(page, std::min(page + columns_ - 1, last));
         PrintPage(page, column);
         if (column == columns_ - 1) EndOpenPage(environment_);
       }
@@ -88,19 +89,29 @@ class SheetPrinter {
     return double(twips) * unitsPerInch * zoom_ / (kTwipsPerInch * kFullSize);
   }
 
+  TQXSize SizeOf(int page) const { return engine_.GetPaintPageWH(page); }
+
+  // Its pages stand side by side. Behind the last one there is room for others like the first.
+  void MeasureSheet(int first, int last) {
+    lefts_.assign(1, 0);
+    sheetHeight_ = 0;
+    for (int page = first; page < first + columns_; ++page) {
+      const TQXSize twips = SizeOf(page <= last ? page : first);
+      lefts_.push_back(lefts_.back() + Units(twips.cx, resolution_.x));
+      sheetHeight_ = std::max(sheetHeight_, Units(twips.cy, resolution_.y));
+    }
+  }
+
   void PrintPage(int page, int column) {
     if (environment_.OnMessage) {
       const std::lock_guard lock(VEXA_Lock);
       environment_.Tell(environment_.OnMessage, VEXA_MSG_PRINTING_PAGE,
                         u"Brevolt5 Printing page " + IntToStr16(page + 1), page + 1);
     }
-    const TQXSize twips = engine_.GetPaintPageWH(page);
+    const TQXSize twips = SizeOf(page);
     const double width = Units(twips.cx, resolution_.x), height = Units(twips.cy, resolution_.y);
-    if (column == 0) {
-      columnWidth_ = width;
-      StartPage(environment_, width * columns_, height, request_.sheets.rotation);
-    }
-    environment_.x = Round(columnWidth_ * column);
+    if (column == 0) StartPage(environment_, lefts_.back(), sheetHeight_, request_.sheets.rotation);
+    environment_.x = Round(lefts_[column]);
     TCanvas* canvas = VEXA_GetPageCanvas(environment_);
     if (!canvas) return;  // the host has ended the page in its callback
 
@@ -138,7 +149,7 @@ class SheetPrinter {
   void AddHeadings(int page, int column) {
     const TQXVirtPage* formatted = engine_.GetPaintPage(page);
     if (!formatted) return;
-    const int left = Round(columnWidth_ * column * kPointsPerInch / resolution_.x +
+    const int left = Round(lefts_[column] * kPointsPerInch / resolution_.x +
                            Units(formatted->Twips().left, kPointsPerInch));
     for (const Heading& heading : HeadingsOnPage(engine_, engine_.PaintPage(page)->rtfPageNr - 1))
       outline_.Add(*environment_.env, heading.level, heading.caption,
@@ -151,7 +162,9 @@ class SheetPrinter {
   const PrintRequest& request_;
   const int columns_, zoom_;
   const TQXPoint resolution_;
-  double columnWidth_ = 0;  // on the open sheet
+  // Of the open sheet: where its columns begin, and where the last one ends.
+  std::vector<double> lefts_;
+  double sheetHeight_ = 0;
   HeadingOutline outline_;
 };
 

@@ -52,6 +52,14 @@ TEST_F(Commands, TwoPagesShareASheet) {
   EXPECT_EQ(Outline(file), "two @1 672,728\n");
 }
 
+TEST_F(Commands, PagesOfDifferentSizesFitOnTheirSheet) {
+  Load(R"(one\par\sect\sectd\pgwsxn16000\pghsxn20000 two)");
+  Run(VEXA_CMD_PAGES_PER_SHEET, 2);
+  const std::string file = Printed();
+  EXPECT_TRUE(Holds(PdfInfo(file), "1400 x 1000 pts"));
+  EXPECT_NEAR(PlaceOf(file, "two").left, 672, 0.3);
+}
+
 TEST_F(Commands, LinksMoveWithTheirPage) {
   Load(
       R"({\field{\*\fldinst HYPERLINK \\l "there"}{\fldrslt jump}}\par\page)"

@@ -1,5 +1,6 @@
 // The page that OnMeasurePage (events.h) asks about, in twips. New values count only with Set_Changed.
-// Outside the event the numbers read -1, and nothing is stored.
+// Outside the event the numbers read -1, and nothing is stored. The margins are those of the text alone:
+// header and footer are laid out for the page afterwards, and move it further in where they need room.
 #pragma once
 
 #include "vexa/host/dispatch.h"

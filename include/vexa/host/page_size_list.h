@@ -1,5 +1,5 @@
 // Sizes and margins page by page: the first entry is for the first page, and the last one for all that
-// remain. A page without a top margin gets no header, and one without a bottom margin no footer.
+// remain. A page with a top margin of 0 gets no header, and one with a bottom margin of 0 no footer.
 #pragma once
 
 #include "vexa/host/dispatch.h"
@@ -21,7 +21,7 @@ struct IQXPageSizeList : IDispatch {
   virtual Status Clear() = 0;                         // also switches LastPageMaxHeight off
   virtual Status Get_Resolution(int32_t* value) = 0;  // units to the inch; 1440 at first
   virtual Status Set_Resolution(int32_t value) = 0;
-  // The first page after those of the list is high enough for all the remaining text.
+  // Pages after those of the list are as high as their text, up to the 200 inches that viewers show.
   virtual Status Get_LastPageMaxHeight(WordBool* value) = 0;
   virtual Status Set_LastPageMaxHeight(WordBool value) = 0;
   virtual Status Get_LastPageHeight(int32_t* height) = 0;  // of the text on the last page

@@ -388,7 +388,8 @@ struct IQXTextCursor : IDispatch {
   virtual Status Get_CPCellPtr(int64_t* value) = 0;
   // For the rows of a RowChoice. A height of 0 stays as it is.
   virtual Status SetRowHeight(int32_t mode, int32_t minHeight, int32_t exactHeight, WordBool* done) = 0;
-  // For the cursor's column, in twips or hundredths of a percent. The mode must be 0.
+  // For the cursor's column, in twips or hundredths of a percent of the table. The mode must be 0. The other
+  // columns share the rest, but for those that were given a width before.
   virtual Status SetColWidth(int32_t mode, int32_t width, WordBool percent, WordBool* done) = 0;
   // Margins (-1 keeps one) and a width (0 keeps it). Percentages above 100 are hundredths.
   virtual Status SetTableLeftRight(int32_t left, int32_t right, int32_t width, int32_t widthPercent,

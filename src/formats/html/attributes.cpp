@@ -103,32 +103,47 @@ std::optional<int> Reading::FontSizeAround(Element element) const {
   return table && table->cell ? table->cell->AGetInherited(attr::CharFontSize) : std::nullopt;
 }
 
-void Reading::TakeLook(const ElementLook& look, TParagraph& par) {
+void Reading::TakeLook(ElementLook& look, TParagraph& par) {
   par.TakeLook(*look.text);
   if (const int flags = par.AGetDef(attr::ParFlags, 0); flags & kPageBreakBefore) {
     par.SetIsNewPage(true);
     par.ASetNeutral(attr::ParFlags, flags & ~kPageBreakBefore);
   }
-  if (look.box.picture.empty()) return;
+  if (look.box.picture.empty() || par.ParagraphType() == qxIsTable || par.ParagraphType() == qxIsTableRow)
+    return;
   par.BackgroundImageLoad(&reader_, reader_.load.path, look.box.picture);
   par.SetBackgroundImageMode(
       {qxbkTile, qxbkFromCorner, par.Has(paprIsTable) ? qxbkPaintCellRect : qxbkFillAllLines});
+  look.hasUnseenGround = !par.BackgroundImage();
 }
 
-// On paper a thin ground is light, and light words on it are meant for the dark one around.
+Colour Reading::GroundAround() const {
+  const TQXHTMLReaderTableDef* table = flow_.tables.empty() ? nullptr : &flow_.tables.back();
+  if (!flow_.blockStyles.empty())
+    if (const TQXTextStyle* giver = flow_.blockStyles.back().style->GiverOf({attr::BGColor}))
+      return giver->AGetColor(attr::BGColor);
+  return !table || !table->row ? kNoColour : GroundOf(table->cell ? *table->cell : *table->row);
+}
+
+// On paper a thin ground is light, and light words on it are meant for the dark one around. That one is also
+// what an element shows that takes away the ground of its own style.
 void Reading::ShowThrough(Colour around, const BoxRule& box, TQXTextStyle& style) {
-  if (around == kNoColour || IsLightAsPaper(around) || !style.GiverOf({attr::BGColor}) || !box.isThin) return;
+  const TQXTextStyle* own = style.GiverOf({attr::BGColor});
+  if (!own) return;
+  const bool isClear = own->AGet(attr::BGColor) == 0;
+  if (around == kNoColour || (!isClear && (!box.isThin || IsLightAsPaper(around)))) return;
   for (const uint8_t code : {attr::BGColor, attr::FGColor}) style.ASetColor(code, around);
   style.ASet(attr::ShadingValue, 100);
 }
 
-// Whether light words would stand on a light ground. In a link they are blue, whatever the text around it is.
-bool Reading::TextIsUnseen() const {
+// Whether words have the colour of their ground, as good as. In a link they are blue, whatever is around it.
+bool Reading::TextIsUnseen(Colour ground) const {
   const std::optional<int> ofTags = attr_.CA().Get(attr::CharColor);
-  const std::optional<int> colour = ofTags ? ofTags : flow_.text->AGetInherited(attr::CharColor);
-  const Colour own = GroundOf(*flow_.text), ground = own == kNoColour ? document_.state.paper : own;
-  return colour && IsLightAsPaper(props_.GetColorTable(*colour)) &&
-         (ground == kNoColour || IsLightAsPaper(ground));
+  const std::optional<int> ofText = ofTags ? ofTags : flow_.text->AGetInherited(attr::CharColor);
+  const Colour colour = ofText ? props_.GetColorTable(*ofText) : 0;
+  if (ground == kNoColour) ground = GroundOf(*flow_.text);
+  if (ground == kNoColour) ground = document_.state.paper == kNoColour ? 0xFFFFFF : document_.state.paper;
+  return colour == ground || (IsLightAsPaper(colour) && IsLightAsPaper(ground));
 }
 
 // Light words there would stand on white paper, and take the colour of words for which none is chosen.

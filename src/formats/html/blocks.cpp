@@ -210,6 +210,7 @@ void Reading::JoinItem(const TQXTextStyle& block) {
   }
   joined->ADel(attr::IndentFirst);
   Underlay(item, *joined);
+  joined->ASetBaseStyle(item.Style() != 0 ? item.Style() : block.Style());
   item.TakeLook(*joined);
 }
 
@@ -276,11 +277,7 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
   const BoxRule& box = open.look.box;
   auto style = std::make_unique<TQXTextStyle>(&props_);
   style->TakeLook(*open.look.text);
-  if (const TQXTextStyle* block = flow_.blockStyles.empty() ? nullptr : flow_.blockStyles.back().style.get();
-      block && block->GiverOf({attr::BGColor}))
-    ShowThrough(block->GiverOf({attr::BGColor})->AGetColor(attr::BGColor), box, *style);
-  else if (Table() && Table()->cell)
-    ShowThrough(GroundOf(*Table()->cell), box, *style);
+  ShowThrough(GroundAround(), box, *style);
   if (tag.NameEqual(u"blockquote"))
     for (const uint8_t side : {attr::IndentLeft, attr::IndentRight})
       if (!style->GiverOf({side})) style->ASet(side, kQuoteIndent);
@@ -402,10 +399,12 @@ void Reading::OpenParagraph(const Tag& tag, OpenTag& open) {
   TParagraph& par = StartBlock();
   par.SetAClass(tag.LowercaseName());
   TakeLook(open.look, par);
+  ShowThrough(GroundAround(), open.look.box, par);
   if (element == Element::Item && hidingTags_ == 0) MakeItem(tag, par);
   if (!flow_.blockStyles.empty() && (!divTree_ || par.IsCell()))
     StandInside(*flow_.blockStyles.back().style, par);
   if (element == Element::Item && !flow_.lists.empty()) flow_.lists.back().itemIndent = StartOfText(par);
+  if (element == Element::Item) HandToBlocksOfItem(*open.look.text);
   FinishBorders(par);
   const TParagraph* cell = par.ParentPar();
   const bool followsText = par.PrevPar() || (cell && cell->IsCell() && cell->CharCount() > 0);
@@ -417,7 +416,28 @@ void Reading::OpenParagraph(const Tag& tag, OpenTag& open) {
   Enter(par, open);
 }
 
+// What else stands in an item looks like it, but for its frame and place.
+void Reading::HandToBlocksOfItem(const TQXTextStyle& item) {
+  if (divTree_) return;
+  BlockStyle inside{.style = std::make_unique<TQXTextStyle>(&props_), .plain = false};
+  const bool saysLook = item.ACountAttr() > 0 || item.Style() != 0;
+  if (saysLook) {
+    inside.style = WithoutBox(item);
+    InheritFrom(item, *inside.style, Inherit::Ground);
+  }
+  if (!flow_.blockStyles.empty()) {
+    const BlockStyle& around = flow_.blockStyles.back();
+    inside.tablesAt = around.tablesAt;
+    inside.images = around.images;
+    saysLook ? Underlay(*around.style, *inside.style) : inside.style->TakeLook(*around.style);
+  }
+  flow_.blockStyles.push_back(std::move(inside));
+}
+
 void Reading::CloseParagraph(const OpenTag& open) {
+  const size_t ofOuterElements = Table() && Table()->cell ? Table()->blockStyles + 1 : 0;
+  if (open.info.element == Element::Item && !divTree_ && flow_.blockStyles.size() > ofOuterElements)
+    flow_.blockStyles.pop_back();
   if (StandsInCharacters()) attr_.SetCA(open.savedAttr);
   if (open.info.element == Element::Item) KeepEmptyItem();
   if (open.info.element == Element::Item && !flow_.lists.empty()) flow_.lists.back().itemIndent = 0;

@@ -16,7 +16,8 @@
 namespace vexa::html {
 namespace {
 
-constexpr int kMostClasses = 16;  // of one element
+constexpr int kMostClasses = 16;       // of one element
+constexpr size_t kMostKnown = 10'000;  // of each kind, for pages whose elements are all of other ones
 constexpr float kMediumPoints = 12;
 
 std::optional<int> IndexOfWord(std::u16string_view word, std::initializer_list<std::u16string_view> words) {
@@ -45,6 +46,13 @@ bool HasTextOfItsOwn(const Tag& tag, const OpenTag& open) {
   if (element == Element::Break) return tag.ParamCount() > 0;
   return (element >= Element::Division && element <= Element::Anchor && element != Element::Column) ||
          element == Element::Body || IsPartOfTable(open.name);
+}
+
+// Light words on a picture stay light where it is shown, and that is known later.
+TQXCSSParserStyle WithoutPicture(const TQXCSSParserStyle& rule) {
+  TQXCSSParserStyle rest = rule;
+  rest.DeleteElement(u"background-image");
+  return rest;
 }
 
 // The characters of a link or span. A rule does not know what it is for, and has the ground of a block.
@@ -97,13 +105,9 @@ void Cascade::AddRule(TQXCSSParserStyle& rule) {
   } else if (inContext) {
     ApplyRule(rule, *inContext->look);
   } else {
-    if (!known) {
-      props_.ParStyles().AddStyle(name);
-      known = props_.ParStyles().FindStyle(name);
-    }
-    if (!known) return;
-    orderOfStyle_[known->ID()] = rulesRead_;
-    ApplyRule(rule, const_cast<TQXRTFStyleElement*>(known)->TextStyle());
+    ApplyRule(rule, known ? known->TextStyle() : *props_.ParStyles().AddStyle(name));
+    if (!known) known = props_.ParStyles().FindStyle(name);
+    if (known) orderOfStyle_[known->ID()] = rulesRead_;
   }
 
   if (std::ranges::none_of(rule.Elements(), &TQXCSSParserStyleElement::IsImportant)) return;
@@ -115,9 +119,9 @@ void Cascade::AddRule(TQXCSSParserStyle& rule) {
 }
 
 void Cascade::ApplyRule(const TQXCSSParserStyle& rule, TQXTextStyle& look) {
-  TQXCSSParserStyleQX{rule}.ApplyToPar(props_, look);
   BoxRule& box = boxRules_[&look];
   box.Add(rule);
+  TQXCSSParserStyleQX{box.picture.empty() ? rule : WithoutPicture(rule)}.ApplyToPar(props_, look);
   rulesMakeBoxes_ |= box.isBox;
   if (box.isShown == false) box.isShown.reset();
   const auto isOfBorder = [](const TQXCSSParserStyleElement& d) {
@@ -201,6 +205,7 @@ std::vector<Cascade::Rule> Cascade::FindRules(const Tag& tag, const OpenTag& ope
     if (!classes.empty() && reader_.rules && reader_.rules->HandleTypes.Has(qxreadruleStyle))
       reader_.rules->MapName(qxreadruleStyle, classes, place.text);
     const std::u16string id = ParamOf(reader_, tag, u"id");
+    if (foundRules_.size() >= kMostKnown) foundRules_.clear();
     const auto [known, isNew] = foundRules_.try_emplace((open.name + u'#' + id + u'.').append(classes));
     if (isNew) known->second = FindStyles(open.name, id, classes);
     rules = known->second;
@@ -221,6 +226,7 @@ const Cascade::Sum& Cascade::SumOf(const Tag& tag, const OpenTag& open, const Pl
   if (open.info.element == Element::Table && tableLook_.ACountAttr() > 0) rules.push_back({&tableLook_});
   std::vector<const void*> looks;
   for (const Rule& rule : rules) looks.push_back(rule.look);
+  if (sums_.size() >= kMostKnown) sums_.clear();
   const auto [known, isNew] = sums_.try_emplace(std::move(looks));
   Sum& sum = known->second;
   if (!isNew) return sum;
@@ -234,8 +240,7 @@ const Cascade::Sum& Cascade::SumOf(const Tag& tag, const OpenTag& open, const Pl
     // The strongest style of the document becomes the base style.
     if (rule.style != 0 && !std::exchange(hasBase, true)) {
       sum.look->ASetBaseStyle(rule.style);
-      if (stronger.isClear && ShadingOf(*rule.look)) sum.look->ASet(attr::BGColor, 0);
-      UnderlayBorders(*rule.look, *sum.look, stronger.openSides);
+      UnderlayBorders(*rule.look, *sum.look, stronger);
       // A rule is stronger than the parameter "cellpadding", which stands for all sides.
       sum.look->AMerge(rule.look, false, attr::PaddingLeft, attr::PaddingBottom);
     } else {
@@ -245,6 +250,7 @@ const Cascade::Sum& Cascade::SumOf(const Tag& tag, const OpenTag& open, const Pl
     if (box == boxRules_.end()) continue;
     stronger.openSides |= box->second.openSides;
     stronger.isClear |= box->second.isClear;
+    stronger.saysWholeLines |= box->second.saysWholeLines;
     (isImportant ? sum.ofImportant : sum.box).Underlay(box->second);
   }
   return sum;
@@ -274,12 +280,11 @@ CSSFontSizes Cascade::FontSizesFor(const std::u16string& element, std::optional<
 
 TQXCSSParserStyle Cascade::InlineStyle(const Tag& tag, std::optional<int> fontSizeAround) {
   if (!tag.HasParam(u"style") || Has(loIgnoreStyleParameter)) return {};
-  // Many tags in a row have the same.
-  if (std::u16string text = ParamOf(reader_, tag, u"style"); text != inlineText_) {
-    inlineStyle_.SetAsString(text);
-    inlineText_ = std::move(text);
-  }
-  TQXCSSParserStyle style = inlineStyle_;
+  constexpr size_t kMostInline = 500;  // the rows of a table repeat theirs
+  if (inlineStyles_.size() >= kMostInline) inlineStyles_.clear();
+  const auto [known, isNew] = inlineStyles_.try_emplace(ParamOf(reader_, tag, u"style"));
+  if (isNew) known->second.SetAsString(known->first);
+  TQXCSSParserStyle style = known->second;
   style.MakeAbsolute(FontSizesFor(tag.LowercaseName(), fontSizeAround));
   return style;
 }
@@ -310,6 +315,7 @@ ElementLook Cascade::Answer(const Tag& tag, const OpenTag& open, const Place& pl
   TQXCSSParserStyle own = InlineStyle(tag, place.fontSize);
   BoxRule ofOwn;
   ofOwn.Add(own);
+  if (!ofOwn.picture.empty()) own = WithoutPicture(own);
   if (std::ranges::any_of(own.Elements(), &TQXCSSParserStyleElement::IsImportant)) {
     TQXCSSParserStyle important = own;
     important.KeepImportant();
@@ -318,7 +324,6 @@ ElementLook Cascade::Answer(const Tag& tag, const OpenTag& open, const Place& pl
   look.box.Underlay(rules.ofImportant);
   look.box.Underlay(ofOwn);
   look.box.Underlay(rules.box);
-  look.box.picture = ofOwn.picture;
 
   if (open.info.element == Element::Table && !place.tablesTakeText) look.blanks = KeptBlanks::None;
   if (look.box.blanks) look.blanks = *look.box.blanks;
@@ -337,11 +342,14 @@ ElementLook Cascade::Answer(const Tag& tag, const OpenTag& open, const Place& pl
     Underlay(*rules.look, *look.text);
     return look;
   }
-  if (isSpan)
-    TakeCharacters(*rules.look, *look.text);
-  else
-    look.text->TakeLook(*rules.look);
+  if (isSpan) TakeCharacters(*rules.look, *look.text);
+  if (!isSpan) look.text->TakeLook(*rules.look);
   ApplyOwn(rules, std::move(own), isSpan, *look.text);
+  if (look.box.isClear) {
+    look.text->ADelAllIn({attr::CharBGColor, attr::BGColor, attr::FGColor, attr::ShadingValue});
+    for (const uint8_t code : {attr::CharBGColor, attr::BGColor})
+      if (look.text->GiverOf({code})) look.text->ASet(code, 0);  // its base style has one
+  }
   if (!isSpan) FinishBlock(tag, open, place, look);
   return look;
 }
@@ -372,15 +380,15 @@ void Cascade::FinishBlock(const Tag& tag, const OpenTag& open, const Place& plac
     if (look.box.width->twips > 0) style.ASet(attr::COLWIDTH, *look.box.width->twips);
     if (look.box.width->percent > 0) style.ASet(attr::COLWIDTH_PC, Round(*look.box.width->percent * 100));
   }
+  if (look.box.clearFrame > 0 && style.AHasAttrib(attr::BorderColorT) && BorderFlagsOf(style) == 0) {
+    style.ASet(attr::BorderWidth, look.box.clearFrame);
+    style.ASet(attr::BorderFlags, kOuterBorderFlags);
+  }
   if (look.box.breaks != 0) style.ASetAdd(attr::ParFlags, look.box.breaks);
   if (!Has(loIgnoreStdHTMLParams)) UnderlayParameters(tag, open.info.element, look);
   if (tag.ParamEqual(u"nowrap", u"1") || tag.ParamEqual(u"nowrap", u"nowrap")) style.ASet(attr::NoWrap, 1);
   // The standard look of a list is that of its items.
   if (open.info.element != Element::List || divTree_) UnderlayStandard(open.name, place, style);
-  // What says that there is no ground need not say it where there would be none: it hides those around.
-  const TQXTextStyle* base = style.ABaseStyle();
-  if (style.AGet(attr::BGColor) == 0 && (!base || !ShadingOf(*base)))
-    style.ADelAllIn({attr::BGColor, attr::FGColor, attr::ShadingValue});
 }
 
 void Cascade::UnderlayParameters(const Tag& tag, Element element, ElementLook& look) {

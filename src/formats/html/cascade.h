@@ -105,8 +105,7 @@ class Cascade {
   std::unordered_map<std::u16string, const TQXRTFStyleElement*> foundStyles_;
   std::unordered_map<std::u16string, std::vector<Rule>> foundRules_;
   std::map<std::vector<const void*>, Sum> sums_;
-  std::u16string inlineText_;  // the last style attribute that was read
-  TQXCSSParserStyle inlineStyle_;
+  std::unordered_map<std::u16string, TQXCSSParserStyle> inlineStyles_;  // by the text of the attribute
 };
 
 }  // namespace vexa::html

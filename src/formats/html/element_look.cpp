@@ -7,6 +7,7 @@
 #include "formats/html/reading.h"
 #include "platform/http/download.h"
 #include "platform/runtime/numbers.h"
+#include "platform/text/unicode.h"
 #include "wordproc/core/paragraph/look.h"
 
 namespace vexa::html {
@@ -42,12 +43,10 @@ std::optional<BoxRule::Length> LengthOf(const TQXCSSParserStyleElement& d) {
   return value.IsLength() ? std::optional(BoxRule::Length{.twips = value.AsTwips()}) : std::nullopt;
 }
 
-// One that is loaded: those from the web are not.
-bool HasPictureBehind(const TQXCSSParserStyle& rule) {
-  return std::ranges::any_of(rule.Elements(), [](const TQXCSSParserStyleElement& d) {
-    return d.CSS() == qxcss_background_image && d.AtomCount() > 0 && d.GetAtoms(0).Typ == qx_urlValue &&
-           !IsWebAddress(d.GetAtoms(0).sValue);
-  });
+// The address of one that is loaded: those from the web are not.
+std::u16string PictureIn(const TQXCSSParserStyleElement& d) {
+  const auto address = std::ranges::find(d.Atoms(), qx_urlValue, &TQXCSSParserAtom::Typ);
+  return address == d.Atoms().end() || IsWebAddress(address->sValue) ? std::u16string() : address->sValue;
 }
 
 // Nothing for "inherit".
@@ -119,18 +118,26 @@ bool IsOfGround(uint8_t code) {
 }  // namespace
 
 void BoxRule::Add(const TQXCSSParserStyle& rule) {
+  bool isSinglePicture = false;
   isBox |= rule.HasValue(u"display", {u"inline-block", u"block"});
   isThin |= HasThinGround(rule);
-  ground = std::max(ground, HasPictureBehind(rule) ? CSSGround::Seen : GroundOf(rule));
+  ground = std::max(ground, GroundOf(rule));
   for (const TQXCSSParserStyleElement& d : rule.Elements()) {
     const bool isColour = d.CSS() == qxcss_background || d.CSS() == qxcss_background_color;
     if (isColour && d.AtomCount() > 0)
       isClear = d.HasValue(u"none") || d.HasValue(u"transparent") || d.HasValue(u"initial");
-    if (d.CSS() == qxcss_background_image && d.AtomCount() > 0 && d.GetAtoms(0).Typ == qx_urlValue)
-      picture = d.GetAtoms(0).sValue;
+    if (d.CSS() == qxcss_background_image) picture = PictureIn(d);
+    // One that is not laid like tiles is hardly ever what light words stand on, and could not be shown.
+    isSinglePicture |= d.HasValue(u"no-repeat") || d.HasValue(u"repeat-x") || d.HasValue(u"repeat-y");
   }
+  if (isSinglePicture) picture.clear();
   if (const int ofMargins = PlaceOfMargins(rule)) place = ofMargins;
   for (const TQXCSSParserStyleElement& d : rule.Elements()) {
+    if (d.CSS() == qxcss_border) {
+      const auto width = std::ranges::find_if(d.Atoms(), &TQXCSSParserAtom::IsLength);
+      saysWholeLines = true;
+      clearFrame = d.HasValue(u"transparent") && width != d.Atoms().end() ? width->AsTwips() : 0;
+    }
     if (d.CSS() == qxcss_white_space && d.AtomCount() > 0) blanks = BlanksKeptBy(d);
     if (SameText(d.Name(), u"display")) isShown = !d.IsEqualTo(u"none");
     if (d.CSS() == qxcss_direction) runsToLeft = d.HasValue(u"rtl");
@@ -152,9 +159,14 @@ void BoxRule::Underlay(const BoxRule& weaker) {
   if (!isShown) isShown = weaker.isShown;
   if (place == 0) place = weaker.place;
   openSides |= weaker.openSides;
+  if (!saysWholeLines) {
+    saysWholeLines = weaker.saysWholeLines;
+    clearFrame = weaker.clearFrame;
+  }
   if (!blanks) blanks = weaker.blanks;
   if (!runsToLeft) runsToLeft = weaker.runsToLeft;
   breaks |= weaker.breaks;
+  if (picture.empty() && !isClear) picture = weaker.picture;
   if (ground == CSSGround::NotSaid && !isClear) {
     ground = weaker.ground;
     isThin = weaker.isThin;
@@ -164,13 +176,16 @@ void BoxRule::Underlay(const BoxRule& weaker) {
     if (!(this->*side)) this->*side = weaker.*side;
 }
 
-void UnderlayBorders(const TQXTextStyle& weaker, TQXTextStyle& style, int openSides) {
+void UnderlayBorders(const TQXTextStyle& weaker, TQXTextStyle& style, ClosedBy stronger) {
   const TQXTextStyle* lines = weaker.GiverOf({attr::BorderFlags});
+  // It may give a colour to the lines of another rule.
+  if (!lines && !stronger.saysWholeLines)
+    style.AMerge(&weaker, false, attr::kFirstBorder, attr::BorderFlags - 1);
   // No sides at all is what "border: none" leaves.
-  if (!lines || (openSides == 0 && style.AGet(attr::BorderFlags) == 0)) return;
+  if (!lines || (stronger.openSides == 0 && style.AGet(attr::BorderFlags) == 0)) return;
   const int drawn = style.AGetDef(attr::BorderFlags, 0);
   style.AMerge(lines, false, attr::kFirstBorder, attr::BorderFlags);
-  style.ASet(attr::BorderFlags, drawn | (lines->AGetDef(attr::BorderFlags, 0) & ~openSides));
+  style.ASet(attr::BorderFlags, drawn | (lines->AGetDef(attr::BorderFlags, 0) & ~stronger.openSides));
 }
 
 void Underlay(const TQXTextStyle& weaker, TQXTextStyle& style, ClosedBy stronger) {
@@ -179,7 +194,7 @@ void Underlay(const TQXTextStyle& weaker, TQXTextStyle& style, ClosedBy stronger
     return owner != AttrOwner::Paragraph && (owner != AttrOwner::Other || code == attr::ParFlags) &&
            !(stronger.isClear && IsOfGround(code));
   });
-  UnderlayBorders(weaker, style, stronger.openSides);
+  UnderlayBorders(weaker, style, stronger);
   if (style.TabstopCount() == 0 && weaker.TabstopCount() > 0) style.TabstopAssign(&weaker);
 }
 
@@ -188,6 +203,7 @@ void InheritFrom(const TQXTextStyle& outer, TQXTextStyle& style, Inherit what) {
   TakeWhatIsMissing(outer, style, [what](uint8_t code) {
     if (what == Inherit::All && (IsOfGround(code) || code == attr::IndentLeft || code == attr::IndentRight))
       return true;
+    if (what == Inherit::Ground) return IsOfGround(code);
     return attr::InnerBlocksTake(code) && (what != Inherit::Text || code != attr::Alignment);
   });
 }

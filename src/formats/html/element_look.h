@@ -30,15 +30,18 @@ struct BoxRule {
 
   bool isBox = false;  // it makes one of a link
   std::optional<bool> isShown = {};
-  int place = 0;      // by automatic margins, as attr::Box_Align; 0 where it says nothing of them
-  int openSides = 0;  // attr::BorderFlags of those that have no line
+  int place = 0;                // by automatic margins, as attr::Box_Align; 0 where it says nothing of them
+  int openSides = 0;            // attr::BorderFlags of those that have no line
+  bool saysWholeLines = false;  // and so none of their colour, kind and width are those of weaker rules
+  int clearFrame = 0;  // twips: how wide one is that has no colour until a stronger rule gives it one
   std::optional<KeptBlanks> blanks = {};
   std::optional<bool> runsToLeft = {};  // its writing
   int breaks = 0;                       // of the page, as attr::ParFlags
   CSSGround ground = CSSGround::NotSaid;
-  bool isThin = false;          // the ground
-  bool isClear = false;         // it says that there is no ground
-  std::u16string picture = {};  // the address of the one behind it
+  bool isThin = false;   // the ground
+  bool isClear = false;  // it says that there is no ground
+  std::u16string picture =
+      {};  // the address of the one behind it; empty for one from the web, which is not loaded
   std::optional<Length> width = {}, height = {}, mostWidth = {}, mostHeight = {};
 
   void Add(const TQXCSSParserStyle& rule);
@@ -63,7 +66,8 @@ struct ElementLook {
 enum class Inherit : uint8_t {
   Text,   // what inner blocks take, but for the alignment of the lines
   Lines,  // with that
-  All,    // and indents and background
+  All,    // and indents and ground
+  Ground  // nothing else
 };
 void InheritFrom(const TQXTextStyle& outer, TQXTextStyle& style, Inherit what);
 // A block in another one: indents add up, and a line beside the outer one, such as that of a quotation, runs
@@ -74,10 +78,11 @@ void StandInside(const TQXTextStyle& outer, TQXTextStyle& block);
 // the open sides, or no ground.
 struct ClosedBy {
   int openSides = 0;
+  bool saysWholeLines = false;
   bool isClear = false;
 };
 void Underlay(const TQXTextStyle& weaker, TQXTextStyle& style, ClosedBy stronger = {});
-void UnderlayBorders(const TQXTextStyle& weaker, TQXTextStyle& style, int openSides);
+void UnderlayBorders(const TQXTextStyle& weaker, TQXTextStyle& style, ClosedBy stronger);
 
 // Lines that name no colour have that of the text, and those that name no width are of medium width.
 void FinishBorders(TQXTextStyle& style);

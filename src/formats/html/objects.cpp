@@ -161,7 +161,7 @@ TQXTextObj* Reading::OpenAnchor(const Tag& tag, const ElementLook& look) {
   }
   if (look.text->ACountAttr() > 0) object->MakeStyle()->TakeLook(*look.text);
   NamePair(tag, *object);
-  if (!look.text->AHasAttrib(attr::CharColor) && TextIsUnseen())
+  if (!look.text->AHasAttrib(attr::CharColor) && TextIsUnseen(look.text->AGetColor(attr::CharBGColor)))
     object->MakeStyle()->ASetColor(attr::CharColor, kColourOfLinks);
   if (TQXTextStyle* style = object->Style(); style && style->AHasAttrib(attr::CharColor)) {
     // A link that has a colour is underlined in it, and not in the blue of other links.

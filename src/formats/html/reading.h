@@ -186,6 +186,7 @@ class Reading {
   void CloseDivision(const OpenTag& open);
   bool StandsInCharacters() const;
   void TakeOpenCharacters(const OpenTag& open);
+  void HandToBlocksOfItem(const TQXTextStyle& item);
   void OpenParagraph(const Tag& tag, OpenTag& open);
   void CloseParagraph(const OpenTag& open);
   OpenList NewList(TQXNumberStyle kind);
@@ -203,7 +204,7 @@ class Reading {
   TQXHTMLReaderTableDef& StartTable();
   void LeaveRoomForTable(int margin);
   void KeepMargins(TParagraph& table) const;
-  void OpenTable(const Tag& tag, const ElementLook& look);
+  void OpenTable(const Tag& tag, ElementLook& look);
   void ReadTableParameters(const Tag& tag, const BoxRule& box, TQXHTMLReaderTableDef& def);
   bool OpenCaption();
   void AdmitStrayContent();
@@ -214,11 +215,11 @@ class Reading {
   void ReadColumn(const Tag& tag, const BoxRule& box);
   void OpenTablePart(OpenTag& open);
   void StartRow();
-  void OpenRow(const Tag& tag, const ElementLook& look);
+  void OpenRow(const Tag& tag, ElementLook& look);
   void EndRow();
   void SizeGrowingImages();
   TParagraph& StartCell();
-  void OpenCell(const Tag& tag, const ElementLook& look);
+  void OpenCell(const Tag& tag, ElementLook& look);
   void EndCell();
   TParagraph* AppendSpanCell();
   void AddRowSpanCells();
@@ -236,9 +237,10 @@ class Reading {
   std::u16string GetURLParam(const Tag& tag, std::u16string_view name) const;
   std::optional<int> FontSizeAround(Element element) const;
   Cascade::Place PlaceOf(const Tag& tag, Element element) const;
-  void TakeLook(const ElementLook& look, TParagraph& par);
+  void TakeLook(ElementLook& look, TParagraph& par);
+  Colour GroundAround() const;
   void ShowThrough(Colour around, const BoxRule& box, TQXTextStyle& style);
-  bool TextIsUnseen() const;
+  bool TextIsUnseen(Colour ground) const;  // that of the words alone, if they have one
   void DarkenText(TQXTextStyle* ofLink = nullptr);
   int PlaceOfBox(const BoxRule& box, int ofParameter = 0) const;
 

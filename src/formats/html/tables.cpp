@@ -4,6 +4,7 @@
 
 #include "formats/html/reading.h"
 #include "platform/runtime/numbers.h"
+#include "platform/text/unicode.h"
 #include "wordproc/core/nesting.h"
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
@@ -189,7 +190,7 @@ void Reading::KeepMargins(TParagraph& table) const {
   if (right > 0) table.ASet(attr::BoxMarginRight, right);
 }
 
-void Reading::OpenTable(const Tag& tag, const ElementLook& look) {
+void Reading::OpenTable(const Tag& tag, ElementLook& look) {
   LeaveRoomForTable(look.text->AGetDefInherited(attr::SpaceBefore, 0));
   TQXHTMLReaderTableDef& def = StartTable();
   if (!def.table) return;
@@ -327,12 +328,13 @@ void Reading::StartRow() {
   def.row->Include(paprReadFromHTML);
 }
 
-void Reading::OpenRow(const Tag& tag, const ElementLook& look) {
+void Reading::OpenRow(const Tag& tag, ElementLook& look) {
   if (!Table()) StartTable().implicit = true;
   if (!Table()->table) return EndBlock();
   StartRow();
   TParagraph& row = *Table()->row;
   TakeLook(look, row);
+  ShowThrough(GroundOf(*Table()->table), look.box, row);
   Table()->tablesAt = look.tablesAt;
   if (const int height = HeightOfRow(tag, look.box); height > 0) row.ASet(attr::BoxMinHeight, height);
   if (const TQXTextStyle* part = Table()->part.get()) InheritFrom(*part, row, Inherit::All);
@@ -390,7 +392,7 @@ TParagraph& Reading::StartCell() {
   return *def.cell;
 }
 
-void Reading::OpenCell(const Tag& tag, const ElementLook& look) {
+void Reading::OpenCell(const Tag& tag, ElementLook& look) {
   attr_.Clear();
   if (!Table() || !Table()->table) return EndBlock();
   TQXHTMLReaderTableDef& def = *Table();

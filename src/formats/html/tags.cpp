@@ -204,13 +204,13 @@ void Reading::CloseByName(const Tag& tag, Element element) {
     if (index != OpenTags::kNone) Close(open_.TakeOut(index));
     return;
   }
-  // A stray closing tag does not break out of a table or a division.
+  // A stray closing tag does not break out of a table, a division or, for items, a list.
   const bool ofTable = element == Element::Table || element == Row || element == Cell;
   const int limit = element == Element::Table || element == TextBox ? OpenTags::kNone
                     : element == Row                                ? open_.Innermost({Element::Table})
                     : ofTable || element == Division                ? open_.Innermost({Element::Table, Row})
                                                      : open_.Innermost({Element::Table, Row, Division});
-  if (index > limit) CloseFrom(index);
+  if (index > std::max(limit, element == Item ? open_.Innermost({List}) : OpenTags::kNone)) CloseFrom(index);
 }
 
 void Reading::CloseFrom(int index) {

@@ -120,7 +120,10 @@ void Reading::BeginHeader(TQXPagePropertyKind kind, int range) {
   TQXRTFDataBlock& block =
       neverShown ? *document_.Append(qxIsDeleted, qxraIgnored, name, section_.id)
                  : *document_.Append(kind, static_cast<TQXPagePropertyRange>(range), name, section_.id);
-  if (neverShown && range == qxraOnFirstPage) section_.waitingForFirstPage.emplace_back(&block, kind);
+  if (neverShown && range == qxraOnFirstPage) {
+    section_.waitingForFirstPage.emplace_back(&block, kind);
+    unseenTitleTexts_.emplace_back(&block, kind);
+  }
   EnterBlock(block);
   flow_.inHeader = true;
 }
@@ -130,6 +133,27 @@ void Reading::ShowHeadersOfFirstPage() {
     block->SetRange(qxraOnFirstPage);
     block->SetKind(kind);
     section_.hasHeaders = true;
+  }
+}
+
+// A section can have the header of a first page without showing one. The next that shows a first page, and
+// names no header for it, has that.
+void Reading::HandDownTitleTexts() {
+  if (unseenTitleTexts_.empty()) return;
+  for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter}) {
+    TQXRTFDataBlock* latest = nullptr;
+    for (int index = -1; index < document_.SectionPropertyCount(); ++index) {
+      const TQXRTFSectionProps& section = index < 0 ? *document_.Header() : *document_.SectionProperty(index);
+      const int id = index < 0 ? 0 : section.SectionID();
+      for (const auto& [block, of] : unseenTitleTexts_)
+        if (of == kind && block->Kind() == qxIsDeleted && block->UsedForSectionID() == id) latest = block;
+      if (document_.Find(kind, qxraOnFirstPage, u"*", id)) latest = nullptr;
+      if (!latest || !section.Layout().hasTitlePg) continue;
+      latest->SetRange(qxraOnFirstPage);
+      latest->SetKind(kind);
+      latest->SetUsedForSectionID(id);
+      latest = nullptr;  // from here on the document hands it down by itself
+    }
   }
 }
 

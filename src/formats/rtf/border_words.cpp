@@ -55,6 +55,9 @@ void Reading::ApplyBorderWord(const ControlWord& word, int value) {
     case BorderWord::Shading:
       if (value != 0) SetFormat(attr::ShadingValue, std::max(std::abs(value) / 100, 1));
       return;
+    case BorderWord::OwnShading:
+      DeleteFormat(attr::BGColor);
+      return SetFormat(attr::ShadingValue, std::clamp(value, 1, 99));
     case BorderWord::Background:
       return SetFormatUnlessNeutral(attr::BGColor,
                                     value < 0 ? props_.AddColor(kWhiteColour) : colours_.Find(value));

@@ -105,7 +105,8 @@ void Reading::ApplyCharWord(const ControlWord& word, int value) {
     case CharWord::Highlight: {
       (word.Is(CharWord::Highlight) ? group_->highlight : group_->background) = colours_.Find(value);
       const int shown = group_->highlight != 0 ? group_->highlight : group_->background;
-      return SetCharValue(attr::CharBGColor, shown != 0 ? shown : kUndefined);
+      const bool takesBack = !style_ && group_->paragraph.AGetDefInherited(attr::CharBGColor, 0) > 0;
+      return SetCharValue(attr::CharBGColor, shown != 0 || takesBack ? shown : kUndefined);
     }
     case CharWord::Language:
       if (value != kNoLanguage) group_->language = value;
@@ -124,6 +125,9 @@ void Reading::ApplyCharWord(const ControlWord& word, int value) {
       return;
     case CharWord::FormDefault:
       if (OpenField()) OpenField()->formDefault = value;
+      return;
+    case CharWord::FieldAroundResult:
+      if (OpenField()) OpenField()->standsAroundResult = true;
       return;
     case CharWord::FieldLocked:
       if (OpenField()) OpenField()->locked = true;

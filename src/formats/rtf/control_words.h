@@ -13,6 +13,7 @@ enum class GroupWord : uint8_t {
   FontTable,
   ColourTable,
   StyleSheet,
+  StyleBox,   // lines and ground of a style, which other programs would not take back
   Container,  // holds further groups and no text of its own
   InfoItem,   // the index of its name, or kUserProperty
   InfoName,
@@ -92,6 +93,7 @@ enum class CharWord : uint8_t {
   FormResult,
   FormDefault,
   FieldLocked,
+  FieldAroundResult,  // which is text, however short
 };
 
 enum class ParWord : uint8_t {
@@ -145,6 +147,7 @@ enum class BorderWord : uint8_t {
   Colour,
   Distance,
   Shading,
+  OwnShading,  // a share of the foreground alone; the background is for other programs
   Background,
   Foreground,
   Pattern,  // the pattern

@@ -47,6 +47,7 @@ void Reading::BeginIf(bool wanted, Destination destination) {
 void Reading::BeginDestination(const ControlWord& word, int value) {
   switch (word.As<GroupWord>()) {
     case GroupWord::Skip: return SkipGroup();
+    case GroupWord::StyleBox: return;
     case GroupWord::FontTable: return Begin(Destination::FontTable);
     case GroupWord::ColourTable: return Begin(Destination::ColourTable);
     case GroupWord::OwnLinks: textStatesLookOfLinks_ = true; return SkipGroup();

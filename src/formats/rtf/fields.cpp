@@ -220,13 +220,21 @@ void Reading::CollectFieldResult(std::u16string_view text) {
     return PrintText(text);
   }
   if (!field.resultLook) field.resultLook = attr_.CharAttr();
+  const size_t before = field.parameters.size();
   field.parameters += text;
-  if (!habits_.breaksResults || style_ || !field.object || field.object->ObjType() != qxobjTextObject ||
-      (field.parameters.size() <= kLongestInOnePiece &&
-       !BreaksIntoLines(field.object->Name(), field.parameters)))
-    return;
+  const bool isText = field.standsAroundResult ||
+                      (habits_.breaksResults &&
+                       (field.parameters.size() > kLongestInOnePiece ||
+                        BreaksIntoLines(field.object ? field.object->Name() : u"", field.parameters)));
+  if (!isText || style_ || !field.object || field.object->ObjType() != qxobjTextObject) return;
   field.resultIsText = true;
-  PrintText(std::exchange(field.parameters, {}));
+  const std::u16string result = std::exchange(field.parameters, {});
+  const TQXCharAttr look = attr_.CA();
+  attr_.SetCA(props_.Attributes().GetCharAttr(*field.resultLook));
+  PrintText(std::u16string_view(result).substr(0, before));
+  reader_.FlushBufferedChars();
+  attr_.SetCA(look);
+  PrintText(text);
 }
 
 TQXTextObj* Reading::OpenMergeField(Field& field, std::u16string_view name, std::u16string_view source) {
@@ -322,7 +330,7 @@ TQXTextObj* Reading::CloseField(Field& field) {
 
 // The text of the result stands between two halves of the object.
 TQXTextObj* Reading::CloseTextResult(TQXTextObj& opening) {
-  opening.SetObjType(qxobjCustom);
+  MakeFieldAroundResult(opening);
   return CloseStoredPair(opening);
 }
 
@@ -333,6 +341,7 @@ TQXTextObj* Reading::CloseStoredPair(TQXTextObj& opening) {
   opening.Exclude(qxobjIsClosing);
   opening.ParentPar()->SetCharItem(opening.ParentPosInPar(), kOpeningObjectChar);
   closing->SetTag(opening.NewTag());
+  if (opening.ObjType() == qxobjCustom) closing->SetCParam(opening.CParam());
   return closing;
 }
 

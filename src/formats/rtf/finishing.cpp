@@ -93,6 +93,7 @@ void Reading::Finish() {
   if (hasReportGroups_) reader_.BuildReportGroupTree();
 
   if (section_.starts) document_.DeleteSectionProps(section_.id);
+  HandDownTitleTexts();
   if (section_.props) section_.props->RecalcLayout(true);
 }
 

@@ -237,6 +237,7 @@ void Reading::SelectList(int number) {
   const int id = lists_.Get(number);
   if (id == 0) return;
   if (!style_ && !oldNumbering_) DeleteFormat(attr::NumberFLAGS);
+  if (!style_ && !oldNumbering_) flow_.oldStartNumber.reset();
   SetFormat(attr::NumberStyle, id);
   if (lists_.HasOneLevel(id)) SetFormat(attr::NumberLevel, 1);
   if (style_) return;
@@ -318,7 +319,7 @@ void Reading::EndOldNumbering() {
   // It is repeated for the items behind the first.
   const TParagraph* before = TextParagraph() ? par_->PrevPar() : nullptr;
   if (!style_ && numbering->start > 1 && (!before || before->AGetDef(attr::NumberStyle, 0) != id))
-    flow_.startNumber = numbering->start;
+    flow_.oldStartNumber = numbering->start;
   SetFormat(attr::NumberStyle, id);
   SetFormat(attr::NumberLevel, numbering->level);
 }

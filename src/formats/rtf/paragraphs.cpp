@@ -44,7 +44,9 @@ void Reading::ApplyRequests(TParagraph& par) {
   }
   if (std::exchange(flow_.newColumn, false)) par.Include(paprNewColumn);
   if (flow_.outlineLevel > 0) par.ASet(attr::ParIsOutline, std::exchange(flow_.outlineLevel, 0));
-  if (const auto start = std::exchange(flow_.startNumber, std::nullopt); start >= 0) {
+  const auto oldStart = std::exchange(flow_.oldStartNumber, std::nullopt);
+  if (const auto said = std::exchange(flow_.startNumber, std::nullopt), start = said ? said : oldStart;
+      start >= 0) {
     par.ASet(attr::NumberStart, *start);
     hasOwnValues_ = true;
   }

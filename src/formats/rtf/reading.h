@@ -78,6 +78,7 @@ class Reading {
   void LeaveBlock();
   void BeginHeader(TQXPagePropertyKind kind, int range);
   void ShowHeadersOfFirstPage();
+  void HandDownTitleTexts();
   void BeginFootnote();
   bool RemoveFootnoteMark();
   std::u16string TakeFootnoteSign();
@@ -292,6 +293,7 @@ class Reading {
   TextPlace footnoteMark_;  // that was printed last
   TQXLayout defaultLayout_, layout_;
   SectionState section_;
+  std::vector<std::pair<TQXRTFDataBlock*, TQXPagePropertyKind>> unseenTitleTexts_;  // of first pages
 
   std::u16string infoName_, tableName_, elementName_;
   int infoType_ = 0;

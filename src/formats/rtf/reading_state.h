@@ -136,7 +136,7 @@ struct Flow {
   bool takeGroupFormat = false;
   bool newPage = false, newColumn = false;
   int outlineLevel = 0;
-  std::optional<int> startNumber;
+  std::optional<int> startNumber, oldStartNumber;  // the second counts only outside of lists
   std::vector<std::unique_ptr<TQXTextObj>> waitingObjects;
 
   Columns columns;
@@ -241,7 +241,7 @@ struct Field {
   int formDefault = 0;
   std::vector<std::u16string> formEntries;
   bool locked = false;  // it keeps the date or number that it shows
-  bool waitsForInsertPoint = false, ignored = false;
+  bool waitsForInsertPoint = false, ignored = false, standsAroundResult = false;
   TQXTextObj* opening = nullptr;  // the half that stands before the result
   TQXTextObj* object = nullptr;   // that waits for the result
 };

@@ -13,7 +13,7 @@ void MakePageDefault(TTextHeader& paper) {
                     .rightMargin = paper.RightMargin(),
                     .marginHeader = paper.MarginHeader(),
                     .marginFooter = paper.MarginFooter(),
-                    .landscape = paper.Landscape(),
+                    .landscape = false,  // the sizes are those of the turned page
                     .marginsOfHost = true};
 }
 

@@ -16,7 +16,6 @@ namespace vexa {
 
 namespace {
 
-constexpr int kEndlessPageHeight = 0xFFFFF;
 constexpr size_t kDigitsOfEntry = 2 * sizeof(TQXPageSizeListRec);
 
 std::span<uint8_t> BytesOfEntries(std::vector<TQXPageSizeListRec>& sizes) {
@@ -56,14 +55,17 @@ bool TQXPageSizeList::ShapePage(TQXMeasurePageParam& page) const {
   take(page.marginRight, entry->right, 0);
   take(page.marginTop, entry->top, 0);
   take(page.marginBottom, entry->bottom, 0);
-  if (lastPageMaxHeight_ && page.pageNr > std::ssize(sizes_)) page.heightTW = kEndlessPageHeight;
+  if (lastPageMaxHeight_ && page.pageNr > std::ssize(sizes_)) {
+    page.heightTW = kLongestPaper;
+    page.endsWithText = true;
+  }
   page.changed = true;
   return true;
 }
 
 bool TQXPageSizeList::LeavesNoRoomFor(TQXPagePropertyKind kind, int pageNr) const {
   const TQXPageSizeListRec* entry = EntryFor(pageNr);
-  return entry && ((kind == qxIsHeader && entry->top < 1) || (kind == qxIsFooter && entry->bottom < 1));
+  return entry && ((kind == qxIsHeader && entry->top == 0) || (kind == qxIsFooter && entry->bottom == 0));
 }
 
 Status TQXPageSizeList::Get_Count(int32_t* count) {

@@ -167,6 +167,12 @@ void Fill(std::u16string (&names)[kCount], std::u16string_view words) {
   }
 }
 
+const Names* NamesOf(int number) {
+  constexpr int kWithoutCountry = 0x3FF;
+  const auto names = std::ranges::find(kNames, number & kWithoutCountry, &Names::number);
+  return names == std::end(kNames) ? nullptr : names;
+}
+
 void TakeNames(const Names& names, FormatSettings& settings) {
   Fill(settings.monthNames, names.months);
   Fill(settings.shortMonthNames, names.shortMonths);
@@ -182,10 +188,13 @@ int LanguageNumber(std::u16string_view tag) {
   return names == std::end(kNames) ? 0 : names->number;
 }
 
+std::u16string_view LanguageTag(int number) {
+  const Names* names = NamesOf(number);
+  return names ? names->language : u"";
+}
+
 void TakeNamesOfLanguage(int number, FormatSettings& settings) {
-  constexpr int kWithoutCountry = 0x3FF;
-  const auto names = std::ranges::find(kNames, number & kWithoutCountry, &Names::number);
-  if (names != std::end(kNames) && !HostHasFormat()) TakeNames(*names, settings);
+  if (const Names* names = NamesOf(number); names && !HostHasFormat()) TakeNames(*names, settings);
 }
 
 bool SetHostLanguage(std::u16string_view tag) {

@@ -62,6 +62,7 @@ struct TQXMeasurePageParam {
   int marginLeft = 0, marginTop = 0, marginRight = 0, marginBottom = 0;
   int colCount = 0, colMargin = 0, colMode = 0, colFlags = 0;
   bool changed = false;
+  bool endsWithText = false;     // becomes as low as its text allows
   bool internalChanged = false;  // the change is the engine's own, and no reason to measure the text again
 };
 

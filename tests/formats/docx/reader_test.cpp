@@ -223,6 +223,14 @@ TEST(DocxReader, FormulasKeepTheValueOfTheirNumbers) {
   EXPECT_FALSE(LookAt(Par(*power), 0).StylesOn().Has(afsSuper));
 }
 
+TEST(DocxReader, AResultOfSeveralWordsIsTextAndStaysAField) {
+  const auto document = LoadDocx(P(Field("TITLE", R("two words")) + Field("AUTHOR", R("Ann"))));
+  EXPECT_EQ(PrintBody(*document), "<TITLE>two words</TITLE><AUTHOR/>");
+  const std::string saved = document->AsANSIString(u"DOCX");
+  EXPECT_NE(PartOf(saved, "word/document.xml").find(">TITLE</w:instrText>"), std::string::npos);
+  EXPECT_EQ(PrintBody(*LoadBytes(saved, u"DOCX")), "<TITLE>two words</TITLE><AUTHOR/>");
+}
+
 TEST(DocxReader, ABookmarkAroundATableEndsBehindIt) {
   const auto document = LoadDocx(P("<w:bookmarkStart w:id='1' w:name='m'/>" + R("a")) +
                                  Table(Cell(P(R("b")))) + "<w:bookmarkEnd w:id='1'/>" + P(R("c")));

@@ -90,6 +90,38 @@ TEST(DocxWriter, ReferencesAndRestartsHoldInOtherPrograms) {
 }
 
 // Other programs would make one table of two.
+TEST(DocxWriter, KeepsToWhatTheFormatHolds) {
+  const std::string box =
+      R"({\shp{\*\shpinst\shpleft100\shptop100\shpright5000\shpbottom3000{\sp{\sn shapeType}{\sv 202}}{\shptxt )";
+  const auto boxIn = [&](const std::string& text) { return box + text + "}}}"; };
+  const auto count = [](std::string_view text, std::string_view part) {
+    int found = 0;
+    for (size_t at = 0; (at = text.find(part, at)) != text.npos; at += part.size()) ++found;
+    return found;
+  };
+  // A box in a box stands behind it, and one in a note is text of the note.
+  const std::string inner = BodyXml("a" + boxIn("b" + boxIn("c")) + "d");
+  EXPECT_EQ(count(inner, "<w:txbxContent>"), 2);
+  EXPECT_LT(inner.find("</w:txbxContent>"), inner.rfind("<w:txbxContent>"));
+  const std::string notes =
+      PartOf(LoadRtf("a{\\footnote b" + boxIn("c") + "d}")->AsANSIString(u"DOCX"), "word/footnotes.xml");
+  EXPECT_EQ(count(notes, "<w:txbxContent>"), 0);
+  EXPECT_NE(notes.find("<w:t>c</w:t>"), notes.npos);
+  // A link round a table is one for each paragraph.
+  const auto page = LoadBytes("<a href=u>a<table><tr><td>b<td>c</table></a>", u"HTML");
+  const std::string body = PartOf(page->AsANSIString(u"DOCX"), "word/document.xml");
+  EXPECT_EQ(count(body, R"(w:fldCharType="begin")"), 3);
+  // Of a long list, all entries come back.
+  std::string entries;
+  for (int i = 0; i < 40; ++i) entries += "{\\*\\ffl " + std::to_string(i) + "}";
+  const auto list =
+      LoadRtf("{\\field{\\*\\fldinst FORMDROPDOWN{\\*\\formfield{\\ffres30" + entries + "}}}{\\fldrslt 30}}");
+  const std::string choice = PartOf(list->AsANSIString(u"DOCX"), "word/document.xml");
+  EXPECT_EQ(count(choice, "<w:listEntry"), 25);
+  EXPECT_NE(choice.find(R"(<w:listEntry w:val="30"/>)"), choice.npos);
+  EXPECT_EQ(Par(*SavedAndLoaded(*list)).GetObjectRef(0)->Extra()->Count(), 40);
+}
+
 TEST(DocxWriter, TablesStayApartAndInPlaceInOtherPrograms) {
   const auto document = LoadDocx(Table(Cell(P(R("a")))) + Table(Cell(P(R("b")))));
   const std::string package = document->AsANSIString(u"DOCX");

@@ -77,6 +77,10 @@ TEST(HtmlReader, Text) {
                {"\xE4\x80", "ä€"},
                {"<meta charset=iso-8859-15>\xA4", "€"},
                {"<meta charset=ISO-8859-7>\xE1", "α"},
+               {"<meta charset=gb18030>\xC4\xE3", "你"},
+               {"<meta charset=koi8-u>\xB7", "Ї"},
+               {"<meta charset=tis-620>\xE3", "ใ"},
+               {"<?xml version='1.0' encoding='windows-1251'?><p>\xE0", "а"},
                {"<meta charset=iso-2022-jp>\x1B$B<B\x1B(B<p>a", "実|a"},
                {"<pre>\n a\n\n\tb</pre>c", " a||\tb|c"},
                {"<pre>a<br>\nb<br>c</pre>", "a||b|c"},
@@ -153,6 +157,8 @@ TEST(HtmlReader, TextIsNeitherLostNorUnseen) {
   const Page onWhite(
       "<style>body{background:#fff}</style><div style='background:var(--x)'><p style='color:#fff'>a");
   EXPECT_EQ(onWhite['a'].AGet(attr::CharColor), 0);
+  const Page link("<table style='color:#fff'><tr bgcolor=white><td>b<a href=u>a</a>");
+  EXPECT_EQ(link['a'].GetObjectRef(1)->Style()->AGetColor(attr::CharColor), 0xEE0000u);
   const Page thin(
       "<style>.t{background:rgba(0,0,0,.2)}</style><div class=t>a</div>"
       "<div style='background:#036'><div class=t>b</div></div>");
@@ -216,6 +222,16 @@ TEST(HtmlReader, LinesWithoutAColourHaveThatOfTheText) {
   EXPECT_EQ(page['b'].AGetBorderColor(BlTop), 0u);
   EXPECT_EQ(page['c'].AGetBorderColor(BlTop), 0xFF0000u);
   EXPECT_EQ(page['d'].AGetBorderColor(BlTop), 0xFF00u);
+}
+
+TEST(HtmlReader, TheColourOfALineMayComeFromAnotherRule) {
+  for (const char* html : {"<style>.c{border-color:red} .l{border-style:solid;border-width:1px}</style>",
+                           "<style>.l{border:1px solid blue} .c{border-color:red}</style>",
+                           "<style>.l{border:1px solid transparent} .c{border-color:red}</style>"}) {
+    const Page page(html + "<p class='l c'>a<p class=l style='border-color:red'>b"s);
+    EXPECT_EQ(page['a'].AGetBorderColor(BlTop), 0xFFu) << html;
+    EXPECT_EQ(page['b'].AGetBorderColor(BlTop), 0xFFu) << html;
+  }
 }
 
 TEST(HtmlReader, RulesHaveTheColourOfTheirBorder) {
@@ -701,6 +717,7 @@ TEST(HtmlReader, ColumnsItemsAndImportantRules) {
   EXPECT_EQ(table['b'].AGet(attr::COLWIDTH), 135);
   EXPECT_EQ(table['c'].AGet(attr::COLWIDTH_PC), 2000);
   EXPECT_EQ(Page("<ol><li>a<li value=7>b</ol>")['b'].AGet(attr::NumberStart), 7);
+  EXPECT_EQ(Page("<ol><li>a<ol><li>b</li></li><li>c</ol></ol>")['c'].NumberingLevel(), 2);
   const Page important(
       "<style>.x{color:red!important;text-align:right}</style><p class=x "
       "style='color:blue;text-align:center'>a<p><b class=x style='color:blue'>b</b>"
@@ -726,7 +743,8 @@ TEST(HtmlReader, RulesWeighAsInBrowsers) {
         "<style>td:nth-child(2){color:red}</style><table><tr><td>b<td>a",
         "<style>tr:nth-child( 2n + 1 ) td{color:red}</style><table><tr><td>b<tr><td>b<tr><td>a",
         "<style>li:first-child{color:red}</style><ul><li>a<li>b",
-        "<style>p{color:red}</style><font color=lime><p>a", "<font color=red><p>b</p><p>a</p></font>",
+        "<style>p{color:red}</style><font color=lime><p>a", "<ul><li style='color:red'><ul><li>a",
+        "<ul><li style='color:red'>b<p>a", "<font color=red><p>b</p><p>a</p></font>",
         "<font color=red><p style='color:lime'>b</p>a</font>"}) {
     const Page page(html);
     const TQXTextStyle* giver = page['a'].GiverOf({attr::CharColor});
@@ -743,6 +761,11 @@ TEST(HtmlReader, RulesWeighAsInBrowsers) {
   EXPECT_EQ(GroundOf(parameters['a']), 0x663300u);
   EXPECT_EQ(parameters['a'].AGetInherited(attr::Alignment), kAlignedRight);
   EXPECT_EQ(GroundOf(parameters['b']), kNoColour);
+  const Page cleared(
+      "<style>.n{background:red} .n{background:none}</style><table><tr bgcolor=lime><td class=n>a");
+  EXPECT_EQ(GroundOf(cleared['a']), 0xFF00u);
+  const Page clear("<style>.n{background:none!important}</style><p class=n style='background:red'>a");
+  EXPECT_EQ(GroundOf(clear['a']), kNoColour);
   const Page body("<style>.page{background:#036;color:#fff}</style><body class=page><p>a");
   EXPECT_EQ(body.document->state.paper, 0x663300u);
 }

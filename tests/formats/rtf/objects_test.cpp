@@ -130,6 +130,13 @@ TEST(RtfFields, ALongResultIsTextUnlessWeWroteIt) {
   const std::string words(50, 'a'), field = R"({\field{\*\fldinst REF x}{\fldrslt b{)" + words + "}c}}";
   EXPECT_EQ(PrintBody(*LoadRtf(field)), "<REF>b" + words + "c</REF>");
   EXPECT_EQ(PrintBody(*LoadRtf(FieldOf("TITLE", "two words"))), "<TITLE>two words</TITLE>");
+  // It stays a field for other programs, and comes back.
+  const std::string saved = LoadRtf(FieldOf("TITLE", "two words"))->AsANSIString(u"RTF");
+  EXPECT_NE(saved.find("\\fldinst{TITLE"), saved.npos);
+  EXPECT_EQ(PrintBody(*LoadRtf(saved)), "<TITLE>two words</TITLE>");
+  const auto note = LoadRtf(FieldOf("NOTEREF x", R"({\super 1}{ above})"));
+  EXPECT_TRUE(LookAt(Par(*note), 1).StylesOn().Has(afsSuper));
+  EXPECT_FALSE(LookAt(Par(*note), 3).StylesOn().Has(afsSuper));
   EXPECT_EQ(PrintBody(*LoadRtf(R"({\*\generator Vexa 1;})" + field)), "<REF/>");
 }
 

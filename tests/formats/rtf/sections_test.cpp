@@ -79,7 +79,11 @@ TEST(RtfSections, HeadersShowOnThePagesThatTheDocumentTellsApart) {
   EXPECT_EQ(shown(*LoadRtf(headers)), "r---");
   EXPECT_EQ(shown(*LoadRtf(R"(\titlepg)" + headers)), "r--f");
   EXPECT_EQ(shown(*LoadRtf(headers + R"(\titlepg)")), "r--f");
-  EXPECT_EQ(shown(*LoadRtf(headers + R"(\sect\sectd\titlepg b)")), "r---");
+  // Its first page shows the one that the section before had no use for.
+  const auto handedDown = LoadRtf(headers + R"(\sect\sectd\titlepg b)");
+  EXPECT_EQ(shown(*handedDown), "r---");
+  const int section = handedDown->SectionProperty(0)->SectionID();
+  EXPECT_EQ(PrintBlock(*handedDown->Get(qxIsHeader, qxraOnFirstPage, {}, section)), "f");
   EXPECT_EQ(shown(*LoadRtf(R"(\facingp)" + headers)), "-rlf");
   EXPECT_EQ(shown(*LoadRtf(headers, u"RTF-onlybody,")), "----");
   EXPECT_TRUE(LoadRtf(R"({\*\qxelementname n}{\header h})")->Find(qxIsHeader, qxraOnAllPages, u"n"));

@@ -259,7 +259,9 @@ TEST(RtfLists, EachListCountsByItself) {
        "1. a) 2. a) 7. 8. 9. "},
       {"\\ls1\\ilvl4 a\\par\\ls9 b\\par\\pard{\\*\\pn\\pnlvlbody\\ls9\\pndec}\\ls9 c", "1. 2.  "},
       {"{\\*\\pn\\pnlvlbody\\pnstart5\\pndec}a\\par b\\par\\pard{\\*\\pn\\pnlvlbody\\pnstart5\\pndec}c",
-       "5 6 7 "}};
+       "5 6 7 "},
+      {"{\\*\\pn\\pnlvlbody\\pnstart5\\pndec}\\ls1 a\\par\\pard{\\*\\pn\\pnlvlbody\\pnstart5\\pndec}\\ls1 b",
+       "1. 2. "}};
   for (const auto& [text, numbers] : cases) {
     const auto document = LoadRtf(head + text);
     document->Body()->RenumberText();

@@ -79,6 +79,9 @@ void Reading::ReadBorders(const Tag& parent, TQXTextStyle& target) {
       // This keeps away the line of the row, of the table or of the base style, and its distance from the
       // text.
       if (parent.kind != qxdocx_pBdr || ofText) target.ASet(codes.type, kLineNone);
+      // In our files, also those of the cell's style.
+      if (parent.kind == qxdocx_tcBorders && origin_.StatesTablesAsTheyAre())
+        target.ASetAdd(attr::BorderFlags, 0);
       if (!ofText) return;
       target.ASetAdd(attr::BorderFlags, 0);
       if (const QXDOCXSide* outer = QXDOCXSideOf(tag.kind); outer && PaddingOf(target, outer->padding))

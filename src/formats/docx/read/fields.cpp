@@ -73,6 +73,7 @@ void Reading::ReadFieldCharacter(const Tag& tag) {
   if (type == "begin") {
     BeginField({});
     flow_.fields.back().locked = IsLocked(tag);
+    flow_.fields.back().standsAroundResult = tag.IsTrue("result");
     return ReadFormData(tag, flow_.fields.back());
   }
   if (flow_.fields.empty()) return;
@@ -262,7 +263,7 @@ void Reading::EndField() {
     if (field.chosen < field.entries.size() && field.object->Params().empty())
       field.object->SetParams(field.entries[field.chosen]);
     if (taken) return;
-    field.object->SetObjType(qxobjCustom);
+    MakeFieldAroundResult(*field.object);
   }
   ClosePair(*field.object);
 }
@@ -272,7 +273,7 @@ bool Reading::TakeResult(const Field& field) {
   TQXTextObj& object = *field.object;
   TParagraph& par = *object.ParentPar();
   const int start = field.position + 1, length = par.CharCount() - start;
-  if (&par != at_.par || length > kLongestResult) return false;
+  if (&par != at_.par || length > kLongestResult || field.standsAroundResult) return false;
   std::u16string result;
   for (int pos = start; pos < par.CharCount(); ++pos) {
     const TQXTextObj* inner = par.GetObjectRef(pos);

@@ -250,7 +250,9 @@ void Reading::ClosePair(TQXTextObj& opening) {
   TParagraph* last = at_.par ? nullptr : flow_.block->LastPar()->LastInnerChild();
   if (last && last->IsTable()) last = opening.ParentPar();
   if (last) at_.par = last;
-  PrintObject(opening.ObjType(), opening.Name(), {}, ObjectHalf::Closing).SetTag(opening.NewTag());
+  TQXTextObj& closing = PrintObject(opening.ObjType(), opening.Name(), {}, ObjectHalf::Closing);
+  closing.SetTag(opening.NewTag());
+  if (opening.ObjType() == qxobjCustom) closing.SetCParam(opening.CParam());
   if (last) at_.par = nullptr;
 }
 

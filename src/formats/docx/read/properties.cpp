@@ -253,8 +253,9 @@ void Reading::ReadRunProperty(const Tag& tag, TQXCharAttr& look) {
       return setBackground(named != kNoColour ? named : ColourOf(tag, "val"));
     }
     case qxdocx_shd:
-      // Highlighting lies over it.
-      if (const Colour fill = ColourOf(tag, "fill"); fill != kNoColour && look.Value(attr::CharBGColor) == 0)
+      // Highlighting lies over it. None takes that of the style back.
+      if (const Colour fill = ColourOf(tag, "fill");
+          look.Value(attr::CharBGColor) == 0 && (fill != kNoColour || tag.Word() == "clear"))
         setBackground(fill);
       return;
     case qxdocx_b: return Decide(look, afsBold, tag.IsOn());

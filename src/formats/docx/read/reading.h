@@ -75,6 +75,7 @@ struct Field {
   bool inResult = false;
   bool inert = false;  // it stands in the instruction of another field
   bool isBand = false;
+  bool standsAroundResult = false;
   bool ticked = false;                  // a check box
   std::vector<std::u16string> entries;  // of a list to choose from
   size_t chosen = 0;

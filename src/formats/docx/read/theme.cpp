@@ -9,6 +9,7 @@
 #include <cmath>
 
 #include "formats/docx/read/reading.h"
+#include "platform/files/debug_output.h"
 #include "platform/images/bitmap.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/colours.h"
@@ -64,9 +65,15 @@ void Reading::ReadThemeFonts(const Tag& scheme) {
   });
 }
 
+// A damaged one is no reason to refuse the text.
 void Reading::LoadTheme() {
-  if (const std::u16string part = std::exchange(theme_, {}); !part.empty())
+  const std::u16string part = std::exchange(theme_, {});
+  if (part.empty()) return;
+  try {
     ReadPart(part, &Reading::ReadTheme);
+  } catch (const Error& error) {
+    DebugOutput(error.what());
+  }
 }
 
 // Empty where the theme has none for this script.

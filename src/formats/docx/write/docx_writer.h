@@ -219,9 +219,10 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   void WriteSymbol(const TQXTextObj& object, const TQXCharAttr& look);
   void WriteObjectAsField(const TQXTextObj& object, const TQXCharAttr& look);
   void BeginField(const TQXCharAttr& look, std::u16string_view instruction,
-                  std::string_view attributeText = {}, std::string_view formData = {});
+                  std::string_view attributeText = {}, std::string_view formData = {},
+                  bool aroundResult = false);
   void WriteFieldChar(const TQXCharAttr& look, std::string_view type, std::string_view formData = {},
-                      bool locked = false);
+                      bool locked = false, bool aroundResult = false);
   std::u16string LinkInstruction(const TQXTextObj& link) const;
   void WriteBandField(TParagraph& par, bool groupEnd);
   void WriteRule(const TQXTextObj& object, const TQXCharAttr& look);

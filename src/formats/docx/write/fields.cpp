@@ -218,6 +218,12 @@ void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, const TQXCharAt
       // The format has no field that ends in another cell. Each paragraph gets one of its own.
       if (EndsInAnotherCell(object)) return text_.partedLinks.push_back(&object);
       break;
+    case qxobjCustom:
+      if (object.CParam() == kFieldAroundResult && object.IsStartTag()) {
+        BeginField(look, InstructionOf(object), {}, {}, true);
+        break;
+      }
+      [[fallthrough]];
     default:
       // The instruction of an add-in is its data, to which nothing may be added.
       object.ObjType() == qxobjCustom&& object.Name() == u"ADDIN" && object.IsStartTag()
@@ -230,8 +236,8 @@ void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, const TQXCharAt
 }
 
 void TQXDOCXWriter::BeginField(const TQXCharAttr& look, std::u16string_view instruction,
-                               std::string_view attributeText, std::string_view formData) {
-  WriteFieldChar(look, "begin", formData, docxOpt.lockFields || ShowsDateOfFile(instruction));
+                               std::string_view attributeText, std::string_view formData, bool aroundResult) {
+  WriteFieldChar(look, "begin", formData, docxOpt.lockFields || ShowsDateOfFile(instruction), aroundResult);
   OpenRun(look);
   Out().OpenWTag(qxdocx_instrText, R"( xml:space="preserve")");
   Out().WriteTranslatedString(instruction);
@@ -242,8 +248,9 @@ void TQXDOCXWriter::BeginField(const TQXCharAttr& look, std::u16string_view inst
 }
 
 void TQXDOCXWriter::WriteFieldChar(const TQXCharAttr& look, std::string_view type, std::string_view formData,
-                                   bool locked) {
+                                   bool locked, bool aroundResult) {
   WAttributes attributes("fldCharType", type);
+  if (aroundResult) attributes.Own("result", 1);
   if (locked) attributes("fldLock", "true");
   OpenRun(look);
   if (formData.empty()) {

@@ -3,6 +3,7 @@
 
 #include "formats/docx/write/docx_writer.h"
 #include "platform/runtime/numbers.h"
+#include "platform/text/languages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/attr_interface.h"
@@ -154,6 +155,8 @@ void TQXDOCXWriter::WriteRunProps(const TQXCharAttr& look, std::u16string_view f
       out.WriteValue(qxdocx_vertAlign, on.Has(afsSuper) ? "superscript"
                                        : on.Has(afsSub) ? "subscript"
                                                         : "baseline");
+    if (const std::u16string_view tag = LanguageTag(look.Value(attr::TextLanguage)); !tag.empty())
+      out.WriteValue(qxdocx_lang, tag);
   });
 }
 

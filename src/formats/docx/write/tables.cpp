@@ -93,7 +93,7 @@ int TQXDOCXWriter::RoomForTable() const {
 void TQXDOCXWriter::WriteTableProps(const TParagraph* table, const TParagraph& firstRow) {
   TQXDOCXWriterOut& out = Out();
   if (table) {
-    const int width = table->AGetDef(attr::BoxWidth, 0), share = table->AGetDef(attr::BoxWidth_PC, 0);
+    const int width = text_.tables.back().widths.NamedWidth(), share = table->AGetDef(attr::BoxWidth_PC, 0);
     if (width > 0)
       out.WritePropertyDXA(qxdocx_tblW, width);
     else if (share > 0)

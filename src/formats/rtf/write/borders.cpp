@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "formats/rtf/write/rtf_writer.h"
+#include "platform/graphics/colours.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -50,6 +51,25 @@ constexpr std::string_view kPatternWords[] = {"bdiag",   "cross", "dcross", "dkb
                                               "dkfdiag", "dkhor", "dkvert", "fdiag",   "horiz",   "vert"};
 
 }  // namespace
+
+// The colour that a paragraph shows where it has a share of one on white.
+std::optional<Colour> TQXRTFWriterEx::MixedGroundOf(const TQXTextStyle& style) const {
+  const TQXTextStyle* giver = style.GiverOf({attr::ShadingValue});
+  const int percent = giver ? giver->AGetDef(attr::ShadingValue, 0) : 0;
+  if (percent <= 0 || percent >= 100) return std::nullopt;
+  const TQXTextStyle* typed = style.GiverOf({attr::ShadingType});
+  if (typed && typed->AGetDef(attr::ShadingType, 0) >= kFirstPattern) return std::nullopt;
+  const ShadingColours colours = ShadingOf(style).value_or(ShadingColours{});
+  const int ink = std::max(colours.foreground, 0), paper = std::max(colours.background, 0);
+  if (ink != 0 && paper != 0 && ink != paper) return std::nullopt;
+  // Of black, where no colour is named.
+  const int index = std::max(ink, paper);
+  const Colour colour = index > 0 ? ColourToRgb(RTFProps().GetColorTable(index)) : 0;
+  Colour mixed = 0;
+  for (int shift = 0; shift < 24; shift += 8)
+    mixed |= static_cast<Colour>(0xFF - MulDiv(0xFF - (colour >> shift & 0xFF), percent, 100)) << shift;
+  return mixed;
+}
 
 std::string TQXRTFWriterEx::BorderWords(const TQXTextStyle& style, BorderOwner owner, int moreSides,
                                         int moreWidth) const {
@@ -105,6 +125,11 @@ std::string TQXRTFWriterEx::ShadingWords(const TQXTextStyle& style, bool ofCell)
   if (!pattern && percent == 0) return {};
   if (!pattern && percent && background != 0 && (foreground == 0 || foreground == background))
     foreground = std::exchange(background, 0);
+  // Other programs know a share only for cells.
+  const std::optional<Colour> mixed = ofCell ? std::nullopt : MixedGroundOf(style);
+  if (mixed)
+    return (foreground != 0 ? "\\cfpat" + IntToStr(MapColor(foreground)) : "") + "\\cbpat" +
+           IntToStr(MapColor(RTFProps().AddColor(*mixed))) + "\\qxshading" + IntToStr(*percent);
   if (!pattern && foreground != 0 && background == 0)
     background = percent.value_or(100) < 100 ? RTFProps().AddColor(kWhite) : foreground;
 

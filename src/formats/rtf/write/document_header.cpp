@@ -14,6 +14,7 @@
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/missing_picture.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/properties/extra_data.h"
@@ -68,6 +69,16 @@ bool IsLinkedOrMissing(const TQXTextObj* object) {
   return !object->Source().empty() || !object->ObjRef()->StreamName().empty();
 }
 
+bool TakesBoxBack(const TParagraph& par) {
+  const TQXTextStyle* base = par.ABaseStyle();
+  if (!base) return false;
+  const auto hasGround = [](const TQXTextStyle& style) {
+    const ShadingColours colours = ShadingOf(style).value_or(ShadingColours{});
+    return colours.foreground > 0 || colours.background > 0;
+  };
+  return (BorderFlagsOf(*base) != 0 && BorderFlagsOf(par) == 0) || (hasGround(*base) && !hasGround(par));
+}
+
 }  // namespace
 
 void TQXRTFWriterEx::PrepareWriting() {
@@ -90,6 +101,11 @@ void TQXRTFWriterEx::PrepareWriting() {
     bool numbered = false;
     for (const TParagraph* par = block->_FirstPar(); par; par = par->Next()) {
       if (usedStyles.empty() || usedStyles.back() != par->Style()) usedStyles.push_back(par->Style());
+      for (const TQXRTFStyleElement* style = TakesBoxBack(*par) ? par->ABaseStyleElement() : nullptr;
+           style && file_.stylesTakenBack.insert(style->ID()).second;)
+        style = style->TextStyle().ABaseStyleElement();
+      // These too before the palette is written.
+      if (const std::optional<Colour> ground = MixedGroundOf(*par)) RTFProps().AddColor(*ground);
       if (!par->IsNumbered()) continue;
       numbered = true;
       NumberList(*par);
@@ -382,6 +398,15 @@ void TQXRTFWriterEx::WriteStyleSheet() {
     // Other programs have spaces of their own for headings and titles that name none.
     if (format[kBefore].empty()) format[kBefore] = "\\sb0";
     if (format[kAfter].empty()) format[kAfter] = "\\sa0";
+    // All that it takes from its base style is said here, and RTF has no word for lines and grounds that it
+    // does not take.
+    const bool takesBack =
+        (format[kBorders].empty() && AGetDefInherited(values.ABaseStyle(), attr::BorderFlags, 0) != 0) ||
+        (format[kShading].empty() && (AGetDefInherited(values.ABaseStyle(), attr::FGColor, 0) > 0 ||
+                                      AGetDefInherited(values.ABaseStyle(), attr::BGColor, 0) > 0));
+    // Some programs show its ground and lines also in paragraphs that take them back. All others repeat them.
+    if (file_.stylesTakenBack.contains(style.ID()))
+      Put("{\\*\\qxstybox" + std::exchange(format[kBorders], {}) + std::exchange(format[kShading], {}) + "}");
     for (const std::string& words : format) Put(words);
     if ((values.AGetDef(attr::ParFlags, 0) | AGetDefInherited(values.ABaseStyle(), attr::ParFlags, 0)) &
         kPageBreakBefore)
@@ -392,12 +417,6 @@ void TQXRTFWriterEx::WriteStyleSheet() {
     values.AGetStyleCharAttr(look);
     WriteCharProps(look, {});
     if (style.IsDefault()) Put("\\sdefault1");
-    // All that it takes from its base style is said here, and RTF has no word for lines and grounds that it
-    // does not take.
-    const bool takesBack =
-        (format[kBorders].empty() && AGetDefInherited(values.ABaseStyle(), attr::BorderFlags, 0) != 0) ||
-        (format[kShading].empty() && (AGetDefInherited(values.ABaseStyle(), attr::FGColor, 0) > 0 ||
-                                      AGetDefInherited(values.ABaseStyle(), attr::BGColor, 0) > 0));
     if (const int base = takesBack ? 0 : StyleNumber(values.ABaseStyleElement())) Put("\\sbasedon", base);
     if (const int next = StyleNumber(sheet.FindStyle(style.NextStyleName()))) Put("\\snext", next);
     PutText(" ", isOfNotes ? kNotes : std::u16string_view(style.Name()), ";}");

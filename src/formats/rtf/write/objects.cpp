@@ -38,12 +38,21 @@ std::u16string SymbolTextOf(const TQXTextObj& field) {
 
 bool TQXRTFWriterEx::WriteObject(TQXTextObj& textObj, TParagraph& par, int) {
   switch (textObj.ObjType()) {
+    case qxobjCustom:
+      if (textObj.CParam() != kFieldAroundResult) {
+        WriteStoredObject(textObj);
+        break;
+      }
+      [[fallthrough]];
     case qxobjMergeField:
     case qxobjHyperlink:
       if (textObj.IsEndTag()) EndField(textObj.Tag(), par);
       if (!textObj.IsStartTag()) break;
       WriteObjectParameters(textObj);
-      textObj.ObjType() == qxobjHyperlink ? WriteLinkStart(textObj) : WriteMergeFieldStart(textObj);
+      textObj.ObjType() == qxobjHyperlink ? WriteLinkStart(textObj)
+      : textObj.ObjType() == qxobjMergeField
+          ? WriteMergeFieldStart(textObj)
+          : PutText("{\\field\\qxresult{\\*\\fldinst{", textObj.Name() + u' ' + textObj.Source());
       OpenResult(textObj, par);
       break;
     case qxobjReference:
@@ -105,10 +114,10 @@ void TQXRTFWriterEx::OpenResult(const TQXTextObj& object, const TParagraph& par)
   Flow& flow = flows_.back();
   Put("{\\fldrslt{");
   flow.fieldOfTag[object.Tag()] = flow.fields.size();
-  flow.fields.push_back(
-      {object.Tag(), object.ObjType() == qxobjMergeField, object.Name() == kContentsFieldName, state_, &par});
+  flow.fields.push_back({object.Tag(), object.ObjType(), object.Name() == kContentsFieldName, state_, &par});
   flow.contents += flow.fields.back().isContents;
-  flow.fields.back().isMergeField ? ++flow.mergeFields : ++flow.links;
+  flow.mergeFields += object.ObjType() == qxobjMergeField;
+  flow.links += object.ObjType() == qxobjHyperlink;
   lastCharAttrIndex_ = kNoCharAttr;
 }
 
@@ -141,7 +150,8 @@ void TQXRTFWriterEx::CloseField() {
   Put("}}}");
   state_ = std::move(flow.fields.back().before);
   flow.contents -= flow.fields.back().isContents;
-  flow.fields.back().isMergeField ? --flow.mergeFields : --flow.links;
+  flow.mergeFields -= flow.fields.back().type == qxobjMergeField;
+  flow.links -= flow.fields.back().type == qxobjHyperlink;
   flow.fields.pop_back();
   lastCharAttrIndex_ = kNoCharAttr;
 }

@@ -11,6 +11,7 @@
 #include <array>
 #include <optional>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "formats/rtf/stored_values.h"
 #include "wordproc/core/attributes/attr_cache.h"
@@ -98,7 +99,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   // A link or merge field whose result is being written.
   struct OpenField {
     int tag;
-    bool isMergeField;  // else a link
+    TQXTextObjType type;
     bool isContents;
     GroupState before;
     const TParagraph* par;
@@ -136,6 +137,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
     bool binaryPictures = true;
     int firstSectionID = 0, sectionID = 0, columns = 1;
     int styleOfNotes = 0;
+    std::unordered_set<int> stylesTakenBack;             // whose ground or lines a paragraph does not want
     std::optional<TQXPagePropertyRange> rangeOfElement;  // as which a header is written
   };
 
@@ -209,6 +211,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   enum class BorderOwner { Paragraph, Row, Cell };
   std::string BorderWords(const TQXTextStyle& style, BorderOwner owner, int moreSides = 0,
                           int moreWidth = 0) const;
+  std::optional<Colour> MixedGroundOf(const TQXTextStyle& style) const;
   std::string ShadingWords(const TQXTextStyle& style, bool ofCell) const;
 
   // ---- Tables (tables.cpp)
@@ -253,6 +256,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   LinkLook linkLook_;
   std::vector<std::pair<const TParagraph*, SavedWidths>> openTables_;  // the innermost last
   bool inStyleSheet_ = false;
+  WrtStyle onByStyle_;        // of the paragraph
   bool complexText_ = false;  // in the paragraph that is written
 };
 

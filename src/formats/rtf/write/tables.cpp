@@ -153,7 +153,12 @@ void TQXRTFWriterEx::WriteRowDefinition(const TParagraph& row) {
   if (const auto gap = row.AGet(attr::PaddingLeft);
       tableLevel_ == 1 && gap && gap == row.AGet(attr::PaddingRight))
     Put("\\trgaph", *gap);
-  WriteSideValues(*this, kRowPaddings, [&](uint8_t side) { return PaddingOf(row, side); });
+  // The cells of a web page have theirs from the table.
+  const bool isOfWebPage = row.ParentPar() && FitsItsText(table);
+  WriteSideValues(*this, kRowPaddings, [&](uint8_t side) {
+    const std::optional<int> own = PaddingOf(row, side);
+    return own || !isOfWebPage ? own : PaddingOf(table, side);
+  });
   WriteSideValues(*this, kRowSpacings, [&](uint8_t side) { return row.AGet(side); });
   Put(BorderWords(row, BorderOwner::Row));
   WriteRowWidth(row, table);
@@ -175,8 +180,9 @@ void TQXRTFWriterEx::WriteRowWidth(const TParagraph& row, const TParagraph& tabl
   int share = table.AGetDef(attr::BoxWidth_PC, 0);
   // One from a web page is as wide as its text.
   const int byText = FitsItsText(table) && share == 0 ? table.CellWidthTwips() : 0;
-  const int twips =
-      rtfOpt.cellMaxWidth ? 0 : row.AGetDef(attr::BoxWidth, table.AGetDef(attr::BoxWidth, byText));
+  const bool isKnown = !openTables_.empty() && openTables_.back().first == &table;
+  const int named = isKnown ? openTables_.back().second.NamedWidth() : table.AGetDef(attr::BoxWidth, 0);
+  const int twips = rtfOpt.cellMaxWidth ? 0 : row.AGetDef(attr::BoxWidth, named > 0 ? named : byText);
   if (share <= kNegligible) share = row.AGetDef(attr::BoxWidth_PC, kWholeWidthPC);
   Put("\\trftsWidth", twips > kNegligible ? rtf::kUnitTwips : rtf::kUnitFiftieths);
   Put("\\trwWidth", twips > kNegligible ? twips : (rtfOpt.cellMaxWidth ? kWholeWidthPC : share) / 2);
@@ -229,7 +235,11 @@ void TQXRTFWriterEx::WriteCellDefinition(const SavedCell& saved, const SavedCell
     Put("\\clmgf");
 
   const TParagraph& giver = cell.Has(paprRowMerge) ? StartOfSpan(cell) : cell;
-  WriteSideValues(*this, kCellPaddings, [&](uint8_t side) { return PaddingOfCell(giver, side); });
+  const TParagraph* table = cell.ParentTable();
+  const bool isOfWebPage = table && FitsItsText(*table);
+  WriteSideValues(*this, kCellPaddings, [&](uint8_t side) {
+    return isOfWebPage ? PaddingOf(giver, side) : PaddingOfCell(giver, side);
+  });
   const auto alignment = static_cast<size_t>(giver.AGetDefInherited(attr::VertAlignment, 0));
   Put(kVerticalAlignments[alignment < std::size(kVerticalAlignments) ? alignment : 0]);
   edge = static_cast<int>(std::clamp<int64_t>(int64_t{edge} + width, -kMaxPageLength, kMaxPageLength));

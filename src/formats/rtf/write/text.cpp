@@ -187,6 +187,9 @@ int TQXRTFWriterEx::FontNumber(int font, int charset) {
 
 void TQXRTFWriterEx::BeginCharacters(const TParagraph& par) {
   par.AGetBaseAndSpan(base_, &par == range_.startPar ? range_.startPos : 0);
+  TQXCharAttr ofStyle;
+  if (const TQXTextStyle* base = par.ABaseStyle()) base->AGetCharProps(ofStyle);
+  onByStyle_ = ofStyle.StylesOn();
   complexText_ = par.Has(paprRightToLeft) || HasComplexScript(par.CharItem());
   state_.characters.reset();
   lastCharAttrIndex_ = kNoCharAttr;
@@ -319,7 +322,8 @@ void TQXRTFWriterEx::WriteCharStyles(const TQXCharAttr& look, const TQXCharAttr&
   const WrtStyle ignored = opt.noAfsProtected ? WrtStyle{afsProtected} : WrtStyle{};
   const WrtStyle on = look.StylesOn() - ignored;
   WrtStyle wasOn = before.StylesOn() - ignored;
-  const WrtStyle overruled = ((base_.ca.StylesOn() & look.StyleMask()) - before.StyleMask()) - ignored;
+  const WrtStyle ofStyles = inStyleSheet_ ? base_.ca.StylesOn() : base_.ca.StylesOn() | onByStyle_;
+  const WrtStyle overruled = ((ofStyles & look.StyleMask()) - before.StyleMask()) - ignored;
   const WrtStyle ending = (wasOn | overruled) - on;
   if (ending.Empty() && on == wasOn) return;
   for (const auto& words : kWords) {
@@ -333,8 +337,8 @@ void TQXRTFWriterEx::WriteCharStyles(const TQXCharAttr& look, const TQXCharAttr&
 
 void TQXRTFWriterEx::WriteUnderline(const TQXCharAttr& look, const TQXCharAttr& before) {
   const int line = UnderlineOf(look), lineBefore = UnderlineOf(before);
-  const bool overruled = UnderlineOf(base_.ca) != 0 && look.StyleMask().Has(afsUnderline) &&
-                         !before.StyleMask().Has(afsUnderline);
+  const bool overruled = (UnderlineOf(base_.ca) != 0 || (!inStyleSheet_ && onByStyle_.Has(afsUnderline))) &&
+                         look.StyleMask().Has(afsUnderline) && !before.StyleMask().Has(afsUnderline);
   if (line != lineBefore || overruled) Put(kUnderlineWords[line]);
   const int colour = look.Value(attr::UnderlineColor);
   if (line != 0 && colour != (lineBefore != 0 ? before.Value(attr::UnderlineColor) : 0))

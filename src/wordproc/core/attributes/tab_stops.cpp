@@ -106,7 +106,7 @@ TabStopFound TQXTextStyle::TabstopGetNext(int after, int until, int defaultWidth
     const TabStop stop = giver->TabstopGet(index);
     if (!StopsText(stop)) continue;
     if (stop.position >= until) {
-      if (stop.kind == tkRight) beyond = {index, until, tkRight};
+      if (stop.kind != tkLeft) beyond = {index, until, tkRight};
     } else if (stop.position > after && (nearest.index == kNoTabStop || stop.position < nearest.position)) {
       nearest = {index, stop.position, stop.kind};
     }

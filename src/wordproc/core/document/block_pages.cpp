@@ -46,7 +46,8 @@ void TQXRTFDataBlock::Reformat(int fromPage, int toPage, TQXAbstractRTFDataBlock
       block->layout.needReformat = true;
     }
   }
-  layout.inheritedHeader = layout.inheritedFooter = {};
+  layout.headerGivers.clear();
+  layout.footerGivers.clear();
   if (formatter || !body) rowParams = nullptr;
   if (auto* own = document_->Formatter(); !formatter && own && (body || own->useForAllBodyKinds))
     formatter = own;
@@ -101,9 +102,9 @@ int TQXRTFDataBlock::ReformatSpecial(const SpecialPageSetup& setup, bool heightO
   return height();
 }
 
-void TQXRTFDataBlock::FitToSection(int sectionID) {
+void TQXRTFDataBlock::FitToPage(const PageBox& paper, int sectionID) {
   if (document_->LockedInt() > 0 || !RTFProps() || !document_->RTFEngine()) return;
-  const SpecialPageSetup setup = HeaderPageOf(*document_->GetSectionProps(sectionID), *RTFProps());
+  const SpecialPageSetup setup = SetupFor(paper, *RTFProps());
   if (setup == layout.laidOutFor) return;
   const Restored section(document_->newSectionIDInReformat_, sectionID);
   const Restored paintedPage(document_->state.currentPaintPageNr);
@@ -117,8 +118,6 @@ void TQXRTFDataBlock::InitPage(TQXVirtPage& page, int pageNumber, PageStart& sta
   page.info.sectionID = std::max(document_->NewSectionIDInReformat(), 0);
   page.info.sectionStart = start.sectionStart;
   page.info.rtfPageNr = pageNumber - 1;
-  for (BlockLayout::Inheritance* known : {&layout.inheritedHeader, &layout.inheritedFooter})
-    if (known->pages >= pageNumber) *known = {};
   if (kind_ == qxIsBody) return FurnishPage(*this, page, pageNumber, start);
 
   // A footnote is as wide as the text of the page that it was laid out for, whose size may be the host's.

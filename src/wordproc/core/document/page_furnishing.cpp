@@ -19,7 +19,10 @@ namespace {
 
 constexpr int kGapAboveFooter = 57;  // twips: a millimetre
 constexpr int kLeastTextHeight = 200;
-constexpr int kLongestPaper = 288000;  // the 200 inches that a PDF can show
+
+int MostOf(int height) {
+  return QXMulDiv(height, 3, 4);
+}
 
 bool PrintsHeaderAndFooter(TQXPrintHeaderFooter choice, int pageNumber, int printedNr, bool lastPage) {
   switch (choice) {
@@ -52,6 +55,8 @@ void NumberPage(const TQXRTFDataBlock& body, PageInfo& page, int pageNumber, Pag
 }
 
 class PageFurnishing {
+  using Givers = BlockLayout::Givers;
+
  public:
   PageFurnishing(TQXRTFDataBlock& body, TQXVirtPage& page, int pageNumber, PageStart& start)
       : body_(body),
@@ -67,33 +72,30 @@ class PageFurnishing {
         outerPage_((printedNr_ % 2 != 0) != document_.Has(qxMarginMirrorBookPrint)) {}
 
   void Run() {
+    MeasurePaper();
     TQXRTFDataBlock* header = Choose(qxIsHeader);
     TQXRTFDataBlock* footer = Choose(qxIsFooter);
-    int top = header ? PlaceHeader(*header) : section_.TopMargin();
-    int bottom =
-        footer && section_.PageHeight() < kMaxPageLength ? PlaceFooter(*footer) : section_.BottomMargin();
-    if (pageNumber_ == body_.layout.lastPageCount - 1) bottom = std::max(bottom, lastPageFootHeight_);
-    if (int64_t{top} + bottom >= section_.PageHeight() - Across(kLeastTextHeight)) top = bottom = 0;
+    int top = header ? PlaceHeader(*header) : paper_.top;
+    int bottom = footer && paper_.height < kMaxPageLength ? PlaceFooter(*footer) : paper_.bottom;
+    if (givenMargins_) top = paper_.top, bottom = paper_.bottom;
+    KeepRoomForLastPage(top, bottom);
+    if (int64_t{top} + bottom >= paper_.height - Across(kLeastTextHeight)) top = bottom = 0;
 
-    PageStart::Columns& columns = start_.columns;
-    if (columns.gapTw == 0) columns.gapTw = std::max(document_.settings.defColMargin, 0);
-    const bool swapped = section_.MarginMirror() && !outerPage_;
-    page_.Init(
-        {.logPageNr = pageNumber_,
-         .xPixelsPerInch = xRes_,
-         .yPixelsPerInch = yRes_,
-         .widthTw = std::min(section_.PageWidth(), kLongestPaper),
-         .heightTw = section_.PageHeight() < kMaxPageLength ? std::min(section_.PageHeight(), kLongestPaper)
-                                                            : section_.PageHeight(),
-         .marginLeftTw = swapped ? section_.RightMargin() : section_.LeftMargin(),
-         .marginTopTw = top,
-         .marginRightTw = swapped ? section_.LeftMargin() : section_.RightMargin(),
-         .marginBottomTw = bottom,
-         .colCount = columns.count,
-         .colGapTw = columns.gapTw,
-         .colflags = columns.flags},
-        columns.heightTw);
+    page_.Init({.logPageNr = pageNumber_,
+                .xPixelsPerInch = xRes_,
+                .yPixelsPerInch = yRes_,
+                .widthTw = paper_.width,
+                .heightTw = paper_.height,
+                .marginLeftTw = paper_.left,
+                .marginTopTw = top,
+                .marginRightTw = paper_.right,
+                .marginBottomTw = bottom,
+                .colCount = columns_.count,
+                .colGapTw = columns_.gapTw,
+                .colflags = columns_.flags},
+               start_.columns.heightTw);
     page_.info.marginHeaderTop = pushedDown_;
+    KeepTextOffFloatingObjects();
   }
 
  private:
@@ -101,6 +103,83 @@ class PageFurnishing {
   int Down(int twips) const { return QXMulDiv(twips, yRes_, kTwipsPerInch); }
   int TwipsDown(int length) const { return QXMulDiv(length, kTwipsPerInch, yRes_); }
   bool LastPage() const { return pageNumber_ >= body_.layout.lastPageCount; }
+
+  // The sheet of labels, the section, or the host, which is asked once for each page.
+  void MeasurePaper() {
+    if (start_.columns.gapTw == 0) start_.columns.gapTw = std::max(document_.settings.defColMargin, 0);
+    columns_ = start_.columns;
+    page_.info.onePageRTFEngine = nullptr;
+    page_.info.abortInit = page_.info.endsWithText = false;
+    if (const std::optional<PageBox> sheet = LabelSheetOf(body_)) {
+      paper_ = *sheet;
+      return;
+    }
+    const bool swapped = section_.MarginMirror() && !outerPage_;
+    const int height = section_.PageHeight();
+    TQXMeasurePageParam page{.rtfPage = &page_,
+                             .pageNr = pageNumber_,
+                             .widthTW = std::min(section_.PageWidth(), kLongestPaper),
+                             .heightTW = height < kMaxPageLength ? std::min(height, kLongestPaper) : height,
+                             .marginLeft = swapped ? section_.RightMargin() : section_.LeftMargin(),
+                             .marginTop = section_.TopMargin(),
+                             .marginRight = swapped ? section_.LeftMargin() : section_.RightMargin(),
+                             .marginBottom = section_.BottomMargin(),
+                             .colCount = columns_.count,
+                             .colFlags = columns_.flags};
+    document_.MeasurePage(page);
+    paper_ = {page.widthTW,   page.heightTW,    page.marginLeft,
+              page.marginTop, page.marginRight, page.marginBottom};
+    givenMargins_ = page.internalChanged;
+    page_.info.endsWithText = page.endsWithText;
+    if (page.colCount > 1 && page.colCount != columns_.count && columns_.gapTw == 0)
+      columns_.gapTw = page.colMargin > 0 ? page.colMargin : kDefaultColumnGap;
+    columns_.count = page.colCount;
+    columns_.flags = page.colFlags;
+  }
+
+  // If the text fits on the page before the last only while that is not the last, it would have no last page.
+  void KeepRoomForLastPage(int top, int& bottom) const {
+    BlockLayout& layout = body_.layout;
+    if (pageNumber_ == layout.lastPageCount - 1) bottom = std::max(bottom, lastPageFootHeight_);
+    if (LastPage())
+      layout.lastPageMargins = std::max(layout.lastPageMargins, top + bottom);
+    else if (pageNumber_ >= layout.roomForLastPageFrom && layout.lastPageMargins < MostOf(paper_.height))
+      bottom = std::max(bottom, layout.lastPageMargins - top);
+  }
+
+  // What floats in a header or footer and reaches into the text keeps that away, as on the page itself.
+  // Letter paper, which would leave it no room, stays behind the text.
+  void KeepTextOffFloatingObjects() {
+    const PageBox& page = page_.Device();
+    const int bottom = page.height - page.bottom, right = page.width - page.right;
+    std::vector<TQXVirtPageImage> images;
+    int taken = 0;
+    for (int nr = 0; nr < page_.RTFDataCount(); ++nr) {
+      const TQXVirtPageRTFDataFrame& frame = *page_.GetRTFData(nr);
+      const TQXVirtPage& content = frame.rtfData->StandardPage();
+      for (int index = 0; index < content.ImageRefCount(); ++index) {
+        TQXVirtPageImage image = *content.ImageRef(index);
+        if (!image.textobj || image.line >= 0) continue;
+        const bool onPaper = frame.rtfData->Kind() == qxIsFooter && image.textobj->Has(qxobjRelativeToPage);
+        if (!onPaper) image.x += frame.x, image.y += frame.y;
+        page_.TXTObjImageMode(*image.textobj, image);
+        if (!image.Wraps() || image.mode.Has(qxImageUnderPage) || image.y >= bottom ||
+            image.y + image.h <= page.top || image.x >= right || image.x + image.w <= page.left)
+          continue;
+        const int beside = std::max(image.mode.Has(qxImgLeftWrap) ? image.x - page.left : 0,
+                                    image.mode.Has(qxImgRightWrap) ? right - image.x - image.w : 0);
+        const int height = std::min(image.y + image.h, bottom) - std::max(image.y, page.top);
+        if (beside < page.TextWidth() / 4) {
+          if (taken + height > MostOf(page.TextHeight())) continue;
+          taken += height;
+        }
+        image.textobj = nullptr;  // only its box counts here, and may outlive it
+        image.anchorPage = nullptr;
+        images.push_back(image);
+      }
+    }
+    page_.KeepTextOff(std::move(images));
+  }
 
   TQXRTFDataBlock* Choose(TQXPagePropertyKind kind) {
     const TQXPrintHeaderFooter choice = document_.PrintParameter()->printHeaderFooter;
@@ -136,61 +215,83 @@ class PageFurnishing {
 
   // That of the nearest earlier section that has one for such a page.
   TQXRTFDataBlock* Inherited(TQXPagePropertyKind kind, bool titlePage) {
-    using Inheritance = BlockLayout::Inheritance;
     if (document_.Has(qxfNeverLookForInheritedHeaderFooterInSections)) return nullptr;
-    Inheritance& known = kind == qxIsHeader ? body_.layout.inheritedHeader : body_.layout.inheritedFooter;
-    const auto find = [&](TQXPagePropertyRange range, int id) {
-      return id == Inheritance::kNone ? nullptr : document_.Find(kind, range, u"*", id);
-    };
-    for (; known.pages < std::min(pageNumber_ - 1, body_._PageListCount()); ++known.pages) {
-      const int id = body_.GetAPage(known.pages)->SectionID();
-      if (find(qxraOnFirstPage, id)) known.titlePage = id;
-      if (id == 0) continue;  // its other texts are asked for last
-      const bool onAllPages = find(qxraOnAllPages, id);
-      if (onAllPages || find(qxraOnOddPages, id)) known.oddPages = id;
-      if (onAllPages || find(qxraOnEvenPages, id)) known.evenPages = id;
-    }
-    if (titlePage) return find(qxraOnFirstPage, known.titlePage);
+    auto& givers = kind == qxIsHeader ? body_.layout.headerGivers : body_.layout.footerGivers;
+    if (givers.empty()) FindGivers(kind, givers);
+    const auto known = givers.find(sectionID_);
+    if (known == givers.end()) return nullptr;
+    if (titlePage) return Of(kind, qxraOnFirstPage, known->second.titlePage);
     const bool even = printedNr_ % 2 == 0;
-    const int id = even ? known.evenPages : known.oddPages;
-    TQXRTFDataBlock* ofSide = find(even ? qxraOnEvenPages : qxraOnOddPages, id);
-    return ofSide ? ofSide : find(qxraOnAllPages, id);
+    const int id = even ? known->second.evenPages : known->second.oddPages;
+    TQXRTFDataBlock* ofSide = Of(kind, even ? qxraOnEvenPages : qxraOnOddPages, id);
+    return ofSide ? ofSide : Of(kind, qxraOnAllPages, id);
+  }
+
+  TQXRTFDataBlock* Of(TQXPagePropertyKind kind, TQXPagePropertyRange range, int sectionID) const {
+    return sectionID == Givers::kNone ? nullptr : document_.Find(kind, range, u"*", sectionID);
+  }
+
+  // In the order of the text: a section may begin and end within one page.
+  void FindGivers(TQXPagePropertyKind kind, std::unordered_map<int, Givers>& givers) const {
+    Givers latest;
+    const auto pass = [&](int id) {
+      givers.try_emplace(id, latest);
+      if (Of(kind, qxraOnFirstPage, id)) latest.titlePage = id;
+      if (id == 0) return;  // its other texts are asked for last
+      const bool onAllPages = Of(kind, qxraOnAllPages, id);
+      if (onAllPages || Of(kind, qxraOnOddPages, id)) latest.oddPages = id;
+      if (onAllPages || Of(kind, qxraOnEvenPages, id)) latest.evenPages = id;
+    };
+    const TParagraph* first = body_._FirstPar();
+    if (!first || !first->Has(paprNewSection)) pass(0);
+    for (const TParagraph* par = first; par; par = par->Next())
+      if (par->Has(paprNewSection) && par->SectionID() != 0) pass(par->SectionID());
+  }
+
+  // With mirrored margins a header or a footer is laid out once, for inner pages, and shifted on the outer
+  // ones.
+  bool IsShifted() const { return section_.MarginMirror() && outerPage_; }
+
+  PageBox PaperOfMarginTexts() const {
+    PageBox paper = paper_;
+    if (IsShifted()) std::swap(paper.left, paper.right);
+    return paper;
   }
 
   int LayOut(TQXRTFDataBlock& block, bool heightOfVisibleOnly) {
-    return block.ReformatSpecial(HeaderPageOf(section_, *body_.RTFProps()), heightOfVisibleOnly);
+    return block.ReformatSpecial(SetupFor(PaperOfMarginTexts(), *body_.RTFProps()), heightOfVisibleOnly);
   }
 
   void AddFrame(TQXRTFDataBlock& block, int y, int height) {
-    const bool shifted = section_.MarginMirror() && outerPage_;
     page_.AddRTFData({.rtfData = &block,
-                      .x = shifted ? Across(section_.LeftMargin() - section_.RightMargin()) : 0,
-                      .w = Across(section_.PageWidth()),
+                      .x = IsShifted() ? Across(paper_.left - paper_.right) : 0,
+                      .w = Across(paper_.width),
                       .h = height,
                       .y = y,
-                      .sectionID = sectionID_});
+                      .sectionID = sectionID_,
+                      .paper = PaperOfMarginTexts()});
   }
 
-  // These two return the margin of the text in twips. Neither may take more than three quarters of the page.
+  // These two return the margin of the text in twips. Neither may take more than most of the page.
   int PlaceHeader(TQXRTFDataBlock& header) {
     int height = LayOut(header, false);
-    if (height > Down(QXMulDiv(section_.PageHeight(), 3, 4))) height = Down(section_.PageHeight() / 2);
+    if (height > Down(MostOf(paper_.height))) height = Down(paper_.height / 2);
     AddFrame(header, Down(section_.MarginHeader()), height);
-    const int top = std::max(TwipsDown(height) + section_.MarginHeader(), section_.TopMargin());
-    pushedDown_ = Down(top - section_.TopMargin());
-    return TakesRoom(header) || document_.Has(qxfDontIgnoreEmptyHeader) ? top : section_.TopMargin();
+    const int top = std::max(TwipsDown(height) + section_.MarginHeader(), paper_.top);
+    pushedDown_ = Down(top - paper_.top);
+    return TakesRoom(header) || document_.Has(qxfDontIgnoreEmptyHeader) ? top : paper_.top;
   }
 
   int PlaceFooter(TQXRTFDataBlock& footer) {
     int bottom =
         TwipsDown(LayOut(footer, document_.Has(qxfIgnoreTrailingEmptyParAtFooter))) + section_.MarginFooter();
     if (footer.Range() == qxraOnLastPage) document_.state.lastPageFootHeight = bottom;
-    if (bottom > QXMulDiv(section_.PageHeight(), 3, 4)) bottom = section_.PageHeight() / 2;
+    if (bottom > MostOf(paper_.height)) bottom = paper_.height / 2;
     const bool closeToText = document_.Has(qxFooterMinimumDistanceToText);
-    if (closeToText) bottom = std::max(bottom, section_.BottomMargin());
-    AddFrame(footer, Down(section_.PageHeight() - bottom), Down(bottom));
-    if (!TakesRoom(footer)) return section_.BottomMargin();
-    return bottom > 0 && !closeToText ? std::max(bottom + kGapAboveFooter, section_.BottomMargin()) : bottom;
+    if (closeToText) bottom = std::max(bottom, paper_.bottom);
+    AddFrame(footer, Down(paper_.height - bottom), Down(bottom));
+    if (!TakesRoom(footer)) return paper_.bottom;
+    return bottom > 0 && !closeToText ? std::max(bottom + kGapAboveFooter, paper_.bottom) : bottom;
   }
 
   TQXRTFDataBlock& body_;
@@ -202,6 +303,9 @@ class PageFurnishing {
   const int xRes_, yRes_;
   const int printedNr_;
   const bool outerPage_;
+  PageBox paper_;               // twips, with the margins that the text would have without header and footer
+  bool givenMargins_ = false;   // the window that shows the page leaves none for a header or footer
+  PageStart::Columns columns_;  // the host may choose others for this page
   const int lastPageFootHeight_ = document_.state.lastPageFootHeight;  // the search for a footer may clear it
   int pushedDown_ = 0;                                                 // device units
 };
@@ -238,16 +342,15 @@ void RemoveMarginTexts(TQXRTFDataCollectionBase& document, TQXPagePropertyKind k
       undo.Remove(*document.Items(index));
 }
 
-SpecialPageSetup HeaderPageOf(const TQXRTFSectionProps& section, const TQXRTFProps& props) {
-  const bool mirror = section.MarginMirror();
+SpecialPageSetup SetupFor(const PageBox& paper, const TQXRTFProps& props) {
   return {.xPixelsPerInch = props.XPixelsPerInch(),
           .yPixelsPerInch = props.YPixelsPerInch(),
-          .widthTW = section.PageWidth(),
-          .heightTW = section.PageHeight(),
-          .marginLeft = mirror ? section.RightMargin() : section.LeftMargin(),
-          .marginTop = section.TopMargin(),
-          .marginRight = mirror ? section.LeftMargin() : section.RightMargin(),
-          .marginBottom = section.BottomMargin()};
+          .widthTW = paper.width,
+          .heightTW = paper.height,
+          .marginLeft = paper.left,
+          .marginTop = paper.top,
+          .marginRight = paper.right,
+          .marginBottom = paper.bottom};
 }
 
 }  // namespace vexa

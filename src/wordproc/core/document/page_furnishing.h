@@ -10,16 +10,14 @@ namespace vexa {
 constexpr int kTakesRoomWhenEmpty = 0x80;
 bool TakesRoom(const TQXRTFDataBlock& text);
 
-// Chooses the two, puts their frames on the page, and sets it up with the margins that they leave to the
-// text. The number counts from 1.
+// Finds out how large the page is, chooses the two for it, puts their frames there, and sets the page up with
+// the margins that they leave to the text. The number counts from 1.
 void FurnishPage(TQXRTFDataBlock& body, TQXVirtPage& page, int pageNumber, PageStart& start);
 
 // Deletes all headers or all footers. A new one then stands on all pages, also in sections that had their
 // own.
 void RemoveMarginTexts(TQXRTFDataCollectionBase& document, TQXPagePropertyKind kind);
 
-// With mirrored margins a header or a footer is laid out once, for inner pages, and shifted on the outer
-// ones.
-SpecialPageSetup HeaderPageOf(const TQXRTFSectionProps& section, const TQXRTFProps& props);
+SpecialPageSetup SetupFor(const PageBox& paper, const TQXRTFProps& props);  // of a header or a footer
 
 }  // namespace vexa

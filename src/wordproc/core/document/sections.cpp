@@ -147,7 +147,9 @@ bool TQXRTFDataCollectionBase::HasLandscapeSections() const {
 }
 
 bool TQXRTFDataCollectionBase::HasSpecialTextForLastPage() const {
-  return FindAny({qxIsHeader, qxIsFooter}, {qxraOnLastPage, qxraNotOnFirstAndLastPages, qxraNotOnLastPage});
+  const TQXPrintHeaderFooter choice = PrintParameter()->printHeaderFooter;
+  return choice == qxrNotOnLastPage || choice == qxrNotOnFirstAndLastPages ||
+         FindAny({qxIsHeader, qxIsFooter}, {qxraOnLastPage, qxraNotOnFirstAndLastPages, qxraNotOnLastPage});
 }
 
 SpecialText TQXRTFDataCollectionBase::FindSpecialText(const SpecialTextQuery& query) {

@@ -22,6 +22,7 @@
 
 namespace vexa {
 
+struct PageBox;
 struct PageStart;
 class SectionPages;
 class TQXRTFDataContents;
@@ -56,13 +57,16 @@ struct BlockLayout {
   int displayOrder = 0;                     // given when the block is first placed on a page
   int topOffsetFirstPage = 0;               // twips that the first page of a footnote is shorter
   int textNumber = 0;                       // of a footnote
-  // For headers and for footers: the last section on the first so many pages that has one to hand down.
-  struct Inheritance {
+  int roomForLastPageFrom =
+      INT32_MAX;            // pages that leave as much room as the last one, so that it stays that
+  int lastPageMargins = 0;  // twips above and below its text
+  // For headers and for footers: from which earlier sections each one has those that it does not say itself.
+  struct Givers {
     static constexpr int kNone = -1;
-    int pages = 0;
     int titlePage = kNone, oddPages = kNone, evenPages = kNone;  // section IDs
-  } inheritedHeader, inheritedFooter;
-  TQXTextObj* parentTxtObject = nullptr;  // shows this block; cleared when it dies
+  };
+  std::unordered_map<int, Givers> headerGivers, footerGivers;  // by section; empty until one is looked for
+  TQXTextObj* parentTxtObject = nullptr;                       // shows this block; cleared when it dies
 };
 
 // What a mail merge notes while it loads into a block.
@@ -228,8 +232,8 @@ class TQXRTFDataBlock : public TPersistent {
   // Lays out a block other than the body and returns its height in device units.
   int ReformatSpecial(const SpecialPageSetup& setup, bool heightOfVisibleOnly = false,
                       TQXAbstractRTFDataBlockFormatter* formatter = nullptr);
-  // A header or a footer has the lines for one width at a time. This gives it those for a section's pages.
-  void FitToSection(int sectionID);
+  // A header or a footer has the lines for one paper at a time (twips). This gives it those for another.
+  void FitToPage(const PageBox& paper, int sectionID);
   // Gives a page of the body or a footnote its size, header and footer. The number counts from 1.
   void InitPage(TQXVirtPage& page, int pageNumber, PageStart& start);
   TQXVirtPage& AppendPage(PageStart& start);

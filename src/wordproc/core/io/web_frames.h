@@ -2,6 +2,7 @@
 // each other with equal frames.
 #pragma once
 
+#include "wordproc/core/paragraph/frame.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 
@@ -37,7 +38,9 @@ inline bool TellsOfOwnFrame(const TParagraph& par) {
 // So that other programs tell them apart, every second of such blocks is written with lines a hair wider.
 class FramesInTurn {
  public:
-  void Next(const TParagraph& par) { isWider_ = !isWider_ && SeemToShareBox(par.PrevPar(), &par); }
+  void Next(const TParagraph& par) {
+    isWider_ = !isWider_ && HasOwnFrame(par) && HaveEqualFrames(par.PrevPar(), &par);
+  }
   bool IsWider() const { return isWider_; }
 
  private:

@@ -189,6 +189,8 @@ bool TQXVirtPage::CanMoveLinesFrom(int first) const {
   // The cells of a row that is broken between columns go through them side by side, and must stay so.
   if (!std::ranges::is_sorted(Lines().subspan(first), {}, &Line::rectNr)) return false;
   const int top = freeRects_[firstColumn_].y;
+  if (std::ranges::any_of(ofMargins_, [&](const auto& image) { return image.y + image.h > top; }))
+    return false;
   return std::ranges::none_of(images_, [&](const auto& image) {
     const bool isAnchoredHere = image->anchorPage == this && image->anchorY >= top;
     return image->line < 0 && (isAnchoredHere || (image->Wraps() && image->y + image->h > top));

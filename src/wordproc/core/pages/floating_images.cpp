@@ -115,17 +115,27 @@ void TQXVirtPage::FreeImages(const TParagraph* par) {
   std::erase_if(images_, [&](const auto& image) { return !par || image->textobj->ParentPar() == par; });
 }
 
+std::vector<const TQXVirtPageImage*> TQXVirtPage::WrappingImages() const {
+  std::vector<const TQXVirtPageImage*> wrapping;
+  for (const TQXVirtPageImage& image : ofMargins_) wrapping.push_back(&image);
+  for (const auto& image : images_)
+    if (image->Wraps()) wrapping.push_back(image.get());
+  return wrapping;
+}
+
 bool TQXVirtPage::HasWrappingImages() const {
-  return std::ranges::any_of(images_, [](const auto& image) { return image->Wraps(); });
+  return !ofMargins_.empty() ||
+         std::ranges::any_of(images_, [](const auto& image) { return image->Wraps(); });
 }
 
 FreePlace TQXVirtPage::FindStartPos(const LineBand& band) const {
   const int gap = xPixelsPerInch_ / kTextGapsAnInch;
   FreePlace place{.x = band.left};
   int until = std::numeric_limits<int>::max();
+  const std::vector<const TQXVirtPageImage*> images = WrappingImages();
   for (bool moved = true; std::exchange(moved, false);) {
-    for (const auto& image : images_) {
-      if (!image->Wraps() || !StandsBeside(*image, band)) continue;
+    for (const TQXVirtPageImage* image : images) {
+      if (!StandsBeside(*image, band)) continue;
       const int below = image->y + image->h + 1, behind = image->x + image->w + gap;
       if (image->mode.Has(qxImgNoWrap)) {
         if (behind <= band.columnLeft || image->x >= band.columnRight) continue;
@@ -148,7 +158,7 @@ FreePlace TQXVirtPage::FindStartPos(const LineBand& band) const {
 FreePlace TQXVirtPage::FindEndPos(const LineBand& band) const {
   const int gap = xPixelsPerInch_ / kTextGapsAnInch;
   FreePlace place{.x = band.right};
-  for (const auto& image : images_) {
+  for (const TQXVirtPageImage* image : WrappingImages()) {
     if (!image->mode.HasAny({qxImgLeftWrap, qxImgRightWrap}) || !StandsBeside(*image, band)) continue;
     place.mode = std::max(place.mode, qxFoundY);
     if (image->x >= band.right || image->x + image->w <= band.left) continue;

@@ -42,12 +42,12 @@ int SpaceBelowFootnote(const PageFrame& footnote) {
 }
 
 TQXVirtPage* TQXVirtPageRTFDataFrame::FirstPage() const {
-  if (rtfData && sectionID) rtfData->FitToSection(*sectionID);
+  if (rtfData && paper) rtfData->FitToPage(*paper, sectionID);
   return rtfData && rtfData->PageCount() > 0 ? rtfData->GetPages(0) : nullptr;
 }
 
 TQXVirtPage* TQXVirtPageRTFDataFrame::ShownPage() const {
-  if (rtfData && sectionID) rtfData->FitToSection(*sectionID);
+  if (rtfData && paper) rtfData->FitToPage(*paper, sectionID);
   return rtfData ? rtfData->GetPages(selectedPage) : nullptr;
 }
 

@@ -34,40 +34,19 @@ PageBox InDeviceUnits(const PageBox& twips, int xResolution, int yResolution) {
   return {x(twips.width), y(twips.height), x(twips.left), y(twips.top), x(twips.right), y(twips.bottom)};
 }
 
-void LetDocumentMeasure(TQXVirtPage& page, PageSetup& setup) {
-  TQXMeasurePageParam param{.rtfPage = &page,
-                            .pageNr = setup.logPageNr,
-                            .widthTW = setup.widthTw,
-                            .heightTW = setup.heightTw,
-                            .marginLeft = setup.marginLeftTw,
-                            .marginTop = setup.marginTopTw,
-                            .marginRight = setup.marginRightTw,
-                            .marginBottom = setup.marginBottomTw,
-                            .colCount = setup.colCount,
-                            .colFlags = setup.colflags};
-  page.RTFData()->DataCollection()->MeasurePage(param);
-  setup.widthTw = param.widthTW;
-  setup.heightTw = param.heightTW;
-  setup.marginLeftTw = param.marginLeft;
-  setup.marginTopTw = param.marginTop;
-  setup.marginRightTw = param.marginRight;
-  setup.marginBottomTw = param.marginBottom;
-  if (param.colCount > 1 && param.colCount != setup.colCount && setup.colGapTw == 0)
-    setup.colGapTw = param.colMargin > 0 ? param.colMargin : kDefaultColumnGap;
-  setup.colCount = param.colCount;
-  setup.colflags = param.colFlags;
-}
-
 }  // namespace
+
+std::optional<PageBox> LabelSheetOf(const TQXRTFDataBlock& block) {
+  const TQXLabelDef* sheet = ActiveLabelSheet(&block);
+  return sheet ? std::optional(SheetBox(*sheet, kTwipsPerInch, kTwipsPerInch)) : std::nullopt;
+}
 
 TQXVirtPage::TQXVirtPage(TQXRTFDataBlock* owner) : owner_(owner) {}
 TQXVirtPage::~TQXVirtPage() = default;
 
-void TQXVirtPage::Init(PageSetup setup, int& columnsHeightTw) {
+void TQXVirtPage::Init(const PageSetup& setup, int& columnsHeightTw) {
   xPixelsPerInch_ = setup.xPixelsPerInch;
   yPixelsPerInch_ = setup.yPixelsPerInch;
-  info.onePageRTFEngine = nullptr;
-  info.abortInit = false;
   ClearRTFData({qxIsFootnote});
 
   const TQXLabelDef* sheet = ActiveLabelSheet(owner_);
@@ -75,12 +54,12 @@ void TQXVirtPage::Init(PageSetup setup, int& columnsHeightTw) {
     twips_ = SheetBox(*sheet, kTwipsPerInch, kTwipsPerInch);
     device_ = SheetBox(*sheet, xPixelsPerInch_, yPixelsPerInch_);
   } else {
-    if (owner_ && owner_->Kind() == qxIsBody && setup.logPageNr > 0) LetDocumentMeasure(*this, setup);
     twips_ = {setup.widthTw,     setup.heightTw,      setup.marginLeftTw,
               setup.marginTopTw, setup.marginRightTw, setup.marginBottomTw};
     device_ = InDeviceUnits(twips_, xPixelsPerInch_, yPixelsPerInch_);
   }
 
+  ofMargins_.clear();
   info.marginHeaderTop = 0;
   info.lastPrintedXPos = 0;
   TakeBack({.frames = RTFDataCount()});
@@ -156,6 +135,18 @@ void TQXVirtPage::SetLineCount(int count) {
     if (const int rect = lines_.back().rectNr; rect < FreeRectCount()) --freeRects_[rect].lineCount;
     lines_.pop_back();
   }
+}
+
+void TQXVirtPage::EndBelowText() {
+  int end = device_.top;
+  for (const Line& line : lines_) end = std::max(end, line.Bottom());
+  for (const auto& image : images_) end = std::max(end, image->y + image->h);
+  const int spared = device_.height - device_.bottom - end;
+  if (spared <= 0) return;
+  for (const auto& frame : frames_)
+    if (frame->atBottom || (frame->rtfData && frame->rtfData->Kind() == qxIsFooter)) frame->y -= spared;
+  device_.height -= spared;
+  twips_.height -= QXMulDiv(spared, kTwipsPerInch, yPixelsPerInch_);
 }
 
 int TQXVirtPage::AddLine(const Line& line, int rectNr) {

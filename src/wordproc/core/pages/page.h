@@ -8,6 +8,7 @@
 #include <optional>
 #include <span>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "wordproc/core/basics/document_kinds.h"
@@ -25,7 +26,7 @@ constexpr int kFullColumnHeight = std::numeric_limits<int>::max();
 
 // What a page is set up with.
 struct PageSetup {
-  int logPageNr = -1;  // from 1; only pages of the body with a number are offered to MeasurePage
+  int logPageNr = -1;  // from 1
   int xPixelsPerInch = 0;
   int yPixelsPerInch = 0;
   int widthTw = 0;
@@ -51,19 +52,6 @@ struct PageStart {
   TextPlace formatted;   // the first text on it
 };
 
-// The size of a paper and its margins.
-struct PageBox {
-  int width = 0;
-  int height = 0;
-  int left = 0;
-  int top = 0;
-  int right = 0;
-  int bottom = 0;
-  int TextWidth() const { return width - left - right; }
-  int TextHeight() const { return height - top - bottom; }
-  bool operator==(const PageBox&) const = default;
-};
-
 // What the text block, the document and the formatter note on a page.
 struct PageInfo {
   int rtfPageNr = -1;  // index in the block's list
@@ -76,6 +64,7 @@ struct PageInfo {
   int defcolmode = 0;           // bit 0: columns are never balanced
   bool lockedSize = false;      // MeasurePage leaves it alone
   bool abortInit = false;       // set by a MeasurePage handler: Init makes no free rectangles
+  bool endsWithText = false;    // becomes as low as its text allows
   bool startedWithFF = false;   // a hard page break led here
   PageBreakReason startedBy = PageBreakReason::None;
   TParagraph* startPar = nullptr;
@@ -84,7 +73,7 @@ struct PageInfo {
   int lastCellNr = std::numeric_limits<int>::max();  // record of the first cell of the last row
   int lastPrintedXPos = 0;
   bool noFurtherFootnote = false;
-  TQXRTFEngineBasis* onePageRTFEngine = nullptr;  // the engine that paints this page alone; Init clears it
+  TQXRTFEngineBasis* onePageRTFEngine = nullptr;  // the engine that paints this page alone
 };
 
 // How full a page is. TakeBack returns to it.
@@ -142,6 +131,9 @@ struct ImageHit {
   explicit operator bool() const { return image || link; }
 };
 
+// The sheet whose labels are the pages of the block, in twips.
+std::optional<PageBox> LabelSheetOf(const TQXRTFDataBlock& block);
+
 class TQXVirtPage {
  public:
   using Line = TQXVirtPageImageLineRef;
@@ -159,7 +151,7 @@ class TQXVirtPage {
   // Empties the page of lines, images and footnotes and makes its free rectangles: the text area, its columns
   // or the labels of a sheet. columnsHeightTw is the height still wanted for the columns; what this page
   // cannot give stays in it.
-  void Init(PageSetup setup, int& columnsHeightTw);
+  void Init(const PageSetup& setup, int& columnsHeightTw);
 
   TQXRTFDataBlock* RTFData() const { return owner_; }
   void SetRTFData(TQXRTFDataBlock* owner) { owner_ = owner; }
@@ -185,6 +177,7 @@ class TQXVirtPage {
 
   int LineCount() const { return static_cast<int>(lines_.size()); }
   void SetLineCount(int count);  // only lowers it
+  void EndBelowText();           // the bottom margin and the footer move up to it
   std::span<const Line> Lines() const { return lines_; }
   std::span<Line> Lines() { return lines_; }
   const Line* GetLine(int nr) const { return nr >= 0 && nr < LineCount() ? &lines_[nr] : nullptr; }
@@ -281,6 +274,10 @@ class TQXVirtPage {
   void DeleteImageRefs(const TQXTextObj* object);
   void DeleteImageRefsUntil(int count);
   void FreeImages(const TParagraph* par = nullptr);  // those of one paragraph, or all
+  // The text also goes round what reaches into it from the header and the footer.
+  void KeepTextOff(std::vector<TQXVirtPageImage> images) { ofMargins_ = std::move(images); }
+  std::span<const TQXVirtPageImage> ImagesOfMargins() const { return ofMargins_; }
+  std::vector<const TQXVirtPageImage*> WrappingImages() const;
   bool HasWrappingImages() const;
   FreePlace FindStartPos(const LineBand& band) const;  // x: where the text can start
   FreePlace FindEndPos(const LineBand& band) const;    // x: where text that starts at band.left must end
@@ -338,6 +335,7 @@ class TQXVirtPage {
   std::vector<TQXVirtPagePrintRect> freeRects_;
   std::vector<std::unique_ptr<Frame>> frames_;
   std::vector<std::unique_ptr<TQXVirtPageImage>> images_;
+  std::vector<TQXVirtPageImage> ofMargins_;
   std::vector<std::unique_ptr<TQXPageHoverRects>> hoverRects_;
 };
 

@@ -82,6 +82,19 @@ struct TQXVirtPagePrintRect {
   bool belowColumns = false;  // the rest of the page under columns of a given height
 };
 
+// The size of a paper and its margins.
+struct PageBox {
+  int width = 0;
+  int height = 0;
+  int left = 0;
+  int top = 0;
+  int right = 0;
+  int bottom = 0;
+  int TextWidth() const { return width - left - right; }
+  int TextHeight() const { return height - top - bottom; }
+  bool operator==(const PageBox&) const = default;
+};
+
 // Another text block shown on the page: header, footer, text box or footnote.
 struct TQXVirtPageRTFDataFrame {
   static constexpr uint16_t kSeparator = 0x8000;  // in flags: the first footnote, with a rule above it
@@ -99,9 +112,10 @@ struct TQXVirtPageRTFDataFrame {
   bool atBottom = false;         // one of the stack of footnotes
   int reserved = 0;              // what it took from the free rectangles, which get it back when it goes
 
-  std::optional<int> sectionID = {};  // of a header or a footer: the section whose width it has
+  int sectionID = 0;
+  std::optional<PageBox> paper = {};  // twips; of a header or a footer: the page that it is laid out for
 
-  // Both lay a header or a footer out again if its lines are those for pages of another width.
+  // Both lay a header or a footer out again if its lines are those for another page.
   TQXVirtPage* FirstPage() const;  // of its block; null when that has none
   TQXVirtPage* ShownPage() const;
 };

@@ -1,7 +1,6 @@
 // The attributes of a paragraph as its place in the tree gives them.
 #include <algorithm>
 
-#include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/section_props.h"
@@ -31,11 +30,6 @@ bool TakesFromParent(const TParagraph& par, uint8_t code, bool inDivTree) {
     return !indentOrSpacing && !IsAlignment(code) && !DocumentHas(par, qxDontInheritCellAttr);
   }
   return par.ParagraphType() != qxIsTable || !IsAlignment(code);
-}
-
-void NarrowToIndents(BorderIndents& indents, const TParagraph& par) {
-  const BorderIndents own = TextEdgesOf(par);
-  indents = {std::min(indents.left, own.left), std::min(indents.right, own.right)};
 }
 
 }  // namespace
@@ -128,31 +122,10 @@ int TParagraph::ParagraphLines() const {
   return flags & (flags & kBoxBorderFlag ? kOuterBorderFlags : kOwnLineBorderFlags);
 }
 
+// A frame ends where the indents change, so each paragraph knows them.
 std::optional<BorderIndents> TParagraph::CalcBorderLeftRightIndent() const {
-  const int flags = BorderFlagsOf(*this);
-  if (IsTable() || flags == 0 || ParentTable()) return std::nullopt;
-  // In a web page each block has a border of its own.
-  if (HasOwnFrame(*this)) return TextEdgesOf(*this);
-  BorderIndents indents{INT32_MAX, INT32_MAX};
-  NarrowToIndents(indents, *this);
-  const auto mayNarrow = [&](const TParagraph* par) {
-    return par && par->type_ == qxIsSTDPar && (indents.left >= 1 || indents.right >= 1);
-  };
-  for (const TParagraph* par = flags & kLastOfBorderRun ? nullptr : next_; mayNarrow(par); par = par->next_) {
-    const int other = BorderFlagsOf(*par);
-    if (other == flags || (other & kLastOfBorderRun)) NarrowToIndents(indents, *par);
-    if (other != flags) break;
-  }
-  for (const TParagraph* par = prev_; mayNarrow(par) && BorderFlagsOf(*par) == (flags & ~kLastOfBorderRun);
-       par = par->prev_)
-    NarrowToIndents(indents, *par);
-  return indents;
-}
-
-bool TParagraph::SharesBorderIndentsWith(const TParagraph& before) const {
-  const int flags = BorderFlagsOf(*this);
-  return flags != 0 && prev_ == &before && type_ == before.type_ && !HasOwnFrame(*this) &&
-         !(flags & kLastOfBorderRun) && flags == BorderFlagsOf(before);
+  if (IsTable() || Has(paprIsTable) || BorderFlagsOf(*this) == 0) return std::nullopt;
+  return TextEdgesOf(*this);
 }
 
 // ---- Changing

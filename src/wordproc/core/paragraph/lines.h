@@ -33,6 +33,12 @@ struct TQXCharPos {
   bool operator==(const TQXCharPos&) const = default;
 };
 
+// Whether the frame around a paragraph is that of its neighbours, too (frame.h).
+struct FrameRun {
+  bool beganBefore = false;
+  bool goesOn = false;
+};
+
 struct ParagraphLayout {
   int32_t minWidth = 0;  // of the widest word
   int32_t maxWidth = 0;  // of the content without line breaks
@@ -52,6 +58,7 @@ struct ParagraphLayout {
   uint16_t defaultBase = 0;
   uint16_t defaultWidth = 0;
   Set<TQXSpecialCharacterAttrKind> inheritedFlags;  // the kinds of special text that are open at the start
+  FrameRun frame;
 };
 
 // In device units.

@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "wordproc/core/attributes/border.h"
 #include "wordproc/core/document/document.h"
-#include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/paragraph.h"
 
 namespace vexa {
@@ -52,30 +50,6 @@ std::optional<int> PaddingOfCell(const TParagraph& cell, uint8_t side) {
 
 int BorderFlagsOf(const TQXTextStyle& style) {
   return WithSidesOfBox(OfGiver(style, attr::BorderFlags).value_or(0));
-}
-
-bool ShareBox(const TParagraph* upper, const TParagraph* lower) {
-  if (!upper || !lower || upper->Has(paprIsTable) || HasOwnFrame(*upper) || upper->Hidden() ||
-      lower->Hidden() || upper->ParagraphType() != lower->ParagraphType() ||
-      BorderFlagsOf(*upper) & kLastOfBorderRun)
-    return false;
-  for (const uint8_t indent : {attr::IndentLeft, attr::IndentRight, attr::IndentFirst})
-    if (upper->AGetDefInherited(indent, 0) != lower->AGetDefInherited(indent, 0)) return false;
-  TBorder above, below;
-  return upper->AGetBorder(above) && lower->AGetBorder(below) && above == below &&
-         above.LineType.HasAny({BlLeft, BlRight}) && !above.LineType.Has(BlInsideH);
-}
-
-bool SeemToShareBox(const TParagraph* upper, const TParagraph* lower) {
-  if (!upper || !lower || !HasOwnFrame(*upper) || upper->Has(paprIsTable)) return false;
-  const int sides = BorderFlagsOf(*upper) & kOuterBorderFlags;
-  if (sides == 0 || sides != (BorderFlagsOf(*lower) & kOuterBorderFlags)) return false;
-  return std::ranges::none_of(std::array{BlLeft, BlTop, BlRight, BLBottom}, [&](TOneBorderType side) {
-    return (sides & QXBorderCodesOf(side).flag) != 0 &&
-           (upper->AGetBorderType(side) != lower->AGetBorderType(side) ||
-            upper->AGetBorderWidth(side) != lower->AGetBorderWidth(side) ||
-            upper->AGetBorderColor(side) != lower->AGetBorderColor(side));
-  });
 }
 
 int PlainGroundOf(const TQXTextStyle& style) {

@@ -23,12 +23,6 @@ std::optional<int> PaddingOf(const TQXTextStyle& style, uint8_t side);
 std::optional<int> PaddingOfCell(const TParagraph& cell, uint8_t side);
 
 int BorderFlagsOf(const TQXTextStyle& style);  // with the four sides that a box stands for
-// Paragraphs that follow each other with the same frame stand in one box: no line is drawn between them, and
-// none needs room. In a web page each has its own, and so have the cells of a row.
-bool ShareBox(const TParagraph* upper, const TParagraph* lower);
-// Such blocks of a web page, which other programs would put in one box.
-bool SeemToShareBox(const TParagraph* upper, const TParagraph* lower);
-
 std::optional<ShadingColours> ShadingOf(const TQXTextStyle& style);
 // The one colour that fills all of it, as an index of the palette, or 0.
 int PlainGroundOf(const TQXTextStyle& style);

@@ -3,24 +3,16 @@
 #include <algorithm>
 
 #include "wordproc/core/attributes/border.h"
+#include "wordproc/core/paragraph/frame.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 
 namespace vexa {
 namespace {
 
-bool StandInOneBox(const TParagraph& upper, const TParagraph* lower) {
-  TBorder above, below;
-  if (!lower || lower->ParagraphType() != qxIsSTDPar || !upper.AGetBorder(above) || !lower->AGetBorder(below))
-    return false;
-  for (const uint8_t indent : {attr::IndentLeft, attr::IndentRight, attr::IndentFirst})
-    if (upper.AGetDefInherited(indent, 0) != lower->AGetDefInherited(indent, 0)) return false;
-  return above == below;
-}
-
-// The sides of a box are shared where it is drawn.
-bool HaveSameLines(const TParagraph& upper, const TParagraph* lower) {
-  return StandInOneBox(upper, lower) &&
+// The sides of a frame are shared where it is drawn.
+bool ShareLinesWith(const TParagraph& upper, const TParagraph* lower) {
+  return HaveEqualFrames(&upper, lower) &&
          (BorderFlagsOf(upper) & (kLeftBorderFlag | kRightBorderFlag | QXBorderCodesOf(BlInsideH).flag)) == 0;
 }
 
@@ -33,27 +25,17 @@ void DropLine(TParagraph& par, TOneBorderType side, uint8_t padding) {
   par.ASet(padding, 0);
 }
 
-void EndBorderRun(TParagraph& par) {
-  TBorder border;
-  par.AGetBorder(border);
-  par.ASetBorder(border);
-  par.ASetAdd(attr::BorderFlags, kLastOfBorderRun);
-}
-
 }  // namespace
 
 void ShareLines(TParagraph* first) {
   for (TParagraph* par = first; par; par = par->Next()) {
     if (par->ParagraphType() != qxIsSTDPar || par->Has(paprIsTable) || BorderFlagsOf(*par) == 0) continue;
     TParagraph* last = par;
-    while (HaveSameLines(*par, last->NextPar())) last = last->NextPar();
+    while (ShareLinesWith(*par, last->NextPar())) last = last->NextPar();
     for (; par != last; par = par->NextPar()) {
       DropLine(*par, BLBottom, attr::PaddingBottom);
       DropLine(*par->NextPar(), BlTop, attr::PaddingTop);
     }
-    const TParagraph* next = last->NextPar();
-    if (next && BorderFlagsOf(*next) == BorderFlagsOf(*last) && !StandInOneBox(*last, next))
-      EndBorderRun(*last);
   }
 }
 

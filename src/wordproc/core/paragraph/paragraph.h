@@ -447,7 +447,6 @@ class TParagraph : public TQXTextStyle {
   NumberText GetNumberText(bool ignoreUsePrev = false) const;  // ignoreUsePrev: without the outer levels
   // The smallest indents in the run of paragraphs that share a border with this one.
   std::optional<BorderIndents> CalcBorderLeftRightIndent() const;
-  bool SharesBorderIndentsWith(const TParagraph& before) const;  // its previous sibling, in the same run
   int ParagraphLines() const;  // the bits of the border lines that are drawn
   bool ParProtected() const;   // a table or row also when anything in it is
   void SetParProtected(bool on) { ASet(attr::ParProtected, on); }

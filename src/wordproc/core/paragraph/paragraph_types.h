@@ -244,6 +244,7 @@ struct ShadingColours {
 struct BorderIndents {
   int left = 0;
   int right = 0;
+  bool operator==(const BorderIndents&) const = default;
 };
 
 struct TableCheck {

@@ -123,8 +123,7 @@ void TQXRTFSectionProps::SetSelect(TQXRTFSectionPropsSelect select) {
 }
 
 // The others of a group that a section comes to define are those that held until then.
-void TakeGroup(TQXRTFSectionPropsSelectFlag group, TQXLayout source, TQXLayout& target) {
-  StoreUnturned(source);
+void TakeGroup(TQXRTFSectionPropsSelectFlag group, const TQXLayout& source, TQXLayout& target) {
   for (const LayoutKey& key : kLayoutKeys)
     if (key.group == group && key.get) key.put(target, key.get(source));
 }

@@ -62,6 +62,7 @@ struct TQXLayout {
 
 constexpr int kMinHeaderDistance = 254;  // of headers and footers from the edge
 constexpr int kMaxPageLength = 14400000;
+constexpr int kLongestPaper = 288000;   // the 200 inches that a PDF can show
 constexpr int kStandardTabWidth = 720;  // twips
 
 struct PaperSize {

@@ -52,7 +52,7 @@ class ColumnChange {
  public:
   ColumnChange(TParagraph& cell, int width, bool isShare)
       : firstRow_(*cell.ParentPar()->FirstSibling()),
-        tableWidth_(SavedWidths(firstRow_).TableWidth()),
+        tableWidth_(WidthOfTable(firstRow_)),
         shared_(&firstRow_, tableWidth_, {}) {
     std::vector<int> edges;
     shared_.GetEdges(*cell.ParentPar(), edges);

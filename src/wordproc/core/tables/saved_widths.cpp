@@ -17,6 +17,11 @@ constexpr int kLeastColumn = 20;  // twips; edges that lie closer are one
 constexpr int kFarthestEdge = 1 << 30;
 constexpr int kRounding = 15;  // twips that the device units of a layout may have added or taken
 
+const TParagraph* TableAround(const TParagraph& row) {
+  const TParagraph* parent = row.ParentPar();
+  return parent && parent->ParagraphType() == qxIsTable ? parent : nullptr;
+}
+
 struct Room {
   int ofText, toEdge;  // of the paper, or of the cell around the table
 };
@@ -28,21 +33,12 @@ Room RoomFor(const TParagraph& row) {
                                kLeastColumn);
     return {width, width};
   }
+  // Only the layout knows how wide a text box is.
+  const TParagraph* table = TableAround(row);
+  const bool inBox = table && row.RTFData() && row.RTFData()->Kind() == qxIsOwnerSelected;
+  if (const int width = inBox ? table->CellWidthTwips() : 0; width > 0) return {width, width};
   const TQXRTFSectionProps& page = *row.Document()->GetPageProps(&row);
   return {page.TextAreaWidth(), page.PageWidth() - page.LeftMargin()};
-}
-
-int WidthOf(const TParagraph* table, std::optional<int> room, const TParagraph& row) {
-  const Room found = RoomFor(row);
-  const int text = room.value_or(found.ofText), left = table ? table->AGetDef(attr::BoxMarginLeft, 0) : 0;
-  int width = table ? table->AGetDef(attr::BoxWidth, 0) : 0;
-  if (const int share = table ? table->AGetDef(attr::BoxWidth_PC, 0) : 0; width <= 0 && share > 0)
-    width = MulDiv(text, std::min(share, kWholeWidthPC), kWholeWidthPC);
-  if (width <= 0 && table && table->CellWidthTwips() > 0) width = table->CellWidthTwips();
-  if (width <= 0) width = text - left - (table ? table->AGetDef(attr::BoxMarginRight, 0) : 0);
-  // One that passes the edge of the paper keeps within the text.
-  if (left + width > std::max(found.toEdge, text) + kRounding) width = text - left;
-  return std::max(width, kLeastColumn);
 }
 
 // A cell that is merged with the one before it may have its width from there.
@@ -75,12 +71,25 @@ bool IsSizedByLayout(const TParagraph& firstRow) {
 
 }  // namespace
 
+int WidthOfTable(const TParagraph& firstRow, std::optional<int> room) {
+  const TParagraph* table = TableAround(firstRow);
+  const Room found = RoomFor(firstRow);
+  const int text = room.value_or(found.ofText), left = table ? table->AGetDef(attr::BoxMarginLeft, 0) : 0;
+  int width = table ? table->AGetDef(attr::BoxWidth, 0) : 0;
+  if (const int share = table ? table->AGetDef(attr::BoxWidth_PC, 0) : 0; width <= 0 && share > 0)
+    width = MulDiv(text, std::min(share, kWholeWidthPC), kWholeWidthPC);
+  if (width <= 0 && table && table->CellWidthTwips() > 0) width = table->CellWidthTwips();
+  if (width <= 0) width = text - left - (table ? table->AGetDef(attr::BoxMarginRight, 0) : 0);
+  // One that passes the edge of the paper keeps within the text.
+  if (left + width > std::max(found.toEdge, text) + kRounding) width = text - left;
+  return std::max(width, kLeastColumn);
+}
+
 SavedWidths::SavedWidths(const TParagraph& firstRow, std::optional<int> room) {
-  const TParagraph* parent = firstRow.ParentPar();
-  table_ = parent && parent->ParagraphType() == qxIsTable ? parent : nullptr;
+  table_ = TableAround(firstRow);
   isOfWebPage_ = table_ && FitsItsText(*table_) && table_->CellWidthTwips() > 0;
   fitsItsText_ = isOfWebPage_ || IsSizedByLayout(firstRow);
-  shared_ = SharedWidth(&firstRow, WidthOf(table_, room, firstRow), {});
+  shared_ = SharedWidth(&firstRow, WidthOfTable(firstRow, room), {});
 
   for (const TParagraph* row = fitsItsText_ ? &firstRow : nullptr; row; row = row->NextPar()) {
     const std::vector<SavedCell> cells = PlacedCells(*row, {});
@@ -94,6 +103,11 @@ SavedWidths::SavedWidths(const TParagraph& firstRow, std::optional<int> room) {
     for (const SavedCell& cell : PlacedCells(*row, textColumns_)) edges.insert(cell.right);
   for (const int edge : edges)
     if (columns_.empty() || edge - columns_.back() >= kLeastColumn) columns_.push_back(edge);
+}
+
+int SavedWidths::NamedWidth() const {
+  const int named = table_ ? table_->AGetDef(attr::BoxWidth, 0) : 0;
+  return named > TableWidth() + kRounding ? TableWidth() : std::max(named, 0);
 }
 
 // The parts of a merged cell end with the columns, as far as those are known.
@@ -131,9 +145,10 @@ std::vector<SavedCell> SavedWidths::CellsOf(const TParagraph& row) const {
   for (SavedCell& each : cells) {
     const std::optional<int> twips = each.cell->AGet(attr::COLWIDTH);
     const int share = each.cell->AGetDef(attr::COLWIDTH_PC, 0);
+    // A row reaches to the right edge of its table, whatever rounding has left there.
     const auto columnsUpTo = [&](int x) { return std::ranges::upper_bound(columns_, x) - columns_.begin(); };
-    each.columns =
-        static_cast<int>(std::max<std::ptrdiff_t>(columnsUpTo(each.right) - columnsUpTo(each.left), 1));
+    const auto end = each.cell->NextPar() ? columnsUpTo(each.right) : std::ssize(columns_);
+    each.columns = static_cast<int>(std::max<std::ptrdiff_t>(end - columnsUpTo(each.left), 1));
     each.hasWidth =
         twips > 0 || (twips && each.cell->Has(paprColMerge)) || share > 0 || isOfWebPage_ || isShrunk;
     if (twips > 0 && std::abs(*twips - each.twips) <= kRounding) each.twips = *twips;

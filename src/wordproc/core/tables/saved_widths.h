@@ -19,12 +19,17 @@ struct SavedCell {
   bool hasWidth = false;  // else it has only what the others leave to it, and may say nothing
 };
 
+// Twips. The room is that for the table, where the caller knows it.
+int WidthOfTable(const TParagraph& firstRow, std::optional<int> room = {});
+
 class SavedWidths {
  public:
-  // Of all rows from the first on. The room is that for the table, in twips, where the writer knows it.
+  // Of all rows from the first on.
   explicit SavedWidths(const TParagraph& firstRow, std::optional<int> room = {});
 
   int TableWidth() const { return shared_.Width(); }
+  // 0 for a table that names no width in twips. One that the page narrows has that of the page.
+  int NamedWidth() const;
   const std::vector<int>& Columns() const { return columns_; }  // their right edges
   std::vector<SavedCell> CellsOf(const TParagraph& row) const;
 

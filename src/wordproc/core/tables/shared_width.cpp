@@ -53,8 +53,9 @@ void SharedWidth::GetAskedWidths(const TParagraph& row, std::vector<int>& widths
     widths = options_.columns;
     return;
   }
-  const int even = named_ / std::max(static_cast<int>(widths.size()), 1);
-  const int shared = isCrowded_ ? named_ : BesideFixed(row);
+  const bool isFree = row.AGetAllColWidth() == 0;  // it follows the widest row
+  const int whole = isFree ? asked_ : named_, even = whole / std::max(static_cast<int>(widths.size()), 1);
+  const int shared = isFree || isCrowded_ ? whole : BesideFixed(row);
   const bool byContent = options_.byContent && !row.Has(paprDisableAutoFit);
   // Edges are rounded and not widths, so that cells of different rows that end together line up.
   int edgeTw = 0;
@@ -98,9 +99,11 @@ int SharedWidth::AskedBy(const TParagraph& row, std::vector<int>& widths) const 
     last += *width++;
     isFixed = (isFixed || !isPart) && cell->AGetDef(attr::COLWIDTH, 0) > 0;
   }
-  const int64_t rest = named_ - before;
+  constexpr int kHairsBreadth = 40;  // twips
+  const int64_t rest = named_ - before,
+                slack = std::max(last / 10, std::min<int64_t>(last / 2, Units(kHairsBreadth)));
   const bool fits =
-      isFixed ? std::abs(rest - last) <= last / 10 : rest >= LeastRest(static_cast<int>(widths.size()));
+      isFixed ? std::abs(rest - last) <= slack : rest >= LeastRest(static_cast<int>(widths.size()));
   return fits ? named_ : static_cast<int>(std::min<int64_t>(before + last, kWidestRow));
 }
 

@@ -32,6 +32,7 @@ struct MeasureObjectQuery {
 struct MeasuredObject {
   int w = 0;
   int h = 0;
+  int ascent = 0;                     // of text with a size of its own; 0: as the text around it
   TQXTextObj* paintObject = nullptr;  // cleared for an object that is shown by its text
   bool lockWidth = false;             // an event has fixed the width
   std::u16string text = {};

@@ -4,6 +4,7 @@
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/frame.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -15,17 +16,6 @@ namespace vexa {
 namespace {
 
 constexpr int kUnmeasuredObjectSize = 16;
-
-// Twips. Where no line is drawn between neighbours, there is no padding either. With the flag for a whole
-// box, each keeps its own.
-SideValues PaddingInBox(const TParagraph& par) {
-  SideValues padding = PaddingOf(par);
-  const int flags = BorderFlagsOf(par);
-  if (flags == 0 || (flags & kBoxBorderFlag)) return padding;
-  if (ShareBox(par.PrevPar(), &par)) padding[BlTop] = 0;
-  if (ShareBox(&par, par.NextPar())) padding[BLBottom] = 0;
-  return padding;
-}
 
 // A table has the top of its first row and the bottom of its last, unless it has borders of its own.
 TBorder OuterBorder(const TParagraph& par) {
@@ -47,13 +37,20 @@ SideValues PaddingInPixels(const TParagraph& par, const TQXRTFDataCollectionBase
       (isRow && document.Has(qxDontUseRowPadding)))
     return {};
 
-  const SideValues own = PaddingInBox(par);
+  SideValues own = PaddingOf(par);
   SideValues result{};
   if (isRow && par.ParentPar()) {
     const ParagraphLayout& table = par.ParentPar()->layout;
     result = {table.paddingL, table.paddingT, table.paddingR, table.paddingB};
   }
-  const TBorder border = document.Has(qxDontUseBorderPadding) ? TBorder{} : OuterBorder(par);
+  TBorder border = document.Has(qxDontUseBorderPadding) ? TBorder{} : OuterBorder(par);
+  // Where no line is drawn between neighbours, there is no padding either.
+  const FrameRun frame = par.layout.frame;
+  for (const auto& [side, isOpen] : {std::pair{BlTop, frame.beganBefore}, std::pair{BLBottom, frame.goesOn}})
+    if (isOpen) {
+      own[side] = 0;
+      border.LineType.Remove(side);
+    }
   const TQXRTFProps& props = *document.RTFProps();
   for (const TOneBorderType side : {BlLeft, BlTop, BlRight, BLBottom}) {
     int twips = own[side];
@@ -99,6 +96,7 @@ bool TQXRTFEngineBasis::SpellcheckWaitsForPaint() {
 }
 
 void TQXRTFEngineBasis::InitParPadding(TQXRTFDataBlock* block, TParagraph* par) {
+  par->layout.frame = FrameRunOf(*par);
   const SideValues paddings = PaddingInPixels(*par, block ? *block->DataCollection() : *RTFData());
   par->layout.paddingL = paddings[BlLeft];
   par->layout.paddingT = paddings[BlTop];

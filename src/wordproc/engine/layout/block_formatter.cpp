@@ -29,7 +29,6 @@ void StartInFirstSection(const Settings& settings, PageStart& start) {
 
 void StartFromTheTop(const Settings& settings, PageStart& start) {
   BlockLayout& block = settings.block.layout;
-  block.lastPageCount = settings.block.PageCount();
   block.textHeight = block.absoluteTextHeight = 0;
   start.formatted = {settings.block._FirstPar(), 0};
   if (!settings.isBody) return;
@@ -76,6 +75,7 @@ void FinishPages(const Settings& settings, int first, int last) {
   for (int index = first; index <= last && index < block.PageCount(); ++index) {
     TQXVirtPage& page = *block.GetPages(index);
     NoteFirstAndLastParagraph(page);
+    if (page.info.endsWithText) page.EndBelowText();
     if (settings.isBody && settings.Has(qxfCenterOnPageVert)) CentreVertically(page);
     if (!settings.isBody) NoteTextHeight(block, page);
   }
@@ -158,6 +158,26 @@ bool MarkChangedPageReferences(TQXRTFDataBlock& block) {
   return any;
 }
 
+// The last page can have other texts in its margins than those before it, and so less room or more. Which
+// page that is, is known only when the text is laid out, and holds if it comes out again.
+void LayOutWithLastPage(TQXRTFDataBlock& block) {
+  constexpr int kMostPasses = 8;
+  BlockLayout& pages = block.layout;
+  int tooFew = 0;  // the text went on behind the last page when there were so many
+  for (int pass = 0; pass < kMostPasses && block.PageCount() != pages.lastPageCount; ++pass) {
+    const int count = block.PageCount(), expected = pages.lastPageCount;
+    if (count > expected) tooFew = expected;
+    pages.lastPageCount = count;
+    if (count == tooFew) {
+      // It fits there only without the margins of the last page, which is one more then. The page before the
+      // last leaves room for them, too.
+      pages.roomForLastPageFrom = count - 1;
+      pages.lastPageCount = count + 1;
+    }
+    layout::LayOutBlock(block);
+  }
+}
+
 }  // namespace
 
 void TQXSTDRTFBlockFormatter::Format(TQXRTFDataBlock& block, int, int, TQXReformatOneParProps* changed) {
@@ -170,12 +190,16 @@ void TQXSTDRTFBlockFormatter::Format(TQXRTFDataBlock& block, int, int, TQXReform
     return layout::SayLayoutEnded(block);
   }
 
+  if (!changed || block.layout.roomForLastPageFrom != INT32_MAX) {
+    block.layout.lastPageCount = block.PageCount();
+    block.layout.roomForLastPageFrom = INT32_MAX;
+    block.layout.lastPageMargins = 0;
+    changed = nullptr;
+  }
   if (!layout::LayOutBlock(block, changed ? changed->par : nullptr)) layout::LayOutBlock(block);
   if (isBody && !document.state.lastReformatWasSpeedReformat && MarkChangedPageReferences(block))
     layout::LayOutBlock(block);
-  // Which page is the last one is known only now.
-  if (isBody && block.PageCount() != block.layout.lastPageCount && document.HasSpecialTextForLastPage())
-    layout::LayOutBlock(block);
+  if (isBody && document.HasSpecialTextForLastPage()) LayOutWithLastPage(block);
   block.layout.lastPageCount = block.PageCount();
 }
 

@@ -123,7 +123,7 @@ bool Checkpoints::IsInStep(const Checkpoint& old, const Position& at) {
 // What comes later on a page can move the text before it, above a footnote or round a picture. The run must
 // then go on that far: paragraphs and footnotes know their places on the page that is spared.
 bool Checkpoints::HoldsAsItWas(const Position& at) {
-  if (pages_.running.wish.page >= 0 || at.slot.page >= settings_.block.PageCount()) return false;
+  if (pages_.wishes.Open().page >= 0 || at.slot.page >= settings_.block.PageCount()) return false;
   const TQXVirtPage& now = pages_.Page(at);
   const TQXVirtPage& spared = *settings_.block.GetPages(at.slot.page);
   if (now.LineCount() > spared.LineCount() || now.RTFDataCount() > spared.RTFDataCount() ||

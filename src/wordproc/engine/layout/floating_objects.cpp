@@ -136,7 +136,7 @@ int PlaceFloatingObjects(FormatRun& run, TParagraph& par, TQXPoint anchor, const
     const bool isTextBox = TextOfBox(*object) != nullptr;
     const int boxHeight = isTextBox ? LayOutTextBox(settings, page, *object) : 0;
     // The lines above go round it already, so it stays where it was foreseen.
-    TQXVirtPageImage* foreseen = run.pages.ForeseenObject(at, *object);
+    TQXVirtPageImage* foreseen = run.pages.wishes.ForeseenObject(at, *object);
     TQXVirtPageImage& image = foreseen ? *foreseen
                               : onPage
                                   ? PlaceOnPage(settings, page, *object, anchor)
@@ -151,10 +151,11 @@ int PlaceFloatingObjects(FormatRun& run, TParagraph& par, TQXPoint anchor, const
     }
     if (foreseen) {
       const int y = std::min(anchor.y + settings.Y(BoundedTw(object->RelY())), page.Height() - image.h);
-      if (!onPage && std::abs(y - image.y) > settings.yResolution / 12 && run.pages.MayWish(at.slot.page)) {
+      if (!onPage && std::abs(y - image.y) > settings.yResolution / 12 &&
+          run.pages.wishes.MayWish(at.slot.page)) {
         TQXVirtPageImage moved = image;
         moved.y = y;
-        run.pages.WishForObject(at, moved);
+        run.pages.wishes.WishForObject(at, moved);
       }
       continue;
     }
@@ -165,7 +166,7 @@ int PlaceFloatingObjects(FormatRun& run, TParagraph& par, TQXPoint anchor, const
         (!area.table && image.Wraps() && CoversText(page, image)) ||
         (movesFootnotes && onPage &&
          (!run.pages.Fits(at, area, par.layout.defaultHeight) || FootnotesCoverText(page)));
-    if (hidesText && run.pages.MayWish(at.slot.page)) run.pages.WishForObject(at, image);
+    if (hidesText && run.pages.wishes.MayWish(at.slot.page)) run.pages.wishes.WishForObject(at, image);
     if (!onPage && object->Wrap() == qxwrUseWholeLine &&
         settings.Y(BoundedTw(object->RelY())) < par.CharPos()[pos].height)
       pushed += std::clamp(ReachOf(settings, *object), 0, page.Height());
@@ -198,10 +199,12 @@ int LayOutTextBox(const Settings& settings, const TQXVirtPage& page, TQXTextObj&
                                           keepsSize) -
                      settings.Y(above);
 
-  if (locked || (keepsSize && needed < ownHeight) || needed < settings.Y(box.ObjRef()->GetMinHeight(0)))
-    return ownHeight;
   const bool saysInsets = !box.ObjRef()->GetShapeParamValue(u"dyTextBottom").empty();
   const int height = needed + (saysInsets ? settings.Y(above + below) : settings.yResolution / 10);
+  const bool isEmpty = needed < 0;
+  if (locked || isEmpty || (keepsSize && height <= ownHeight) ||
+      height < settings.Y(box.ObjRef()->GetMinHeight(0)))
+    return ownHeight;
   if (height != ownHeight) box.SetHeight(settings.YInTwips(height));
   return height;
 }

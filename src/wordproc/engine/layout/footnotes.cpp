@@ -80,18 +80,18 @@ bool PlaceFootnote(FormatRun& run, WaitingFootnote note, const Position& at, con
   const bool staysWhole =
       isWhole && (settings.Has(qxfKeepFootnotesOnPage) || frame.h < page.Device().TextHeight() / 4);
   const int needed = RoomNeeded(page, frame);
-  const bool othersWish = run.pages.running.wish.page == at.slot.page && !waiting.empty();
-  if (page.ColumnCount() > 1 && run.pages.MayWish(at.slot.page) &&
+  const bool othersWish = run.pages.wishes.Open().page == at.slot.page && !waiting.empty();
+  if (page.ColumnCount() > 1 && run.pages.wishes.MayWish(at.slot.page) &&
       (othersWish || (waiting.empty() && room < needed))) {
     const int wanted = staysWhole ? needed : std::min(needed, page.Device().TextHeight() / 4);
-    if (run.pages.WishForFootnoteRoom(at, wanted, lineBottom)) {
+    if (run.pages.wishes.WishForFootnote(at, wanted, lineBottom)) {
       waiting.push_back(note);
       return true;
     }
     if (!at.fresh) return false;
   }
   if (area.cell && room < roomBelowLine && (room < needed || !waiting.empty()))
-    run.pages.AskForFootnoteRoom(at, needed, roomBelowLine);
+    run.pages.wishes.AskForFootnote(at, needed, roomBelowLine);
   if (!waiting.empty()) {
     waiting.push_back(note);
     return true;

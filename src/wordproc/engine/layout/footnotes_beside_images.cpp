@@ -25,12 +25,10 @@ Strip WholeWidth(const TQXVirtPage& page) {
 Images ImagesBeside(const TQXVirtPage& page, int top, int bottom) {
   const Strip whole = WholeWidth(page);
   Images images;
-  for (int index = 0; index < page.ImageRefCount(); ++index) {
-    const TQXVirtPageImage& image = *page.ImageRef(index);
-    if (image.Wraps() && image.y < bottom && image.y + image.h > top && image.x < whole.x + whole.w &&
-        image.x + image.w > whole.x)
-      images.push_back(&image);
-  }
+  for (const TQXVirtPageImage* image : page.WrappingImages())
+    if (image->y < bottom && image->y + image->h > top && image->x < whole.x + whole.w &&
+        image->x + image->w > whole.x)
+      images.push_back(image);
   return images;
 }
 

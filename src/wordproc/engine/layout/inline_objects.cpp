@@ -31,6 +31,7 @@ TQXSize AskEngine(FormatRun& run, TParagraph& par, TQXTextObj& object, const Inl
                                       .sectionID = run.settings.document.NewSectionIDInReformat(),
                                       .spans = place.spans},
                                      measured);
+  if (measured.ascent > 0) par.CharPos()[place.pos].base = Short(measured.ascent);
   return {measured.w, measured.h > 0 ? measured.h : cell.height};
 }
 

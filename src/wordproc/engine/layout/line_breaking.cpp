@@ -29,6 +29,19 @@ bool MayBreakAtIdeograph(char16_t before, char16_t after) {
          kNeverEndsLine.find(before) == kNeverEndsLine.npos;
 }
 
+constexpr char16_t kZeroWidthSpace = 0x200B, kEnDash = 0x2013, kEmDash = 0x2014;
+
+bool IsDashOrZeroWidthSpace(char16_t c) {
+  return c == kZeroWidthSpace || c == kEnDash || c == kEmDash;
+}
+
+// Some files have their dashes as fields.
+char16_t DashOf(const TQXTextObj& object) {
+  const auto c = static_cast<char16_t>(object.CParam());
+  return object.ObjType() == qxobjTextObject && IsDashOrZeroWidthSpace(c) && object.NameIs(u"UNICODEC") ? c
+                                                                                                        : 0;
+}
+
 bool IsFootnoteMark(const TQXTextObj* object) {
   return object && object->ObjType() == qxobjFootnote;
 }
@@ -93,8 +106,9 @@ LineBreaker::BreakPoint LineBreaker::FindEnd(int start, LineSpace space, Tabs& t
     // Nothing below concerns the plain letters of a word, as long as they fit.
     for (; pos < lastPlain && !afterIdeograph; x += cells_[pos++].width) {
       const char16_t c = text_[pos];
-      if (c <= u'.' || c >= kFirstIdeographic || c == kSoftHyphen || x + cells_[pos].width > limit ||
-          (words[pos] & (kCharHidden | kCharHyphen)) || (hasObjects && par_.GetObjectIndex(pos) != 0))
+      if (c <= u'.' || c >= kFirstIdeographic || c == kSoftHyphen || IsDashOrZeroWidthSpace(c) ||
+          x + cells_[pos].width > limit || (words[pos] & (kCharHidden | kCharHyphen)) ||
+          (hasObjects && par_.GetObjectIndex(pos) != 0))
         break;
     }
 
@@ -129,13 +143,18 @@ LineBreaker::BreakPoint LineBreaker::FindEnd(int start, LineSpace space, Tabs& t
         const std::optional<int> width = TabWidth(pos, x, space, tabs);
         if (!width) return {pos};
         cells_[pos].width = Short(*width);
+        // Behind a number, a word that is wider than the line has no more room on the next one.
+        if (latest.end > 0 || tabs.toIndent != pos) latest = {pos + 1};
+        continue;
+      }
+      if (c >= u'+' && BreaksAfter(c, pos)) {
         latest = {pos + 1};
         continue;
       }
-      if (c >= u'+' && BreaksAfterPunctuation(pos)) {
-        latest = {pos + 1};
-        continue;
-      }
+    } else if (IsDashOrZeroWidthSpace(c) && BreaksAfter(c, pos)) {
+      if (x + cells_[pos].width > limit && x > space.left) return Wrap(start, pos, latest, space);
+      latest = {pos + 1};
+      continue;
     }
 
     // A width of 1 is that of a combining mark. The last character of a cell may be a little too wide.
@@ -152,6 +171,7 @@ LineBreaker::BreakPoint LineBreaker::FindEnd(int start, LineSpace space, Tabs& t
     if (!object) continue;
     if (object->Has(qxobjForceNewLineAtObj) && !object->Has(qxobjIsOpening)) return {pos + 1};
     if (object->ObjType() == qxobjImage && width > 0) latest = {pos + 1};
+    if (const char16_t dash = DashOf(*object); dash && BreaksAfter(dash, pos)) latest = {pos + 1};
   }
   return {count};
 }
@@ -180,12 +200,14 @@ std::optional<int> LineBreaker::AskForHyphen(int start, int wordStart, int overf
   return std::nullopt;
 }
 
-// After one of + , - . but not within a number or an address, a row of them, or a closing bracket's reach.
-bool LineBreaker::BreaksAfterPunctuation(int pos) const {
-  if (!IsWordDelimiterChar(text_[pos])) return false;
+// After one of + , - . or a dash, but not within a number or an address, a row of them, or a closing
+// bracket's reach.
+bool LineBreaker::BreaksAfter(char16_t c, int pos) const {
+  if (c == kZeroWidthSpace) return true;
+  if (!IsDashOrZeroWidthSpace(c) && !IsWordDelimiterChar(c)) return false;
   if (pos == 1 && text_[0] <= kOpeningObjectChar && cells_[0].width == 0) return false;
   const char16_t next = par_.CharItem(pos + 1);
-  const bool joins = text_[pos] == u'.' || text_[pos] == u',';
+  const bool joins = c == u'.' || c == u',';
   const bool isLetter = (next >= u'a' && next <= u'z') || (next >= u'A' && next <= u'Z') ||
                         (next >= kFirstAccented && next < kFirstIdeographic);
   return std::u16string_view(u")]+-,. ").find(next) == std::u16string_view::npos &&

@@ -46,6 +46,10 @@ class LineBreaker {
     int end = 0;  // 0: none
     enum Kind : uint8_t { Blank, Other, Hyphen } kind = Other;
   };
+  // From the end of the text before a tab to its stop, and from there to the end of the line.
+  struct RoomAtStop {
+    int before = 0, behind = 0;
+  };
   // What the tabs of a line leave for its alignment.
   struct Tabs {
     int last = -1;
@@ -57,14 +61,15 @@ class LineBreaker {
   BreakPoint FindEnd(int start, LineSpace space, Tabs& tabs);
   BreakPoint Wrap(int start, int overflowing, BreakPoint latest, LineSpace space) const;
   std::optional<int> AskForHyphen(int start, int wordStart, int overflowing, LineSpace space) const;
-  bool BreaksAfterPunctuation(int pos) const;
+  bool BreaksAfter(char16_t c, int pos) const;
   int HyphenWidth(int pos) const;
   int WidthOf(int from, int to) const;
 
   // tabs_and_alignment.cpp
   std::optional<int> TabWidth(int pos, int x, LineSpace space, Tabs& tabs);  // nothing: it must start a line
   bool LeadsToIndent(int pos, int x, const TabStopFound& stop) const;
-  int WidthBeforeStop(int from, TTabKind kind, int room, LineSpace space);
+  int WidthBeforeStop(int from, TTabKind kind, RoomAtStop room, LineSpace space);
+  int ShareBeforeStop(int from, TTabKind kind, int room, LineSpace space);
   void StartOnTheRight(int start, int visibleEnd, LineSpace space);
   void Align(const BrokenLine& line, int visibleEnd, LineSpace space, const Tabs& tabs);
   void Justify(int from, int visibleEnd, int free);

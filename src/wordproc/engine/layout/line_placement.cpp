@@ -141,7 +141,7 @@ class LinePlacer {
   bool PushesItselfOff() const {
     for (int pos = 0; pos < count_; ++pos)
       if (const TQXTextObj* object = par_.GetObjectRef(pos);
-          object && pages_.PushesItsParagraphOff(at_.slot.page, *object))
+          object && pages_.wishes.PushesItsParagraphOff(at_.slot.page, *object))
         return true;
     return false;
   }
@@ -160,7 +160,7 @@ class LinePlacer {
   // A page that began within the paragraph is laid out again from its top if it needs room that is taken
   // already. Going back to the start of the paragraph would take ever longer.
   void LeavePage(int page) {
-    if (pageTop_ && pageTop_->attempt.at.slot.page == page && pages_.running.wish.page == page) {
+    if (pageTop_ && pageTop_->attempt.at.slot.page == page && pages_.wishes.Open().page == page) {
       pages_.GrantWish(pageTop_->attempt, at_, area_);
       std::tie(index_, start_, slotOfLine_, spread_) =
           std::tie(pageTop_->index, pageTop_->start, pageTop_->slotOfLine, pageTop_->spread);
@@ -168,7 +168,7 @@ class LinePlacer {
     }
     // Another page is laid out again from an earlier paragraph (page_retries.h), so the rest of this one can
     // wait.
-    if (pages_.running.wish.page == page) at_.stopped = true;
+    if (pages_.wishes.Open().page == page) at_.stopped = true;
     pageTop_ = {pages_.Begin(at_), index_, start_, slotOfLine_, spread_};
   }
 
@@ -198,7 +198,7 @@ class LinePlacer {
       const int needed = Needed(line);
       PageBreakReason reason = PageBreakReason::Full;
       while (needed > 0 && at_.fresh && !pages_.Fits(at_, area_, needed) &&
-             pages_.GiveUpWishedRoom(at_.slot.page)) {
+             pages_.wishes.GiveUpRoom(at_.slot.page)) {
       }
       if (needed == 0 || pages_.Fits(at_, area_, needed) || (at_.fresh && Squeeze(line))) {
         if (!par_.HasObjects() ||

@@ -1,7 +1,6 @@
 #include "wordproc/engine/layout/page_flow.h"
 
 #include <algorithm>
-#include <numeric>
 #include <utility>
 
 #include "platform/runtime/error.h"
@@ -15,10 +14,6 @@ namespace {
 
 constexpr int kMostPagesWithoutRoom = 1000;
 constexpr int kDeepestTableWithRetries = 3;
-constexpr int kMostWishesOfPage = 5;
-constexpr int kMostMovesOfObject = 2;
-constexpr int kMostTriesOfColumns = 4;
-constexpr int kMostPagesAgain = 100;  // and some for each page
 
 }  // namespace
 
@@ -26,6 +21,9 @@ uint64_t HashOfRectangles(const TQXVirtPage& page) {
   uint64_t hash = page.info.defcolmode;
   for (const TQXVirtPagePrintRect& rect : page.FreeRects())
     for (const int value : {rect.x, rect.y, rect.w, rect.maxh, int{rect.columnflags}})
+      hash = MixHash(hash, uint64_t(value));
+  for (const TQXVirtPageImage& image : page.ImagesOfMargins())
+    for (const int value : {image.x, image.y, image.w, image.h, int(image.mode.ToBits())})
       hash = MixHash(hash, uint64_t(value));
   return hash;
 }
@@ -110,7 +108,7 @@ void PageFlow::OpenPage(PageBreakReason reason) {
     page->info.startedBy = reason;
     page->info.startedWithFF = reason == PageBreakReason::HardBreak;
     pages_.push_back(page);
-    PlaceForeseenObjects(index);
+    wishes.PlaceForeseenObjects(index);
     if (page->FreeRectCount() > 0) return PlaceWaitingFootnotes(*page, running.waitingFootnotes);
   }
   ThrowPageTooSmall(settings_);
@@ -119,14 +117,9 @@ void PageFlow::OpenPage(PageBreakReason reason) {
 int PageFlow::Bottom(Slot slot, const Area& area) {
   int bottom = BottomAboveFootnotes(slot, area);
   if (measuring_) return bottom;
-  int kept = 0;
-  if (const auto ofRow = keptRoom_.find(slot.page); ofRow != keptRoom_.end()) kept = ofRow->second;
-  if (const auto wish = granted_.find(slot.page); wish != granted_.end()) {
-    kept = std::max(kept, wish->second.footnoteRoom);
-    for (const ColumnEnd& columns : wish->second.columns)
-      if (columns.height > 0 && slot.rect >= columns.first && slot.rect < columns.first + columns.count - 1)
-        bottom = std::min(bottom, Rect(slot).y + columns.height - area.reserve);
-  }
+  if (const int height = wishes.HeightOfColumn(slot); height != kUnlimited)
+    bottom = std::min(bottom, Rect(slot).y + height - area.reserve);
+  const int kept = wishes.RoomForFootnotes(slot.page);
   if (kept == 0) return bottom;
   const int taken = Page(slot).FootnoteRoom();
   return bottom - std::max(kept - taken, 0) - (taken == 0 ? GapAboveFootnotes(settings_) : 0);
@@ -183,7 +176,7 @@ void PageFlow::TurnPage(Position& at, PageBreakReason reason) {
 void PageFlow::EnterRectangle(Position& at, const Area& area) {
   const TQXVirtPagePrintRect& rect = Rect(at.slot);
   at.y = rect.y;
-  at.fresh = rect.maxh == rect.maxhmax && !keptRoom_.contains(at.slot.page) &&
+  at.fresh = rect.maxh == rect.maxhmax && !wishes.KeepsRoomForRow(at.slot.page) &&
              (settings_.onLabels || rect.y == Page(at).FreeRects()[0].y);
   if (area.table) area.table->ContinueAt(at);
 }
@@ -224,179 +217,8 @@ void PageFlow::NoteTable(TParagraph& table) {
   if (!measuring_) tables_.push_back(&table);
 }
 
-void PageFlow::AskForFootnoteRoom(const Position& at, int height, int atMost) {
-  const TQXVirtPage& page = Page(at);
-  int& asked = askedRoom_[at.slot.page];
-  const int taken = page.FootnoteRoom() + page.RoomForFootnote(0);
-  asked = std::max(asked, std::min(std::max(asked, taken) + height, taken + atMost));
-}
-
-bool PageFlow::KeepAskedRoom() {
-  if (askedRoom_.empty()) return false;
-  bool more = false;
-  for (const auto& [page, room] : std::exchange(askedRoom_, {})) {
-    int& kept = keptRoom_[page];
-    more |= room > kept;
-    kept = std::max(kept, room);
-  }
-  return more;
-}
-
-void PageFlow::ReleaseKeptRoom() {
-  askedRoom_.clear();
-  keptRoom_.clear();
-}
-
 void PageFlow::Revisit(Slot slot) {
   revisits_.push_back({slot.page, Page(slot).Mark()});
-}
-
-bool PageFlow::MayLayOutAgain(int page) const {
-  return CanBreak() && settings_.isBody && !settings_.onLabels && !wishesOver_ &&
-         (running.wish.page < 0 || running.wish.page == page);  // one page after the other
-}
-
-bool PageFlow::MayWish(int page) const {
-  if (!MayLayOutAgain(page)) return false;
-  const auto granted = granted_.find(page);
-  return granted == granted_.end() || granted->second.retries < kMostWishesOfPage;
-}
-
-bool PageFlow::WishForFootnoteRoom(const Position& at, int height, int lineBottom) {
-  const TQXVirtPage& page = Page(at);
-  const TQXVirtPagePrintRect& column = Rect(at.slot);
-  PageWish& wish = running.wish;
-  if (wish.page >= 0 && wish.page != at.slot.page) return false;
-  const int taken = page.FootnoteRoom() + page.RoomForFootnote(0);
-  const int room = std::max(wish.footnoteRoom, taken) + height;
-  // The lines above it, as if they stood in one column.
-  const int64_t above =
-      int64_t{column.isColumn - 1} * (page.LastPrintedYPos() - column.y) + lineBottom - column.y;
-  if (above > int64_t{page.ColumnCount()} * (column.maxhmax - room - GapAboveFootnotes(settings_)))
-    return false;
-  wish.page = at.slot.page;
-  wish.footnoteRoom = room;
-  return true;
-}
-
-void PageFlow::WishForEvenColumns(const Position& at) {
-  if (Page(at).ColumnCount() < 2 || !MayLayOutAgain(at.slot.page)) return;
-  const std::vector<int> heights = Page(at).HeightsOfFixedColumns();
-  if (heights.empty()) return;
-  const int count = static_cast<int>(heights.size()), line = settings_.yResolution / 6;
-  ColumnEnd wanted{.first = Page(at).FirstColumn(), .count = count};
-  if (const auto granted = granted_.find(at.slot.page); granted != granted_.end())
-    for (const ColumnEnd& known : granted->second.columns)
-      if (known.first == wanted.first) wanted = known;
-  if (wanted.tries == kMostTriesOfColumns) return;
-
-  if (wanted.tries == 0) {
-    const int average = std::accumulate(heights.begin(), heights.end(), 0) / count;
-    if (std::ranges::max(heights) - average <= 2 * line) return;
-    wanted.height = average + line / 2;
-  } else {
-    if (heights.back() - wanted.height <= line) return;
-    wanted.height += std::max((heights.back() - wanted.height) / count, line);
-  }
-  ++wanted.tries;
-  running.wish.page = at.slot.page;
-  running.wish.columns = wanted;
-}
-
-void PageFlow::WishForObject(const Position& at, const TQXVirtPageImage& image) {
-  PageWish& wish = running.wish;
-  if (wish.page >= 0 && wish.page != at.slot.page) return;
-  FloatingBox box{image.textobj, {image.x, image.y, image.x + image.w, image.y + image.h}, image.mode};
-  if (const auto granted = granted_.find(at.slot.page); granted != granted_.end()) {
-    const std::vector<FloatingBox>& objects = granted->second.objects;
-    if (std::ranges::count(granted->second.refused, image.textobj) > 0) return;
-    const auto known = std::ranges::find(objects, image.textobj, &FloatingBox::object);
-    if (known != objects.end()) box.moves = known->moves + 1;
-    if (box.moves > kMostMovesOfObject) return;
-  }
-  wish.page = at.slot.page;
-  wish.objects.push_back(box);
-}
-
-void PageFlow::GrantWish(const Attempt& attempt, Position& at, const Area& area) {
-  const PageWish wish = std::exchange(running.wish, {});
-  GrantedWish& granted = granted_[wish.page];
-  if (wish.columns.tries > 0) {
-    std::erase_if(granted.columns, [&](const ColumnEnd& end) { return end.first == wish.columns.first; });
-    granted.columns.push_back(wish.columns);
-  }
-  const bool isNew = wish.footnoteRoom > granted.footnoteRoom || !wish.objects.empty() || wish.misplaced;
-  // What has been laid out relies on the wish, so the page is done again also where it has no more.
-  if (!isNew && wish.columns.tries == 0) granted.retries = kMostWishesOfPage;
-  if (isNew) {
-    ++granted.retries;
-    granted.columns.clear();  // they were as high as the page had them before
-  }
-  pagesAgain_ += static_cast<int>(pages_.size()) - attempt.at.slot.page;
-  wishesOver_ |= pagesAgain_ > kMostPagesAgain + 8 * std::ssize(pages_);
-  granted.footnoteRoom = std::max(granted.footnoteRoom, wish.footnoteRoom);
-  for (const FloatingBox& box : wish.objects) {
-    const auto known = std::ranges::find(granted.objects, box.object, &FloatingBox::object);
-    if (known == granted.objects.end())
-      granted.objects.push_back(box);
-    else
-      *known = box;
-  }
-  if (wish.misplaced) {
-    std::erase_if(granted.objects, [&](const FloatingBox& box) { return box.object == wish.misplaced; });
-    granted.refused.push_back(wish.misplaced);
-  }
-  granted_.erase(granted_.upper_bound(wish.page), granted_.end());
-
-  TakeBack(attempt, at, area);
-  running.wish = {};
-  PlaceForeseenObjects(at.slot.page);
-}
-
-void PageFlow::RefuseWish() {
-  granted_[std::exchange(running.wish, {}).page].retries = kMostWishesOfPage;
-}
-
-bool PageFlow::GiveUpWishedRoom(int page) {
-  const auto granted = granted_.find(page);
-  if (granted == granted_.end()) return false;
-  bool hadEnds = false;
-  for (ColumnEnd& columns : granted->second.columns) {
-    hadEnds |= columns.height > 0;
-    columns = {.first = columns.first, .tries = kMostTriesOfColumns};
-  }
-  if (hadEnds) return true;
-  if (granted->second.footnoteRoom == 0) return false;
-  granted->second.footnoteRoom = 0;
-  granted->second.retries = kMostWishesOfPage;
-  return true;
-}
-
-void PageFlow::PlaceForeseenObjects(int page) {
-  const auto granted = granted_.find(page);
-  if (granted == granted_.end()) return;
-  for (const FloatingBox& foreseen : granted->second.objects) {
-    TQXVirtPage& onPage = *pages_[page];
-    const TQXRect& box = foreseen.box;
-    if (!onPage.MoveImage(foreseen.object, box.left, box.top, box.Width(), box.Height()))
-      onPage.AddImage(*foreseen.object, box, foreseen.mode);
-  }
-}
-
-bool PageFlow::PushesItsParagraphOff(int page, const TQXTextObj& object) const {
-  const auto granted = granted_.find(page);
-  return !measuring_ && granted != granted_.end() && std::ranges::count(granted->second.refused, &object) > 0;
-}
-
-TQXVirtPageImage* PageFlow::ForeseenObject(const Position& at, const TQXTextObj& object) {
-  if (measuring_) return nullptr;
-  for (const auto& [page, granted] : granted_) {
-    if (std::ranges::find(granted.objects, &object, &FloatingBox::object) == granted.objects.end()) continue;
-    if (page == at.slot.page) return Page(at).FindImage(&object);
-    if (!wishesOver_ && (running.wish.page < 0 || running.wish.page > page))
-      running.wish = {.page = page, .misplaced = &object};
-  }
-  return nullptr;
 }
 
 Attempt PageFlow::Begin(const Position& at) {
@@ -404,6 +226,7 @@ Attempt PageFlow::Begin(const Position& at) {
           .running = running,
           .page = Page(at).Mark(),
           .columns = Page(at).MarkColumns(),
+          .wish = wishes.Open(),
           .pageCount = static_cast<int>(pages_.size()),
           .revisits = revisits_.size(),
           .bookmarks = bookmarks_.size(),
@@ -424,10 +247,18 @@ void PageFlow::TakeBack(const Attempt& attempt, Position& at, const Area& area) 
     last.lineflags &= ~lineflag::LastOnPage;
   }
   running = attempt.running;
+  wishes.TakeBackTo(attempt.wish);
   bookmarks_.resize(attempt.bookmarks);
   tables_.resize(attempt.tables);
   settings_.document.SetNewSectionIDInReformat(attempt.sectionID);
   if (area.table) area.table->DropPiecesFrom(running.tablePieces);
+}
+
+void PageFlow::GrantWish(const Attempt& attempt, Position& at, const Area& area) {
+  wishes.Grant(PageCount() - attempt.at.slot.page);
+  TakeBack(attempt, at, area);
+  wishes.TakeBackTo({});
+  wishes.PlaceForeseenObjects(at.slot.page);
 }
 
 Measurement PageFlow::Measure(const Position& at, const std::function<void(Position&)>& layOut) {

@@ -4,7 +4,6 @@
 
 #include <deque>
 #include <functional>
-#include <map>
 #include <memory>
 #include <vector>
 
@@ -13,6 +12,7 @@
 #include "wordproc/core/pages/page.h"
 #include "wordproc/core/properties/special_text.h"
 #include "wordproc/engine/layout/flow.h"
+#include "wordproc/engine/layout/page_wishes.h"
 #include "wordproc/engine/layout/settings.h"
 
 namespace vexa::layout {
@@ -22,31 +22,6 @@ struct WaitingFootnote {
   TQXRTFDataBlock* text = nullptr;
   TQXTextObj* mark = nullptr;
   int part = 0;  // the page of its block that comes next
-};
-
-// A floating object, as it was placed.
-struct FloatingBox {
-  TQXTextObj* object = nullptr;
-  TQXRect box;
-  TQXVirtPageImageMode mode;
-  int moves = 0;  // with its paragraph, since it was first foreseen
-};
-
-// Columns whose lines cannot be moved are balanced by ending all but the last of them earlier.
-struct ColumnEnd {
-  int first = 0;  // their first rectangle
-  int count = 0;
-  int height = 0;
-  int tries = 0;
-};
-
-// What a page cannot give any more, since it is filled already (page_retries.h).
-struct PageWish {
-  int page = -1;  // the first that has one; -1 for none
-  ColumnEnd columns;
-  int footnoteRoom = 0;
-  std::vector<FloatingBox> objects;
-  const TQXTextObj* misplaced = nullptr;  // was foreseen there, but its paragraph has moved to another page
 };
 
 // What goes on in the order of the text, through all cells.
@@ -60,7 +35,6 @@ struct RunningState : TextState {
   std::vector<WaitingFootnote> waitingFootnotes;
   int restartPage = 0;  // from which the pages of lines and bookmarks count
   int tablePieces = 0;  // numbers them as they are made
-  PageWish wish;
 };
 
 // How a page began. Footnotes and further sets of columns change its rectangles afterwards.
@@ -77,6 +51,7 @@ struct Attempt {
   RunningState running;
   PageMark page;
   ColumnMark columns;
+  PageWish wish;
   int pageCount = 0;
   size_t revisits = 0;
   size_t bookmarks = 0;
@@ -92,9 +67,12 @@ struct Measurement {
 
 class PageFlow {
  public:
-  explicit PageFlow(const Settings& settings) : settings_(settings) {}
+  explicit PageFlow(const Settings& settings) : wishes(settings, *this), settings_(settings) {}
+  PageFlow(const PageFlow&) = delete;
+  PageFlow& operator=(const PageFlow&) = delete;
 
   RunningState running;
+  PageWishes wishes;
 
   Position Start();
   // Adds pages for footnotes that still wait, and hands the bookmarks and tables to block and document.
@@ -110,6 +88,7 @@ class PageFlow {
   // The pages of the block that the run has written to.
   int FirstPage() const { return firstPage_; }
   int FurthestPage() const { return furthestPage_; }
+  int PageCount() const { return static_cast<int>(pages_.size()); }
   std::deque<PageOpening> TakeOpenings() { return std::move(openings_); }  // by page
 
   TQXVirtPage& Page(const Position& at) { return Page(at.slot); }
@@ -146,31 +125,11 @@ class PageFlow {
   void NoteBookmark(const TQXTextObj& bookmark, const Position& at);
   void NoteTable(TParagraph& table);
 
-  // The cells of a row fill their pages one after the other, so a footnote can find its room taken by an
-  // earlier cell. It asks for the room, and the row is laid out again with that much kept free.
-  void AskForFootnoteRoom(const Position& at, int height, int atMost);
-  bool KeepAskedRoom();  // returns whether any was asked for since the last call
-  void ReleaseKeptRoom();
-
-  // A page that has more than one column asks for the room of a footnote as a whole. The line with the mark
-  // must then still be on it, or nothing is asked for.
-  bool MayWish(int page) const;
-  bool WishForFootnoteRoom(const Position& at, int height, int lineBottom);
-  void WishForEvenColumns(const Position& at);  // at the end of a set
-  void WishForObject(const Position& at, const TQXVirtPageImage& image);
-  // Goes back to an attempt from which the page can be laid out again, and keeps the room from now on.
-  void GrantWish(const Attempt& attempt, Position& at, const Area& area);
-  void RefuseWish();
-  // For a line that even an empty page cannot hold beside that room. Returns whether there was any.
-  bool GiveUpWishedRoom(int page);
-  void PlaceForeseenObjects(int page);
-  // Whether the text of the page has no place for its paragraph any more once it goes round the object.
-  bool PushesItsParagraphOff(int page, const TQXTextObj& object) const;
-  TQXVirtPageImage* ForeseenObject(const Position& at, const TQXTextObj& object);  // or null
-
   Attempt Begin(const Position& at);
   void Revisit(Slot slot);  // before adding to a page that the flow has left
   void TakeBack(const Attempt& attempt, Position& at, const Area& area);
+  // Does so for the open wish, whose room is kept from now on.
+  void GrantWish(const Attempt& attempt, Position& at, const Area& area);
 
   bool Measuring() const { return measuring_; }
   // Lets layOut fill an empty rectangle like the current one, and puts the running state back.
@@ -186,15 +145,6 @@ class PageFlow {
     int page;
   };
 
-  struct GrantedWish {
-    int footnoteRoom = 0;
-    std::vector<FloatingBox> objects;
-    std::vector<const TQXTextObj*> refused;
-    std::vector<ColumnEnd> columns;
-    int retries = 0;
-  };
-
-  bool MayLayOutAgain(int page) const;
   TQXVirtPage& EmptyPage(int index);
   void OpenPage(PageBreakReason reason);
   void TurnPage(Position& at, PageBreakReason reason);
@@ -208,11 +158,6 @@ class PageFlow {
   std::vector<TParagraph*> tables_;
   TQXVirtPage scratch_{nullptr};
   bool measuring_ = false;
-  std::map<int, int> askedRoom_, keptRoom_;  // for all the footnotes of a page, by its index
-  std::map<int, GrantedWish> granted_;
-  int pagesAgain_ = 0;  // laid out once more for a wish
-  bool wishesOver_ = false;
-
   bool resumed_ = false;
   bool bookmarksMoved_ = false;
   bool sparing_ = false;

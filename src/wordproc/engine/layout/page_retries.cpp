@@ -12,17 +12,17 @@ constexpr size_t kMostStarts = 4;
 
 bool PageRetries::MustGoBack(const TParagraph* next, const Position& at) const {
   PageFlow& pages = run_.pages;
-  const PageWish& wish = pages.running.wish;
+  const PageWish& wish = pages.wishes.Open();
   const int columns = pages.Page(at).ColumnCount();
   if (starts_.empty() || (wish.page < 0 && columns < 2)) return false;
   const bool ends = !next || at.stopped || StartsPageOrColumns(run_.settings, *next, columns);
-  if (ends && wish.page < 0 && !at.stopped) pages.WishForEvenColumns(at);
+  if (ends && wish.page < 0 && !at.stopped) pages.wishes.WishForEvenColumns(at);
   return wish.page >= 0 && (ends || at.slot.page != wish.page);
 }
 
 TParagraph* PageRetries::GoBack(const TParagraph* next, Position& at, const Area& area, bool& inChain) {
   PageFlow& pages = run_.pages;
-  const PageWish& wish = pages.running.wish;
+  const PageWish& wish = pages.wishes.Open();
   const int page = wish.page;
   // An object can reach into an earlier set of columns.
   const auto isBelowObject = [&](const Start& start) {
@@ -36,14 +36,14 @@ TParagraph* PageRetries::GoBack(const TParagraph* next, Position& at, const Area
   Start& start = starts_.back().page < page ? latest_ : starts_.back();
   const bool holds = start.attempt.at.slot.page <= page;
   if (!holds && !at.stopped) {
-    pages.RefuseWish();
+    pages.wishes.Refuse();
     return nullptr;
   }
   if (holds) {
     pages.GrantWish(start.attempt, at, area);
     if (&start != &latest_) latest_ = start;
   } else {
-    pages.RefuseWish();
+    pages.wishes.Refuse();
     pages.TakeBack(latest_.attempt, at, area);  // it stopped for the wish
   }
   if (latest_.progress) run_.checkpoints->GoBackTo(*latest_.progress, next);

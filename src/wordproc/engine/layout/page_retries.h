@@ -1,8 +1,5 @@
-// Lays a page out again when something on it needs room that is taken already: a footnote whose mark stands
-// in a later column while the first one has filled the page, or a floating object that reaches above its own
-// paragraph. The flow notes what is missing as it goes. When it leaves the page, the page is taken back to
-// its start, or that of its last set of columns, and laid out with the room kept free. Columns whose lines
-// stand beside floating objects are balanced in the same way: all but the last end earlier then.
+// Lays a page out again that has an open wish (page_wishes.h). When the flow leaves it, the page is taken
+// back to its start, or that of its last set of columns, and laid out with the room kept free.
 //
 // The rows of a table, whose cells lie side by side like columns, do the same by themselves (table_rows.cpp).
 #pragma once

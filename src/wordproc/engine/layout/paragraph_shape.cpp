@@ -77,11 +77,12 @@ Box BoxOf(const TParagraph* par) {
   return {BorderFlagsOf(*par) & kOuterBorderFlags, colours.foreground, colours.background};
 }
 
-// In a web page each block has a border of its own.
-bool HaveSameBox(const TParagraph* upper, const TParagraph* lower) {
-  if (!upper || !lower || (BorderFlagsOf(*upper) & kLastOfBorderRun)) return false;
+// A ground that both have covers also the space between them, unless each stands in a frame of its own.
+bool HaveSameGround(const TParagraph* upper, const TParagraph* lower) {
   const Box box = BoxOf(upper);
-  return box == BoxOf(lower) && (box.borders == 0 || !HasOwnFrame(*upper));
+  if (box != BoxOf(lower) || (box.foreground == 0 && box.background == 0)) return false;
+  return box.borders == 0 || ((box.borders & (kLeftBorderFlag | kRightBorderFlag)) == 0 &&
+                              !HasOwnFrame(*upper) && (BorderFlagsOf(*upper) & kLastOfBorderRun) == 0);
 }
 
 // Indents that fill a narrow cell would push the text into the next one. It keeps the room of a few letters.
@@ -94,12 +95,11 @@ void LeaveRoomForText(IndentsInPixels& indents, int width, int fontHeight) {
 }
 
 void ReadBox(const TParagraph& par, ParagraphShape& shape) {
-  if (shape.spacing.spaceBefore == 0 && shape.spacing.spaceAfter == 0 && shape.paddingTop == 0) return;
+  const FrameRun frame = par.layout.frame;
+  if (frame.beganBefore) shape.paddingTop = 0;
   if (BoxOf(&par) == Box{}) return;
-  const bool continues = HaveSameBox(par.PrevPar(), &par);
-  shape.spaceBeforeIsOutside = !continues;
-  shape.spaceAfterIsOutside = !HaveSameBox(&par, par.NextPar());
-  if (continues && ShareBox(par.PrevPar(), &par)) shape.paddingTop = 0;
+  shape.spaceBeforeIsOutside = !frame.beganBefore && !HaveSameGround(par.PrevPar(), &par);
+  shape.spaceAfterIsOutside = !frame.goesOn && !HaveSameGround(&par, par.NextPar());
 }
 
 }  // namespace

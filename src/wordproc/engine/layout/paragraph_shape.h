@@ -42,7 +42,7 @@ struct ParagraphShape {
   int paddingTop = 0;
   int paddingBottom = 0;
   ParagraphSpacing spacing;
-  // Shading and borders cover the space between two paragraphs only where both have the same.
+  // Shading and borders cover the space between two paragraphs where they are the same, or one frame.
   bool spaceBeforeIsOutside = false;
   bool spaceAfterIsOutside = false;
 

@@ -31,7 +31,7 @@ Slot TableLayout::LayOutRow(TParagraph& row, Position& at, bool keepTogether) {
   if (moves && !top.fresh && pages_.CanRetry(top, rows_)) {
     pages_.TakeBack(attempt, at, rows_);
     cells_ = mergedFromAbove;
-    if (!outer_.table) pages_.ReleaseKeptRoom();
+    if (!outer_.table) pages_.wishes.ReleaseRow();
     TParagraph* next = &row;
     // One that is higher than a page gains nothing by moving.
     if (!startsHere || !MeasureRows(at, [&] { return std::exchange(next, nullptr); }).tooHigh) {
@@ -44,7 +44,7 @@ Slot TableLayout::LayOutRow(TParagraph& row, Position& at, bool keepTogether) {
 
   ClosePiecesBefore(pieces_.size() - 1, !IsFooter(row));
   CloseCells(at, false);
-  if (!outer_.table && !pages_.Measuring()) pages_.ReleaseKeptRoom();
+  if (!outer_.table && !pages_.Measuring()) pages_.wishes.ReleaseRow();
   row.layout.pageNr = pages_.PageNumber(top);
   row.layout.lastPageNr = pages_.PageNumber(at);
   if (settings_.Has(qxTableRowIndicator) && !pages_.Measuring()) AddRowIndicator(row, top);
@@ -67,7 +67,7 @@ bool TableLayout::FillRowAboveFootnotes(TParagraph& row, const RowLimits& limits
   const std::vector<OpenCell> mergedFromAbove = cells_;
   for (int retries = 0;; ++retries) {
     const bool startsHere = FillRow(row, limits, at);
-    if (retries == kMostRetries || !pages_.KeepAskedRoom()) return startsHere;
+    if (retries == kMostRetries || !pages_.wishes.KeepWhatWasAsked()) return startsHere;
     pages_.TakeBack(attempt, at, rows_);
     cells_ = mergedFromAbove;
   }
@@ -137,7 +137,7 @@ void TableLayout::NoteRowStart(TParagraph& row, const Position& at) {
 }
 
 TParagraph* TableLayout::GrantWishInTable(Position& at) {
-  const int page = pages_.running.wish.page;
+  const int page = pages_.wishes.Open().page;
   if (page < 0 || page == at.slot.page || outer_.table) return nullptr;
   const int latestPage = latestRow_.row ? latestRow_.attempt.at.slot.page : page;
   const bool beganInLatest = page > latestPage;

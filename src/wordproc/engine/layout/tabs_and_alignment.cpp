@@ -27,7 +27,7 @@ std::optional<int> LineBreaker::TabWidth(int pos, int x, LineSpace space, Tabs& 
   const int room = std::min(origin + settings_.X(stop.position), lastX) - x;
   if (stop.kind == tkLeft) return room;
   tabs.lastAligns = true;
-  return room - WidthBeforeStop(pos + 1, stop.kind, room, space);
+  return room - WidthBeforeStop(pos + 1, stop.kind, {room, lastX - x - room}, space);
 }
 
 // A hanging indent acts as a stop. An aligning stop behind it goes first, unless another tab is left for
@@ -39,9 +39,25 @@ bool LineBreaker::LeadsToIndent(int pos, int x, const TabStopFound& stop) const 
   return stop.kind == tkLeft || text_.find(u'\t', pos + 1) != text_.npos;
 }
 
-// How much of the text behind a tab goes left of its stop: all of it, half, or what precedes the decimal
-// sign. Of a text that is too long for that, as many whole words as fit.
-int LineBreaker::WidthBeforeStop(int from, TTabKind kind, int room, LineSpace space) {
+// How much of the text behind a tab goes left of its stop: its share, and what finds no room right of it, as
+// long as the line can hold all of the text.
+int LineBreaker::WidthBeforeStop(int from, TTabKind kind, RoomAtStop room, LineSpace space) {
+  const int share = ShareBeforeStop(from, kind, room.before, space);
+  int width = 0, shown = 0;
+  for (int pos = from; pos < static_cast<int>(text_.size()) && text_[pos] != u'\t' && text_[pos] != u'\n';
+       ++pos) {
+    if (TQXTextObj* object = par_.GetObjectRef(pos)) sizeObject_(pos, *object, space.left, space);
+    width += cells_[pos].width;
+    if (text_[pos] == u' ') continue;
+    shown = width;
+    if (shown > room.before + room.behind) return share;
+  }
+  return std::max(share, shown - room.behind);
+}
+
+// All of it, half, or what precedes the decimal sign. Of a text that is too long for that, as many whole
+// words as fit.
+int LineBreaker::ShareBeforeStop(int from, TTabKind kind, int room, LineSpace space) {
   const int share = kind == tkCenter ? 2 : 1;
   int width = 0;
   std::optional<int> atLastBlank;
@@ -65,7 +81,8 @@ int LineBreaker::LeftForDecimalStop(LineSpace space) {
   if (stop.kind != tkDecimal) return space.left;
   const int room =
       std::min(shape_.tabOrigin + settings_.X(stop.position), space.right - kLeastRoom) - space.left;
-  return space.left + std::max(room - WidthBeforeStop(0, tkDecimal, room, space), 0);
+  const RoomAtStop atStop{room, space.right - kLeastRoom - space.left - room};
+  return space.left + std::max(room - WidthBeforeStop(0, tkDecimal, atStop, space), 0);
 }
 
 void LineBreaker::Align(const BrokenLine& line, int visibleEnd, LineSpace space, const Tabs& tabs) {

@@ -15,7 +15,6 @@ static_assert(kOutlineSize == kFinePixel, "an advance at the outline size times 
 constexpr int64_t kWidestCharacter = 0xFFFF * kFinePixel;
 constexpr size_t kMostMeasuredFonts = 4096;
 constexpr char kMeasuredFontsKey = 0;  // its address is the key
-constexpr char32_t kThaiSaraAm = 0x0E33;
 
 // Vowels and tones that stand above or below their consonant.
 constexpr bool IsThaiMark(char32_t c) {
@@ -69,8 +68,7 @@ int32_t TQXFontCacheObject::Fine(int64_t outlineUnits) const {
 int32_t TQXFontCacheObject::OtherWidth(char32_t character) {
   const auto found = others_.find(character);
   if (found != others_.end()) return found->second;
-  int32_t width = IsThaiMark(character) ? 0 : Fine(OutlineAdvance(outlines_, character));
-  if (character == kThaiSaraAm) width /= 2;
+  const int32_t width = IsThaiMark(character) ? 0 : Fine(OutlineAdvance(outlines_, character));
   return others_.emplace(character, width).first->second;
 }
 

@@ -181,7 +181,8 @@ class ObjectMeasurer {
     if (!field.font.empty()) font.SetName(engine_.MapFontName(field.font));
     isSymbolText_ = TQXRTFProps::IsSymbolFontName(font.Name());
     font.SetCharset(isSymbolText_ ? kSymbolFontCharset : kDefaultFontCharset);
-    if (field.size > 0) font.SetHeight(-Round(field.size * engine_.CurrentResizing() * yRes_ / 72));
+    hasOwnSize_ = field.size > 0;
+    if (hasOwnSize_) font.SetHeight(-Round(field.size * engine_.CurrentResizing() * yRes_ / 72));
   }
 
   void ShowReference() {
@@ -303,6 +304,7 @@ class ObjectMeasurer {
       const TQXSize extent = canvas ? canvas->TextExtent(result_.text) : TQXSize{0, kHeightWithoutCanvas};
       if (!result_.lockWidth && result_.w == 0 && !hidden_) result_.w = extent.cx;
       if (result_.h == 0 && !heightFixed_ && !hidden_) result_.h = extent.cy;
+      if (canvas && hasOwnSize_) result_.ascent = canvas->Context().FontMetrics().tmAscent;
     }
     if (!result_.lockWidth && !hidden_) result_.w = std::max(result_.w, minimumWidth_);
     StoreMeasuredSize(*object_, TwipsAcross(result_.w), MulDiv(result_.h, kTwipsPerInch, yRes_));
@@ -366,6 +368,7 @@ class ObjectMeasurer {
   bool isSymbolText_ = false;
   bool labelAsksForText_ = false;
   bool heightFixed_ = false;
+  bool hasOwnSize_ = false;
 };
 
 void TQXRTFEnginePaint::MeasureObject(const MeasureObjectQuery& query, MeasuredObject& result) {

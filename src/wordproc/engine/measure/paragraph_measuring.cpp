@@ -14,6 +14,7 @@
 #include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/paragraph/span_walk.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/core/textobjects/object.h"
 #include "wordproc/engine/base/cell_lines.h"
 #include "wordproc/engine/base/custom_syntax.h"
@@ -378,7 +379,8 @@ class ParagraphMeasurer {
   void MeasureObjectAt(int pos, TQXTextObj& object) {
     const bool opening = object.Has(qxobjIsOpening);
     const bool styled = !par_.Has(paprIgnoreSPANStyles) && !document_.Has(qxDontUseSPANStyles);
-    if (answered_ && object.Has(qxobjIsClosing) && object.Tag() == answered_->Tag()) answered_ = nullptr;
+    const bool endsAnswer = answered_ && object.Has(qxobjIsClosing) && object.Tag() == answered_->Tag();
+    if (endsAnswer) answered_ = nullptr;
     object.UpdateSpecialTextFlags(open_, false, true);
     if (styled && !opening) stack_.Handle(&object);
 
@@ -398,7 +400,7 @@ class ParagraphMeasurer {
     const auto fitting = [](int pixels, int inch) {
       return pixels < 0 || pixels > kLargestCell ? inch : pixels;
     };
-    const int width = request.isHidden ? 0 : fitting(size.cx, engine_.CurrentXPixelsPerInch());
+    const int width = request.isHidden || endsAnswer ? 0 : fitting(size.cx, engine_.CurrentXPixelsPerInch());
     TQXCharPos& place = Cells()[pos];
     place.width = ToCell(width);
     place.height = ToCell(fitting(size.cy, engine_.CurrentYPixelsPerInch()));
@@ -432,7 +434,9 @@ class ParagraphMeasurer {
                           result);
     const bool isMark =
         TQXTextObjTypes{qxobjMergeField, qxobjBookmark, qxobjTextProtection, qxobjSPANStyle}.Has(type);
-    if (type == qxobjCustom && object.Has(qxobjIsOpening) && !result.text.empty()) answered_ = &object;
+    const bool isAroundResult =
+        type == qxobjCustom && object.Has(qxobjIsOpening) && object.CParam() == kFieldAroundResult;
+    if (isAroundResult && !result.text.empty()) answered_ = &object;
     return {result.w, isMark ? std::max(result.h, fontHeight) : result.h};
   }
 

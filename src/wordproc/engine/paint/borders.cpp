@@ -131,15 +131,24 @@ const TParagraph& TakeLineOfLowest(const TParagraph& cell, TBorder& border, bool
   return lowest && TakeLine(border, BLBottom, *lowest, BLBottom) ? *lowest : cell;
 }
 
+// Whether the line and the next one stand below each other. Where a page or column ends between two
+// paragraphs, their frame is closed.
+bool FollowsOn(const TQXVirtPage& page, int index) {
+  const std::span<const TQXVirtPageImageLineRef> lines = page.Lines();
+  return index >= 0 && index + 1 < std::ssize(lines) && lines[index].y <= lines[index + 1].y;
+}
+
 }  // namespace
 
-void DrawParagraphBorders(TQXPagePaintState& state, const Layer& layer, const PageLine& line) {
+void DrawParagraphBorders(TQXPagePaintState& state, const Layer& layer, const PageLine& line, int lineIndex) {
   TBorder border;
   if (state.Has(qxpNoParLines) || !line.par->AGetBorder(border) ||
       !border.LineType.HasAny({BlLeft, BlTop, BlRight, BLBottom}) || line.par->Hidden())
     return;
-  if (line.lineNr > 0 || ShareBox(line.par->PrevPar(), line.par)) border.LineType.Remove(BlTop);
-  if (line.lineNr < line.par->LastLine() || ShareBox(line.par, line.par->NextPar()))
+  const FrameRun frame = line.par->layout.frame;
+  if (line.lineNr > 0 || (frame.beganBefore && FollowsOn(layer.page, lineIndex - 1)))
+    border.LineType.Remove(BlTop);
+  if (line.lineNr < line.par->LastLine() || (frame.goesOn && FollowsOn(layer.page, lineIndex)))
     border.LineType.Remove(BLBottom);
   ForEachBorder(state, layer, line, border, false, {line.x, line.y, line.x + line.w, line.Bottom()},
                 [&](const CellBorders::Side& side) { DrawSide(state, side); });

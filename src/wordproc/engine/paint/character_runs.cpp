@@ -9,6 +9,7 @@
 #include "platform/runtime/restored.h"
 #include "wordproc/core/basics/characters.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/engine/base/custom_syntax.h"
 #include "wordproc/engine/base/open_kinds.h"
 #include "wordproc/engine/paint/line_painter.h"
@@ -27,6 +28,17 @@ std::optional<const TQXTextObj*> LastLinkObject(const TParagraph& par, int from,
         object && object->ObjType() == qxobjHyperlink && (object->IsStartTag() || object->IsEndTag()))
       return object->IsStartTag() ? object : nullptr;
   return std::nullopt;
+}
+
+// Some readers make fields of dashes and emoji. Between letters they count as the characters that they show.
+char32_t CharacterOfField(const TQXTextObj& object, char32_t usual) {
+  constexpr int kFirstSymbol = 0x2000;  // below it stand the codes of symbol fonts
+  if (object.ObjType() != qxobjTextObject) return usual;
+  if (object.NameIs(u"UNICODEC")) return static_cast<char16_t>(object.CParam());
+  if (!object.NameIs(u"SYMBOL")) return usual;
+  const std::u16string source = object.Source();
+  const int code = StrToIntDef(source.substr(source.rfind(u' ') + 1), 0);
+  return code >= kFirstSymbol ? static_cast<char32_t>(code) : usual;
 }
 
 }  // namespace
@@ -52,7 +64,10 @@ void LinePainter::PlaceCharacters() {
 // The formatter has counted in the order of the text; the same room is now shared out in that in which it is
 // seen.
 void LinePainter::PlaceBothDirections() {
-  const Characters characters(par_->CharItem().substr(first_, cells_.size()));
+  Characters characters(par_->CharItem().substr(first_, cells_.size()));
+  for (size_t i = 0; par_->HasObjects() && i < characters.text.size(); ++i)
+    if (const TQXTextObj* object = par_->GetObjectRef(first_ + static_cast<int>(characters.units[i])))
+      characters.text[i] = CharacterOfField(*object, characters.text[i]);
   const BidiLevels bidi(characters.text, RightToLeft());
   for (size_t i = 0; i < bidi.levels.size(); ++i)
     for (uint32_t unit = characters.units[i]; unit < characters.units[i + 1]; ++unit)
@@ -157,9 +172,13 @@ void LinePainter::CollectRuns() {
     Run& run = StartRun(pos, unseen ? nullptr : &canvas_);
     run.unseen = unseen;
     if (!unseen) MeasureObject(run);
-    if (answered && object->Has(qxobjIsClosing) && object->Tag() == answered->Tag()) answered = nullptr;
-    if (object->ObjType() == qxobjCustom && opening && !unseen && !objects_.back().measured.text.empty())
-      answered = object;
+    if (answered && object->Has(qxobjIsClosing) && object->Tag() == answered->Tag()) {
+      if (!unseen) objects_.back().measured.text.clear();
+      answered = nullptr;
+    }
+    const bool isAroundResult =
+        object->ObjType() == qxobjCustom && opening && object->CParam() == kFieldAroundResult;
+    if (isAroundResult && !unseen && !objects_.back().measured.text.empty()) answered = object;
     object->UpdateSpecialTextFlags(openKinds_);
     if (followsSpans && opening) spans_.Handle(object);
     run.link = link;

@@ -50,12 +50,11 @@ bool LinePainter::InvertsSelection() const {
 
 void LinePainter::PaintBand() {
   borderLine_ = line_;
-  const TParagraph* before = std::exchange(state_.borderIndentsOf, par_);
-  if (before != par_ && !(before && par_->SharesBorderIndentsWith(*before)))
-    state_.borderIndents = IsWebBlockInCell(*par_) ? EdgesInCell(*par_) : par_->CalcBorderLeftRightIndent();
-  if (const std::optional<BorderIndents> indents = state_.borderIndents) {
-    const int left = state_.TwipsToX(indents->left);
-    const int right = par_->Has(qxstBordersIncludeIndentRight) ? 0 : state_.TwipsToX(indents->right);
+  const std::optional<BorderIndents> frame =
+      IsWebBlockInCell(*par_) ? EdgesInCell(*par_) : par_->CalcBorderLeftRightIndent();
+  if (frame) {
+    const int left = state_.TwipsToX(frame->left);
+    const int right = par_->Has(qxstBordersIncludeIndentRight) ? 0 : state_.TwipsToX(frame->right);
     borderLine_.x += RightToLeft() ? right : left;
     borderLine_.w = std::max(0, line_.w - left - right);
   }
@@ -66,30 +65,34 @@ void LinePainter::PaintBand() {
                 engine_.colors.paperColor);
 
   ground_ = layer_->ground;
-  highlighted_ = false;
+  highlighted_ = lacksGround_ = false;
   if (const Colour highlight = state_.Has(qxpShowSelection) ? HighlightOfBand() : kNoColour;
       highlight != kNoColour) {
     highlighted_ = true;
     if (!InvertsSelection() || !par_->Has(paprIsSelected)) return state_.Fill(band, ground_ = highlight);
   }
-  if (state_.hookHandlesBackgrounds || state_.Has(qxpNoParShading)) return;
+  if (state_.hookHandlesBackgrounds) return;
   const Colour shading = ShadingOf(*par_);
+  lacksGround_ = state_.Has(qxpNoParShading) && shading != kNoColour;
+  if (state_.Has(qxpNoParShading)) return;
   if (shading == kNoColour || band.top >= band.bottom) return;  // hidden text has no height
   ground_ = shading;
   // The ground of the whole cell is there already.
   const TParagraph* cell = line_.Has(lineflag::Cell) ? nullptr : par_->Cell();
   if (cell && overrides_.parColor == kNoColour && !engine_.painting.filterPar && ShadingOf(*cell) == shading)
     return;
-  if (!state_.borderIndents && par_ != par_->Cell()) {
-    const BorderIndents text = TextEdgesOf(*par_);
+  if (!frame && par_ != par_->Cell()) {
+    BorderIndents text = TextEdgesOf(*par_);
+    if (RightToLeft()) std::swap(text.left, text.right);
     band.left += std::min(state_.TwipsToX(text.left), line_.w);
     band.right = std::max(band.left, band.right - state_.TwipsToX(text.right));
   }
-  // A thin line under the paragraph above stands on the edge between the two.
+  // A thin line under the paragraph above stands on the edge between the two. Cells stand side by side.
   TBorder above;
-  if (const TParagraph* before = par_->PrevPar();
+  if (const TParagraph* before = par_->Has(paprIsTable) ? nullptr : par_->PrevPar();
       before && line_.lineNr == 0 && before->AGetBorder(above) && above.LineType.Has(BLBottom) &&
-      QXBorderIsPenLine(above.BorderType[BLBottom], above.BorderWidth[BLBottom]) && !ShareBox(before, par_))
+      QXBorderIsPenLine(above.BorderType[BLBottom], above.BorderWidth[BLBottom]) &&
+      !par_->layout.frame.beganBefore)
     band.top += (state_.TwipsToY(above.BorderWidth[BLBottom]) + 1) / 2;
   // Viewers that smooth edges would show a seam between two fills that only touch.
   if (state_.ForPdf()) {

@@ -7,6 +7,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/engine/paint/line_painter.h"
 
 namespace vexa {
@@ -41,7 +42,7 @@ void LinePainter::MeasureObject(Run& run) {
   run.object = static_cast<int>(objects_.size());
   Object& object = objects_.emplace_back();
   object.textObj = &textObj;
-  object.measured = {Measures(run.from).width, Measures(run.from).height, &textObj};
+  object.measured = {.w = Measures(run.from).width, .h = Measures(run.from).height, .paintObject = &textObj};
   canvas_.Font().SetColour(ColourOf(run));
   // Page numbers are those of the body's page, also in its frames.
   const TQXVirtPage& page = *state_.page;
@@ -136,7 +137,9 @@ int LinePainter::ObjectTop(int height) const {
     const int above = std::min(SpaceAbove(), spare);
     return line_.y + above + (spare - above) / 2;
   }
-  return std::max(baseY_ - height, line_.y);
+  // A line of a fixed height cuts it off at the top (PaintImageRef).
+  const bool isCut = LineSpacingOf(*par_).twips < 0 && !line_.Has(lineflag::HeightLimited);
+  return isCut ? baseY_ - height : std::max(baseY_ - height, line_.y);
 }
 
 // The layer in front of the text paints it. Only a PDF gets it at once, in the order of reading.

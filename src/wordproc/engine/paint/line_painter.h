@@ -146,6 +146,7 @@ class LinePainter {
   int endX_ = 0;  // behind the last character
   Colour ground_ = kPaintWhite;
   bool highlighted_ = false;  // as a whole
+  bool lacksGround_ = false;  // its shading is not painted
   Range selection_, hot_;
   uint32_t wordMask_ = 0;  // the bits of attribute words that change the look
   TQXCharAttrStack spans_;

@@ -75,7 +75,7 @@ void LinePainter::Paint(const Layer& layer, const PageLine& line, int lineIndex,
   PaintMarkersBeforeText(state_, line_);
   if (hasText) {
     if (!state_.hookHandlesBorders && !par_->Has(paprIsTable))
-      DrawParagraphBorders(state_, layer, borderLine_);
+      DrawParagraphBorders(state_, layer, borderLine_, lineIndex);
     PaintTextLine();
   }
   PaintMarkersAfterText(state_, layer, line_);

@@ -83,9 +83,6 @@ struct TQXPagePaintState {
   int wavePoints = 0;         // drawn so far
   bool textModeOpen = false;  // the PDF device places every letter exactly
   bool hookHandlesBorders = false, hookHandlesBackgrounds = false;
-  // Finding the indents of a run of bordered paragraphs takes a walk over the whole run.
-  const TParagraph* borderIndentsOf = nullptr;
-  std::optional<BorderIndents> borderIndents;
   std::unordered_set<const TQXTextObj*> paintedInText;  // images that the layers leave out
   // The object that was painted last. The next one mostly follows it in its paragraph.
   struct {
@@ -96,7 +93,7 @@ struct TQXPagePaintState {
 };
 
 // ---- borders.cpp ----
-void DrawParagraphBorders(TQXPagePaintState& state, const Layer& layer, const PageLine& line);
+void DrawParagraphBorders(TQXPagePaintState& state, const Layer& layer, const PageLine& line, int lineIndex);
 // The borders of the cells of a layer. Neighbours draw on the same edges and corners, so the widest lines go
 // last.
 class CellBorders {

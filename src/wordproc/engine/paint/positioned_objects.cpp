@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "platform/graphics/saved_state.h"
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
@@ -229,6 +230,13 @@ void PaintImageRef(TQXPagePaintState& state, const Layer& layer, TQXVirtPageImag
   const TQXPoint shift = ImageOffset(layer, image);
   const TQXRect box{image.x + shift.x, image.y + shift.y, image.x + shift.x + image.w,
                     image.y + shift.y + image.h};
+  std::optional<SavedState> clipped;
+  if (const TQXVirtPageImageLineRef* line =
+          image.mode.Has(qxImagePositionedAsChar) ? layer.page.GetLine(image.line) : nullptr;
+      line && box.top < line->y + layer.offset.y) {
+    clipped.emplace(state.dc);
+    state.dc.IntersectClipRect({box.left, line->y + layer.offset.y, box.right + 1, box.bottom + 1});
+  }
   object.SetParentRTFPage(layer.page.RTFPageNr());
   object.BeforeDisplay(state.canvas, state.pageRect);
 

@@ -90,6 +90,7 @@ Colour LinePainter::ColourOf(const Run& run) const {
   if ((run.selected || highlighted_) && state_.Desktop() && !InvertsSelection() &&
       colors.highLightTextColor != kNoColour && colors.highLightTextColor != colors.textColor)
     return colors.highLightTextColor;
+  if (lacksGround_ && run.look.textColor == kPaintWhite && !run.look.useBackgroundColor) return kPaintBlack;
   return state_.FontColour(run.look.textColor);
 }
 
@@ -152,6 +153,11 @@ void LinePainter::WriteText(const Run& run, int x, bool rightToLeft) {
   if (rightToLeft && !HasRightToLeftLetter(text_)) {
     std::ranges::reverse(text_);
     std::ranges::reverse(advances_);
+    for (size_t i = 1; i < text_.size(); ++i) {
+      if (!IsHighSurrogate(text_[i]) || !IsLowSurrogate(text_[i - 1])) continue;
+      std::swap(text_[i - 1], text_[i]);
+      std::swap(advances_[i - 1], advances_[i]);
+    }
     std::ranges::transform(text_, text_.begin(), Mirrored);
     rightToLeft = false;
   }

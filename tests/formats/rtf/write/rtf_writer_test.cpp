@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
 
 #include "platform/files/stream.h"
+#include "platform/text/code_pages.h"
 #include "support/painting.h"
 #include "support/rtf.h"
 #include "wordproc/core/io/writer.h"
+#include "wordproc/core/paragraph/frame.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/extra_data.h"
@@ -136,7 +138,8 @@ TEST(RtfWriter, CellsKeepTheirOwnWidthsThroughALayout) {
   };
   const std::pair<std::string_view, std::vector<int>> cases[] = {
       {R"(\trowd\cellx1494\cellx2988\cellx4482\intbl a\cell b\cell c\cell\row)", {1494, 1494, 1494}},
-      {R"(\trowd\trftsWidth3\trwWidth5000\cellx900\cellx1800\intbl a\cell b\cell\row)", {900, 900}},
+      {R"(\trowd\trftsWidth3\trwWidth5000\cellx900\cellx1800\intbl a\cell b\cell\row)",
+       {2500, 2500}},  // as on the page
       {R"(\trowd\cellx5001\intbl a\cell b\cell\row)", {-1, -1}},
       {R"(\trowd\cellx900\intbl a\cell\row)", {-1}},
       {R"(\trowd\cellx900\intbl a\cell\trowd\cellx900\row)", {-1}},
@@ -252,11 +255,36 @@ TEST(RtfWriter, AWebPageComesBackInEachFormat) {
     for (const TParagraph* par = copy->FirstBodyPar(); par; par = par->Next())
       if (!par->IsTable() && !par->Hidden()) shown += std::to_string(par->CharCount());
     EXPECT_EQ(shown, "1113") << shown;
-    // Cells stand side by side, and not in one box.
+    // Cells stand side by side, and not in one frame.
     const TParagraph& cell = *copy->FirstBodyPar()->ChildPar()->ChildPar();
-    EXPECT_FALSE(ShareBox(&cell, cell.NextPar()));
+    EXPECT_FALSE(FrameRunOf(cell).goesOn);
     EXPECT_FALSE(cell.Has(paprHidden));
   }
+}
+
+TEST(RtfWriter, WhatIsTakenBackOfAStyleStaysAway) {
+  const auto page = LoadBytes(
+      "<style>p,td{background:red;border:1px solid;padding:9pt;font-weight:bold}</style><p>a"
+      "<p style='background:none'>b<p style='border:none;padding:0'>c<p style='font-weight:normal'>d"
+      "<table><tr><td>e<td style='background:none'>f<td style='border:none'>g</table>",
+      u"HTML");
+  const auto looks = [](const TQXRTFDataCollectionBase& document) {
+    std::string all;
+    for (const TParagraph* par = document.FirstBodyPar(); par; par = par->Next()) {
+      if (par->CharCount() == 0) continue;
+      TQXCharAttr look;
+      par->AGetCharProps(look);
+      look =
+          TQXAttrCache::MergeCharAttr(look, document.RTFProps()->Attributes().GetCharAttr(par->CharAttr(0)));
+      all += ToUtf8(par->CharItem()) + (BorderFlagsOf(*par) != 0 ? "[" : "") +
+             (PlainGroundOf(*par) > 0 ? "#" : "") + (look.Value(attr::CharBGColor) > 0 ? "~" : "") +
+             (look.StylesOn().Has(afsBold) ? "*" : "") + ' ';
+    }
+    return all;
+  };
+  const std::string shown = looks(*page);
+  for (const std::u16string_view format : {u"RTF", u"DOCX"})
+    EXPECT_EQ(looks(*SavedAndLoaded(*page, format)), shown) << ToUtf8(format);
 }
 
 // With the words that show it there.
@@ -353,6 +381,8 @@ TEST(RtfWriter, ListsOfSeveralLevelsShowTheSameNumbersAgain) {
       numbers += par->GetNumberText().text + u"|";
     EXPECT_EQ(numbers, u"3.|3.1.|3.5.|4.|4.1.|");
   }
+  // Other programs know the outer numbers only from the text of the level.
+  EXPECT_NE(document->AsANSIString(u"RTF").find(R"({\leveltext\'04\'00.\'01.;})"), std::string::npos);
 }
 
 TEST(RtfWriter, AParagraphStaysOutOfTheListOfItsStyle) {
@@ -401,6 +431,14 @@ TEST(RtfWriter, ATitlePageShowsWhatAllPagesDo) {
   const std::string saved = document->AsANSIString(u"RTF");
   for (const char* group : {"{\\headerf{", "{\\header{", "{\\footerf{", "{\\footer{"})
     EXPECT_NE(saved.find(group), std::string::npos) << group;
+}
+
+TEST(RtfWriter, OtherProgramsShowAHeaderOnLeftPagesToo) {
+  const auto document = LoadRtf(R"(\facingp{\header all}{\footerl left}{\footerr right}a)");
+  EXPECT_NE(document->AsANSIString(u"RTF").find("{\\headerl{"), std::string::npos);
+  const auto copy = SavedAndLoaded(*document);
+  EXPECT_TRUE(copy->Find(qxIsHeader, qxraOnAllPages) && copy->Find(qxIsFooter, qxraOnEvenPages));
+  EXPECT_FALSE(copy->Find(qxIsHeader, qxraOnEvenPages));
 }
 
 TEST(RtfWriter, AClearTitlePageStaysClear) {

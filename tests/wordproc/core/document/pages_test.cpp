@@ -32,6 +32,13 @@ class Pages : public OutlineDocument {
     for (int i = 0; i < inches; ++i) block->AppendNewPar()->Append(u"x");
     return block;
   }
+  void StartSections(int count) {
+    for (int id = 0; id <= count; ++id) {
+      TParagraph& par = *document.Body()->AppendNewPar();
+      par.SetSectionID(id);
+      if (id > 0) par.Include(paprNewSection);
+    }
+  }
   TQXRTFDataBlock* HeaderOn(int index) {
     const TQXVirtPageRTFDataFrame* frame = document.Body()->GetPages(index)->FindRTFData(qxIsHeader);
     return frame ? frame->rtfData : nullptr;
@@ -85,6 +92,7 @@ TEST_F(Pages, ASectionWithoutHeaderInheritsThatOfAnEarlierOne) {
   TQXRTFDataBlock* general = Add(qxIsHeader, qxraOnAllPages);
   TQXRTFDataBlock* own = Add(qxIsHeader, qxraOnAllPages, 1, 1);
   document.GetSectionProps(3)->SetSelect({qxsec_SelectHeaderFooter});
+  StartSections(3);
   std::vector<TQXRTFDataBlock*> chosen;
   for (int section = 0; section < 4; ++section) {
     document.SetNewSectionIDInReformat(section);
@@ -102,6 +110,7 @@ TEST_F(Pages, ThePrintedNumberTellsTheSideAndSectionsInheritEachKindOfHeader) {
   TQXRTFDataBlock* newOdd = Add(qxIsHeader, qxraOnOddPages, 1, 2);
   document.GetSectionProps(3)->Layout().hasTitlePg = true;
   document.GetSectionProps(4)->SetSelect({qxsec_ResetPageNumber});
+  StartSections(4);
   // The section of each page, the number on it, and its header.
   const std::tuple<int, int, TQXRTFDataBlock*> pages[] = {{0, 2, title},  {1, 3, odd},    {1, 4, even},
                                                           {2, 5, newOdd}, {2, 6, even},   {3, 7, title},
@@ -115,6 +124,16 @@ TEST_F(Pages, ThePrintedNumberTellsTheSideAndSectionsInheritEachKindOfHeader) {
     EXPECT_EQ(HeaderOn(index), header) << index;
     EXPECT_EQ(document.Body()->GetPages(index++)->PageNr(), number);
   }
+}
+
+TEST_F(Pages, ASectionWithinOnePageHandsItsHeaderDown) {
+  StartSections(3);
+  Add(qxIsHeader, qxraOnAllPages, 1, 1);
+  TQXRTFDataBlock* latest = Add(qxIsHeader, qxraOnAllPages, 1, 2);
+  document.SetNewSectionIDInReformat(1);
+  EXPECT_NE(HeaderOn(0), latest);
+  document.SetNewSectionIDInReformat(3);
+  EXPECT_EQ(HeaderOn(1), latest);
 }
 
 TEST_F(Pages, HeadersAndFootersPushTheTextInward) {

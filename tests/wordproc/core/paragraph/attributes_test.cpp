@@ -1,4 +1,5 @@
 #include "support/trees.h"
+#include "wordproc/core/paragraph/frame.h"
 #include "wordproc/core/properties/number_styles.h"
 
 namespace vexa {
@@ -45,14 +46,20 @@ TEST(ParagraphAttributes, OwnSpacingWinsOverTheStyles) {
             std::tuple(60, -120, 0));
 }
 
-TEST(ParagraphAttributes, ABorderRunSharesItsSmallestIndent) {
-  Tree tree("a|b|c|d");
-  int indents[] = {300, 200, 400, 100};
-  for (int i = 0; i < 4; ++i)
-    tree.First()->Sibling(i)->SetProperty(attr::BorderFlags, 15).SetIndentLeft(indents[i]);
-  tree[u"c"].ASetAdd(attr::BorderFlags, 0x400);
-  for (const auto text : {u"a", u"b", u"c"}) EXPECT_EQ(tree[text].CalcBorderLeftRightIndent()->left, 200);
-  EXPECT_EQ(tree[u"d"].CalcBorderLeftRightIndent()->left, 100);
+TEST(ParagraphAttributes, AFrameEndsWhereFlagsLinesOrIndentsDiffer) {
+  Tree tree("a|b|c|d|e|f");
+  for (TParagraph* par = tree.First(); par; par = par->NextPar()) {
+    par->SetProperty(attr::BorderFlags, kOuterBorderFlags).SetIndentLeft(par->ParNr() < 2 ? 200 : 400);
+    if (par->ParNr() > 2) par->SetProperty(attr::BorderWidth, 30);
+  }
+  tree[u"e"].ASetAdd(attr::BorderFlags, kLastOfBorderRun);
+  const bool goesOn[] = {true, false, false, true, false, false};
+  for (int i = 0; i < 6; ++i) {
+    const FrameRun frame = FrameRunOf(*tree.First()->Sibling(i));
+    EXPECT_EQ(std::pair(frame.beganBefore, frame.goesOn), std::pair(i > 0 && goesOn[i - 1], goesOn[i])) << i;
+  }
+  EXPECT_EQ(tree[u"b"].CalcBorderLeftRightIndent()->left, 200);
+  EXPECT_EQ(tree[u"c"].CalcBorderLeftRightIndent()->left, 400);
 }
 
 TEST(ParagraphAttributes, CharactersAreChangedAndKeepTheirFlags) {

@@ -86,6 +86,44 @@ page 2 1320x720
 )");
 }
 
+// It is the last one only as long as the text ends there with the margins that it has then.
+TEST(Pages, ShowTheFooterOfTheLastOneThereAlone) {
+  for (const TQXPagePropertyRange range : {qxraOnLastPage, qxraNotOnLastPage})
+    for (int lines = 1; lines <= 24; ++lines) {
+      SmallPages test((range == qxraOnLastPage ? R"({\footer)" + kPar + "usual}" : "") + Numbers(lines), 7);
+      TQXRTFDataBlock& footer = *test.document->Get(qxIsFooter, range);
+      footer.FirstPar()->SetText(u"a");
+      for (int more = 0; more < 2; ++more) footer.FirstPar()->AppendNewPar()->SetText(u"b");
+      test.document->Header()->SetMarginFooter(144);
+      test.Layout();
+      const int last = test.Body().PageCount() - 1;
+      for (int page = 0; page <= last; ++page)
+        EXPECT_EQ(test.Page(page).FindRTFData(&footer) != nullptr,
+                  (page == last) == (range == qxraOnLastPage))
+            << lines << " lines, page " << page;
+    }
+}
+
+TEST(Pages, OfTheHostsSizeHaveTheirHeaderAndFooterWithinIt) {
+  SmallPages test(R"({\header)" + kPar + R"(\qr h}{\footer)" + kPar + "f}" + Numbers(20), 12);
+  test.document->Header()->SetMarginHeader(144);
+  test.document->Header()->SetMarginFooter(144);
+  test.document->InternOnMeasurePage = [](auto&, TQXMeasurePageParam& page) {
+    page.widthTW = 288 + 144 * 10;
+    page.heightTW = 288 + 240 * (page.pageNr == 1 ? 6 : 9);
+    page.changed = true;
+  };
+  test.Layout();
+  for (const int page : {0, 1}) {
+    const TQXVirtPage& made = test.Page(page);
+    const TQXVirtPageRTFDataFrame& footer = *made.GetRTFData(1);
+    EXPECT_EQ(made.GetRTFData(0)->ShownPage()->Width(), 720);
+    EXPECT_EQ(footer.y + footer.h, made.Height());
+    EXPECT_LE(made.Lines().back().Bottom(), footer.y);
+    EXPECT_GE(made.Lines().front().y, 160);
+  }
+}
+
 TEST(Pages, LeaveRoomForAnEmptyHeaderThatAsksForIt) {
   for (const auto& [flags, lines] : {std::pair("", 5), {"\\qxparflg128 ", 2}}) {
     const std::string empty = kPar + flags + R"(\par})";
@@ -395,6 +433,20 @@ TEST(FloatingImages, AboveTheirParagraphHaveItsLinesGoRoundThemToo) {
   Float(test, 1, 12, qxwrAutomatic).SetRelY(-240);
   EXPECT_EQ(test.Lines(), (PageTexts{{"aaa bbb ccc ", "ddd eee", "@f"}}));
   EXPECT_EQ(test.Page().ImageRefCount(), 1);
+}
+
+TEST(FloatingImages, OfAHeaderHaveTheTextOfThePageGoRoundThemUnlessTheyFillIt) {
+  for (const auto& [height, lines] : {std::pair(4.0, PageTexts{{"aaa bbb ccc ", "ddd eee fff"}}),
+                                      {30.0, {{"aaa bbb ccc ddd eee ", "fff"}}}}) {
+    SmallPages test(R"({\header)" + kPar + "h}aaa bbb ccc ddd eee fff", 12);
+    test.document->Header()->SetMarginHeader(144);
+    TParagraph& header = *test.document->Find(qxIsHeader, qxraOnAllPages)->FirstPar();
+    TQXTextObj& logo = test.InsertImage(header, 0, height > 10 ? 20 : 8, height);
+    logo.Include(qxobjRelativeToParagraph);
+    logo.SetRelX(144 + (height > 10 ? 0 : 144 * 12));
+    logo.SetWrap(qxwrAutomatic);
+    EXPECT_EQ(test.Lines(), lines) << height;
+  }
 }
 
 TEST(FloatingImages, ShareNoRoomWithFootnotes) {

@@ -185,9 +185,11 @@ TEST(Painter, ASoftHyphenShowsOnlyAtTheEndOfALine) {
 }
 
 TEST(Painter, TextWithoutAColourStandsOutFromItsOwnGround) {
-  auto pixels = [](const char* text, Colour colour) {
-    LaidOut test(std::string(R"(\paperw4000\paperh2000\margl0\margr0\margt0\margb0\fs80\b )") + text);
-    const TBitmap bitmap = PaintedBitmap(test.engine, 0, 72);
+  auto pixels = [](const char* text, Colour colour, TQXPaintModes modes = {}) {
+    LaidOut test(R"({\rtf1{\colortbl;\red255\green255\blue255;\red0\green0\blue255;\red0\green0\blue0;})"
+                 R"(\paperw4000\paperh2000\margl0\margr0\margt0\margb0\f0\fs80\b )" +
+                 std::string(text) + "}");
+    const TBitmap bitmap = PaintedBitmap(test.engine, 0, 72, modes);
     int count = 0;
     for (int y = 5; y < 40; ++y)
       for (int x = 1; x < 25; ++x) count += (bitmap.Pixel(x, y) & 0xFFFFFF) == colour;
@@ -196,6 +198,8 @@ TEST(Painter, TextWithoutAColourStandsOutFromItsOwnGround) {
   EXPECT_GT(pixels(R"(\cbpat3 H)", 0xFFFFFF), 100);
   EXPECT_GT(pixels(R"(\highlight3 H)", 0xFFFFFF), 100);
   EXPECT_GT(pixels(R"(\cbpat3\highlight1 H)", 0), 100);
+  // White text is seen also where its ground is left out.
+  EXPECT_GT(pixels(R"(\cbpat3\cf1 H)", 0, {qxpNoParShading}), 100);
 }
 
 TEST(Painter, AShadingWithoutAColourIsGrey) {
