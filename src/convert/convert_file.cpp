@@ -41,7 +41,7 @@ void LoadSource(TVEXARtfEngine& engine, const Conversion& job, std::u16string_vi
     });
   }
   LogIfReadInPart(*editor.RTFData());
-  engine.UpdateInfo();
+  engine.UpdateInfo(true);
 }
 
 // A host with one environment for all is asked for the texts of fields here, too. It answers by the number

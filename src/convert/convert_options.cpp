@@ -63,8 +63,8 @@ void ConvertOptions::ApplySecurity(TQXPDFDevice& device) const {
   if (Has(u"USERPASS")) device.UserPassword = entries_.Value(u"USERPASS");
   if (Has(u"OWNERPASS")) device.OwnerPassword = entries_.Value(u"OWNERPASS");
   if (Has(u"USERPASS") || Has(u"OWNERPASS"))
-    permission = {qxpEcryptionEnabled, qxpEnablePrinting, qxpEnableChanging, qxpEnableCopying,
-                  qxpEnableForms};
+    permission = {qxpEcryptionEnabled, qxpEnablePrinting, qxpEnableChanging,
+                  qxpEnableCopying,    qxpEnableForms,    qxpEnableAccessibilityOp};
   if (Has(u"PER_DisablePrinting")) permission.Remove(qxpEnablePrinting);
   if (Has(u"PER_DisableChanging")) permission.Remove(qxpEnableChanging);
   if (Has(u"PER_DisableCopying")) permission.Remove(qxpEnableCopying);

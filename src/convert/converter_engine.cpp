@@ -16,7 +16,7 @@ namespace {
 constexpr size_t kOwnDocuments = 2;
 
 // What a text looks like that says nothing of itself: Arial on A4, with margins of two centimetres.
-void PrepareOwnDocument(TQXRTFDataCollection& document) {
+void PrepareDocument(TQXRTFDataCollection& document) {
   constexpr Colour kBlue = 0xFF0000;
   constexpr int kMargin = 1134;
   TCharacterAttr& links = *document.SpecialTextAttr(qxHyperlink);
@@ -42,7 +42,6 @@ TVEXARtfEngine::TVEXARtfEngine(TVEXA_Enviroment& environment) : environment_(env
   AddRTFData(kFirstDocument, u"First");
   AddRTFData(kSecondDocument, u"Second");
   shown_ = {documents_[qxFirstEditor].document.get(), documents_[qxSecondEditor].document.get()};
-  for (HostDocument* document : shown_) PrepareOwnDocument(*document);
   shown_[qxFirstEditor]->Header()->SetPrintHeaderFooterInPageMargins(true);
   shown_[qxSecondEditor]->settings.dontCloseBordersAtPageEnd = true;
   RichText().OnMailMergeGetText = [this](std::u16string_view name, TQXMMInsertTextContents& contents) {
@@ -90,6 +89,7 @@ TQXRTFDataCollection* TVEXARtfEngine::AddRTFData(std::u16string_view alias, std:
                                TQXFormatOptionsEx{qxfStoreQXObjectsInRTFDataProps});
   document->SetFormatOptionsEx2(document->FormatOptionsEx2() |
                                 TQXFormatOptionsEx2{qxfSectionsWithPagesizeStartNewPage});
+  PrepareDocument(*document);
   document->settings.name = alias;
   document->settings.caption = caption;
   // Its editor asks for itself, while one shows the document.
@@ -164,23 +164,36 @@ void TVEXARtfEngine::MapTagName(std::u16string& tag, std::u16string_view name, b
   }
 }
 
-void TVEXARtfEngine::UpdateInfo() {
+void TVEXARtfEngine::UpdateInfo(bool loaded) {
   if (environment_.IgnoreUpdateInfoFromDocument) return;
   const TQXRTFExtraDataCollection& variables = *RichText().RTFData()->RTFVariables();
-  TQXDeviceInfoBlock& info = environment_.env->Info;
-  if (variables.Find(u"Author", qxxText) || variables.Find(u"Company", qxxText)) {
-    const std::u16string both = variables.GetString(u"Author") + u"  " + variables.GetString(u"Company");
-    info.Author = Trim(std::u16string_view(both));
-  }
-  auto take = [&](std::u16string_view name, std::u16string& value) {
-    if (const TQXRTFExtraDataItem* item = variables.Find(name, qxxText)) value = item->Text();
+  const auto valueOf = [&](std::u16string_view name) {
+    const TQXRTFExtraDataItem* item = variables.Find(name, qxxText);
+    return item ? std::optional(item->Text()) : std::nullopt;
   };
-  take(u"Title", info.Title);
-  take(u"Subject", info.Subject);
-  take(u"Keywords", info.Keywords);
+  std::optional<std::u16string> author = valueOf(u"Author");
+  if (const auto company = valueOf(u"Company"); author || company)
+    author = std::u16string(Trim(std::u16string_view(author.value_or(u"") + u"  " + company.value_or(u""))));
+  const std::optional<std::u16string> values[] = {author, valueOf(u"Title"), valueOf(u"Subject"),
+                                                  valueOf(u"Keywords")};
+  const bool hasPages = environment_.State != kClosed && fileOfInfo_ == environment_.env->FFileIdBuf;
+  for (size_t i = 0; i < info_.size(); ++i) {
+    TakenInfo& info = info_[i];
+    std::u16string& shown = environment_.env->Info.*info.item;
+    if (info.taken && values[i] != info.ofText && (!hasPages || (loaded && values[i]))) {
+      if (shown == info.ofText) shown = info.ofHost;
+      info.taken = false;
+    }
+    if (!loaded || !values[i]) continue;
+    if (!info.taken || shown != info.ofText) info.ofHost = shown;
+    shown = info.ofText = *values[i];
+    info.taken = true;
+  }
 }
 
 bool TVEXARtfEngine::PrintPages(TQXDllRichText& editor, int first, int last) {
+  UpdateInfo(false);
+  fileOfInfo_ = environment_.env->FFileIdBuf;
   return PrintDocument(editor, environment_, {first, last, sheets, foldLine});
 }
 

@@ -50,7 +50,9 @@ class TVEXARtfEngine : public TQXDLLEventObj {
 
   // ---- Into the PDF ----
 
-  void UpdateInfo();  // title, author, subject and keywords, from the first editor's document
+  // Title, author, subject and keywords, from the first editor's document when that was loaded. Those of an
+  // earlier one go, and the host's come back, but in a PDF that has its pages.
+  void UpdateInfo(bool loaded);
   // Pages count from 0. False when a page has no room for a line; see PrintDocument.
   bool PrintPages(TQXDllRichText& editor, int first = 0, int last = INT_MAX);
   // What the environment's callback answers for a merge field; empty keeps the field's text.
@@ -67,11 +69,23 @@ class TVEXARtfEngine : public TQXDLLEventObj {
     std::unique_ptr<HostDocument> document;
   };
 
+  // What the PDF says of its documents, as a text has set it.
+  struct TakenInfo {
+    std::u16string TQXDeviceInfoBlock::*item;
+    std::u16string ofHost, ofText;
+    bool taken = false;
+  };
+
   std::vector<NamedDocument>::iterator FindDocument(std::u16string_view name);
   void DeleteAllDocuments();
   void MapTagName(std::u16string& tag, std::u16string_view name, bool& isList) const;
 
   TVEXA_Enviroment& environment_;
+  std::array<TakenInfo, 4> info_{{{&TQXDeviceInfoBlock::Author},
+                                  {&TQXDeviceInfoBlock::Title},
+                                  {&TQXDeviceInfoBlock::Subject},
+                                  {&TQXDeviceInfoBlock::Keywords}}};
+  std::array<uint8_t, 16> fileOfInfo_{};  // the PDF that has pages of the text which has set them
   HostEvents events_;
   TQXRTFProps props_;
   std::vector<NamedDocument> documents_;

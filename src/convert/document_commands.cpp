@@ -30,6 +30,7 @@ intptr_t ClearEditors(const CommandCall& call) {
   call.Editor().Clear();
   call.engine->RichText2().Clear();
   if (OthersAreEmpty(*call.engine)) FreeSharedObjects(*call.engine);
+  call.engine->UpdateInfo(false);
   return 1;
 }
 
@@ -70,7 +71,7 @@ void LoadText(const CommandCall& call, Loading how, Read read) {
   read(editor, true);
   editor.SetActiveText(editor.BodyText());
   editor.SetCPPosition(0);
-  call.engine->UpdateInfo();
+  call.engine->UpdateInfo(true);
   RefuseIfNothingWasRead(editor);
 }
 

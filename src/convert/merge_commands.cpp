@@ -1,6 +1,7 @@
 // The commands for mail merge and reports.
 #include "convert/commands.h"
 #include "host/reports/report_object.h"
+#include "platform/runtime/scope_exit.h"
 #include "vexa/convert.h"
 
 namespace vexa {
@@ -13,13 +14,13 @@ intptr_t TokensToFields(const CommandCall& call) {
 }
 
 intptr_t MergeFields(const CommandCall& call) {
+  const ScopeExit select([&] { call.Editor().RTFData()->SelectBody(); });
   try {
     call.Editor().MergeText({}, true);
-  } catch (...) {
+  } catch (const std::bad_alloc&) {
     call.environment.Incomplete = true;  // a letter that is printed now may hold what is another's
     throw;
   }
-  call.Editor().RTFData()->SelectBody();
   return 0;
 }
 
@@ -29,7 +30,10 @@ intptr_t GetReport(const CommandCall& call) {
 
 intptr_t CreateReport(const CommandCall& call) {
   TQXReport& report = call.engine->Reports().Definition();
-  return call.Number() == 0 ? report.CreateReport() : report.CreateReportEx(call.Number() == 1);
+  call.engine->fieldFailed = false;
+  const int result = call.Number() == 0 ? report.CreateReport() : report.CreateReportEx(call.Number() == 1);
+  if (call.engine->fieldFailed) throw Error("The host has failed to fill a field");
+  return result;
 }
 
 }  // namespace

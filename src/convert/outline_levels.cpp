@@ -4,6 +4,7 @@
 
 #include "pdf/device/pdf_device.h"
 #include "pdf/objects/outline.h"
+#include "wordproc/core/document/headings.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/paragraph_list.h"
 
@@ -15,12 +16,10 @@ std::vector<Heading> HeadingsOnPage(TQXRTFEngineBasis& engine, int rtfPageNr) {
   std::vector<Heading> headings;
   for (int i = 0; i < paragraphs.Count(); ++i) {
     TParagraph* par = paragraphs.Get(i);
-    int level = par->AGetDefInherited(attr::ParIsOutline, 0);
-    if (level < 1) continue;
-    // Level 1 may only say that it is a heading, and leave the depth to its number.
-    if (level == 1) level = std::max(par->AGetDefInherited(attr::NumberLevel, 0), 1);
-    headings.push_back({par, std::min(level, HeadingOutline::kDeepest), par->GetText({.numberText = true}),
-                        paragraphs.GetY(i)});
+    const int level = HeadingLevel(*par);
+    const std::u16string caption = level > 0 ? HeadingText(*par) : std::u16string();
+    if (!caption.empty())
+      headings.push_back({par, std::min(level, HeadingOutline::kDeepest), caption, paragraphs.GetY(i)});
   }
   return headings;
 }
@@ -34,6 +33,10 @@ void HeadingOutline::Add(TQXPDFDevice& device, int level, std::u16string_view ca
     lastEntry_[at] = device.AddOutlineNode(std::move(node), kOutlineBelowNumber, lastEntry_[at - 1]);
   }
   level_ = level;
+}
+
+void HeadingOutline::End(TQXPDFDevice& device) const {
+  device.GoOnBesideOutlineNode(lastEntry_[1]);
 }
 
 }  // namespace vexa

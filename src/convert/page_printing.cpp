@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "convert/outline_levels.h"
+#include "editor/view/paper_view.h"
 #include "pdf/api/document_calls.h"
 #include "pdf/api/properties.h"
 #include "platform/runtime/numbers.h"
@@ -81,6 +82,7 @@ class SheetPrinter {
       throw;
     }
     if (first <= last) EndOpenPage(environment_);
+    outline_.End(*environment_.env);
   }
 
  private:
@@ -112,11 +114,10 @@ class SheetPrinter {
     const double width = Units(twips.cx, resolution_.x), height = Units(twips.cy, resolution_.y);
     if (column == 0) StartPage(environment_, lefts_.back(), sheetHeight_, request_.sheets.rotation);
     environment_.x = Round(lefts_[column]);
-    TCanvas* canvas = VEXA_GetPageCanvas(environment_);
-    if (!canvas) return;  // the host has ended the page in its callback
-
-    if (page == 0 && request_.foldLine != 0) DrawFoldMark(*canvas, twips.cy);
+    if (!VEXA_GetPageCanvas(environment_)) return;  // the host has ended the page in its callback
     AddHeadings(page, column);
+    TCanvas* canvas = VEXA_GetPageCanvas(environment_);
+    if (page == 0 && request_.foldLine != 0) DrawFoldMark(*canvas, twips.cy);
     PagePaintRequest paint{.paintPageNr = page,
                            .x = environment_.x,
                            .paintMode = {qxpInPaintForVexa},
@@ -151,7 +152,10 @@ class SheetPrinter {
     if (!formatted) return;
     const int left = Round(lefts_[column] * kPointsPerInch / resolution_.x +
                            Units(formatted->Twips().left, kPointsPerInch));
-    for (const Heading& heading : HeadingsOnPage(engine_, engine_.PaintPage(page)->rtfPageNr - 1))
+    const std::vector<Heading> headings = HeadingsOnPage(engine_, engine_.PaintPage(page)->rtfPageNr - 1);
+    if (!headings.empty())
+      PlayCanvas(environment_);  // entries that the host has made in its callback go before
+    for (const Heading& heading : headings)
       outline_.Add(*environment_.env, heading.level, heading.caption,
                    {left, Round(Units(heading.top, kPointsPerInch))});
   }
@@ -200,6 +204,8 @@ bool LayOutAndPrint(TQXCustomRtfEdit& editor, TVEXA_Enviroment& environment, con
   StartPdfRun(*editor.Memo(), *environment.env, environment.Last_VEXAParRun);
   const Restored modes(environment.env->FDeviceModes,
                        environment.env->FDeviceModes | TQXDevModes{qxNoAutoTagsForPDFA});
+  environment.env->BeginDocument();
+  const ScopeExit end([&] { environment.env->EndDocument(); });
   SheetPrinter(editor, environment, request).PrintPages();
   return true;
 }
@@ -220,6 +226,7 @@ void StartPdfRun(TQXRTFEnginePaint& engine, TQXPDFDevice& device, int32_t& lastR
 bool PrintDocument(TQXCustomRtfEdit& editor, TVEXA_Enviroment& environment, const PrintRequest& request) {
   if (environment.State == kClosed) throw Error("PDF not started with BeginDoc.");
   environment.TakesTexts = true;
+  const PaperView view(editor);
   if (request.sheets.pageColumns <= 1 || !request.sheets.smallColumns)
     return LayOutAndPrint(editor, environment, request);
 

@@ -32,8 +32,10 @@ TQXPDFDeviceEX& TQXPdfCreator::Device() const {
 
 bool TQXPdfCreator::Open() {
   if (inBeginDoc_ == 0 &&
-      !VEXA_DoBeginDoc(engine_.Env(), fileName_, fileName_.empty() ? VEXA_TO_MEMORY : VEXA_TO_FILE))
+      !VEXA_DoBeginDoc(engine_.Env(), fileName_, fileName_.empty() ? VEXA_TO_MEMORY : VEXA_TO_FILE)) {
+    lastError_ = u"Cannot write " + fileName_;
     return false;
+  }
   ++inBeginDoc_;
   return true;
 }

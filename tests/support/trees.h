@@ -73,7 +73,6 @@ inline void ExpectUndoableEdits(std::initializer_list<TreeEdit> edits) {
     Tree tree(each.before);
     tree.Document().settings.activateRedo = true;
     tree.Body().SetActivateUNDO(true);
-    tree.Props().SetUndoRTFData(&tree.Document());
     tree.Document().StartUndolevel();
     each.edit(tree);
     tree.Document().EndUndolevel();

@@ -105,7 +105,7 @@ enum PointKind : int32_t {
   kLayoutResolution = 15,  // the units of the layout in an inch
 };
 
-// For AppendOtherText.
+// For AppendOtherText. All but the first start the lists of the text anew.
 enum OtherTextMode : int32_t {
   kOtherText,
   kOtherOnNewPage,     // unless this one is empty
@@ -198,7 +198,8 @@ struct IQXEditor : IDispatch {
   virtual Status Get_CurrSelObj(IQXTextObj** object) = 0;
   // How all text of an IQXCharacterAttr::Kind looks, such as links or fields.
   virtual Status SpecialTextAttr(int32_t kind, IQXCharacterAttr** look) = 0;
-  // These three work on the selection. The clipboard is the process's own.
+  // These three work on the selection. The clipboard is the process's own. Pasted text that stands directly
+  // before a word gets a blank behind it, unless SetBProp(kGroupClipboard, 19, 1, ...) ends that.
   virtual Status CopyToClipboard() = 0;
   virtual Status CutToClipboard() = 0;
   virtual Status PasteFromClipboard() = 0;
@@ -209,7 +210,7 @@ struct IQXEditor : IDispatch {
   // For paragraphs whose merge fields are all empty: mode 0 deletes them, 0x100 hides them and shows the
   // others, and 0x300 only hides them. 0x101 shows all paragraphs.
   virtual Status DeleteParWithCondition(int32_t mode) = 0;
-  // Deletes the empty paragraphs at the end of the text.
+  // Deletes the empty paragraphs at the end of the text, and the blanks behind its last word.
   virtual Status DeleteTrailingSpaces(WordBool emptyFieldsToo) = 0;
   // Deletes those at its start, and with inFirstPar the blanks before the first word.
   virtual Status DeleteLeadingSpace(WordBool emptyFieldsToo, WordBool inFirstPar) = 0;

@@ -32,7 +32,9 @@ struct IQXFieldContents : IDispatch {
   static constexpr Guid kId{0x93, 0x0C, 0x6A, 0xF1, 0x25, 0xBE, 0x47, 0xD8,
                             0xA3, 0x74, 0x1B, 0x8E, 0x59, 0x02, 0xCF, 0x66};
 
-  // Sizes are twips, and 0 is the picture's own. A picture that the field holds keeps its size.
+  // Sizes are twips. Without them a picture fits into the place of the one that the template has in the
+  // field, and has its own size where that has none; with one alone the other side follows. One that cannot
+  // be read leaves the field empty, which only the log tells. So do texts that cannot.
   virtual Status LoadImage(const char16_t* fileName, int32_t width, int32_t height) = 0;
   virtual Status LoadTextFromFile(const char16_t* fileName) = 0;  // in any format
   virtual Status Get_FieldName(char16_t** value) = 0;

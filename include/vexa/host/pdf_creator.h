@@ -42,7 +42,8 @@ struct IQXPdfCreator : IDispatch {
   static constexpr Guid kId{0x0C, 0x71, 0x31, 0x01, 0x41, 0x10, 0x58, 0x53,
                             0x73, 0x52, 0x0E, 0x6F, 0x77, 0x82, 0x61, 0x84};
 
-  virtual Status Get_UserWP(char16_t** value) = 0;  // the password that opens the PDF
+  // The password that opens the PDF. Both need kPdfEncrypt.
+  virtual Status Get_UserWP(char16_t** value) = 0;
   virtual Status Set_UserWP(const char16_t* value) = 0;
   virtual Status Get_OwnerPW(char16_t** value) = 0;  // the one that lifts its restrictions
   virtual Status Set_OwnerPW(const char16_t* value) = 0;

@@ -3,9 +3,17 @@
 // Lengths are twips. Positions count UTF-16 units from the start of the text that the cursor is in, and one
 // for the end of every paragraph, table and row. Paragraphs, lines, pages, rows and columns count from 0.
 //
+// What a method does to the cursor and the selection:
+// - moves end the selection, and go to the start of a paragraph, row, cell or table;
+// - what types or puts in something replaces the selection, page breaks too. To break before a word that was
+//   found, go to Get_SelStart first;
+// - notes, links, bookmarks, sections, tables and merged cells delete nothing. Typing goes on behind them;
+//   a look that is set next still reaches what was selected;
+// - other changes reach only what they name. Cursor and selection stay with their text.
+//
 // A reference is a number for a paragraph or a text object, 0 for none; once that is gone, the number means
-// nothing. An object that a method inserts also becomes the editor's current object. Texts for headers,
-// footers and text boxes may be RTF, HTML or plain.
+// nothing. An object that a method inserts or finds also becomes the editor's current object. Texts for
+// headers, footers and text boxes may be RTF, HTML or plain.
 #pragma once
 
 #include "vexa/host/dispatch.h"
@@ -112,7 +120,7 @@ struct IQXTextCursor : IDispatch {
   enum FieldOption : int32_t {
     kFieldEnter = 1,
     kFieldToEnd = 2,
-    kFieldSelect = 4,
+    kFieldSelect = 4,    // together with kFieldToEnd
     kFieldTextBox = 64,  // looks for text box paragraphs in place of fields
   };
   enum ColumnSetting : int32_t {
@@ -177,7 +185,9 @@ struct IQXTextCursor : IDispatch {
                                int64_t* object) = 0;
   // Starts a section at the cursor's paragraph and gives its page; see SectionMode.
   virtual Status InputSection(int32_t mode, IQXPageSize** pageSize) = 0;
-  // Fills the header of a PageRange. Without text it is emptied and the cursor goes there, until GotoBody.
+  // Fills the header of a PageRange. Without text it is emptied and the cursor goes there, until GotoBody. A
+  // loaded document goes on showing the headers that it has for its first, left or right pages and for its
+  // sections; to reach all its pages, call ClearAllHeaders or ClearAllFooters before.
   virtual Status InputHeader(int32_t range, const char16_t* name, const char16_t* text) = 0;
   // The same for a footer.
   virtual Status InputFooter(int32_t range, const char16_t* name, const char16_t* text) = 0;
@@ -279,8 +289,8 @@ struct IQXTextCursor : IDispatch {
   // host's.
   virtual Status InputFieldObject(const char16_t* name, const char16_t* source, const char16_t* params,
                                   int64_t* object) = 0;
-  // Turns each name between an opening and a closing mark, as in <name>, into a merge field. The field's name
-  // is preText and that name.
+  // Turns each name of that text between an opening and a closing mark, as in <name>, into a merge field. The
+  // field's name is preText and that name.
   virtual Status FieldsFromTokens(const char16_t* opening, const char16_t* closing,
                                   const char16_t* preText) = 0;
   // The reference of the cursor's paragraph. Setting it goes to that paragraph's start.
@@ -291,16 +301,18 @@ struct IQXTextCursor : IDispatch {
   virtual Status Set_CPObjPtr(int64_t value) = 0;
   // The delete key, so many times.
   virtual Status Delete(int32_t count) = 0;
-  // The text from the cursor on starts a new page.
+  // The text from the cursor on starts a new page. A paragraph that has just got its text through
+  // IQXParInterface starts it itself.
   virtual Status InputPagebreak() = 0;
   // The number of the style of the cursor's paragraph.
   virtual Status Get_CPStylePtr(int64_t* value) = 0;
   virtual Status Set_CPStylePtr(int64_t value) = 0;
-  // Selects the next match, or goes to it. "*" matches any text, and no text repeats the last search.
+  // Selects the next match in the text that the cursor is in, or goes to it. "*" matches any text, and no
+  // text repeats the last search.
   // A match never reaches from one paragraph into the next.
   virtual Status FindText(const char16_t* text, WordBool fromStart, WordBool caseSensitive,
                           WordBool moveCursorOnly, WordBool wholeWord, WordBool* found) = 0;
-  // Replaces the next match, or all that follow.
+  // Replaces the next match in that text, or all that follow.
   virtual Status ReplaceText(const char16_t* text, const char16_t* newText, WordBool fromStart,
                              WordBool caseSensitive, WordBool wholeWord, WordBool replaceAll) = 0;
   // Gives every occurrence of a whole word the attributes of that index.
@@ -423,7 +435,8 @@ struct IQXTextCursor : IDispatch {
   virtual Status MoveToField(const char16_t* name, int32_t mode, int32_t options, WordBool* found) = 0;
   // A ColumnSetting of the paragraph. Gives the old value; a value of 0 only reads it.
   virtual Status SetColumns(int32_t mode, int32_t value, int32_t* result) = 0;
-  // Selects the cursor's cell. Adding a selected one takes it out.
+  // Selects the cursor's cell. With add it joins the cells that were selected when the cursor moved on; one
+  // that is selected is taken out.
   virtual Status SelectCell(WordBool add) = 0;
   // Raises OnEnumTextObj for the pairs of that kind round the cursor, from the inside out.
   virtual Status EnumOpenObj(int32_t kind, int32_t param, int32_t* count) = 0;

@@ -57,6 +57,10 @@ std::optional<TPicture> PictureOn(const ClipboardContents& contents, std::initia
   return std::nullopt;
 }
 
+bool IsDigit(char16_t c) {
+  return c >= u'0' && c <= u'9';
+}
+
 // Whether a pasted word needs no space between itself and this character.
 bool SeparatesWords(char16_t c, std::u16string_view alsoThese) {
   constexpr std::u16string_view kSeparators = u"\x01\x02\x03\t\n\r \u00A0():<>";
@@ -170,8 +174,10 @@ std::optional<bool> EditorClipboard::PasteText(const ClipboardContents& contents
 bool EditorClipboard::ReadPasted(std::string_view bytes, TQXCustomTextReader& reader) {
   if (debugMode.Has(qxClipDebug)) KeepForDebugging(u"clpbrd.txt", bytes);
   if (IsSelected() && ClearSelection().isProtected) return false;
+  const char16_t behind = CPChar();
+  const bool insideWord = CPPosInPar() > 0 && !SeparatesWords(CPPrevChar(), u"!./?\\,;");
   const bool wordFollows =
-      !clipboardOptions.Has(qxcoDontAutoAppendSpace) && !SeparatesWords(CPChar(), u"!./?\\");
+      !clipboardOptions.Has(qxcoDontAutoAppendSpace) && !insideWord && !SeparatesWords(behind, u"!./?\\,;");
 
   TMemoryStream stream(bytes);
   const bool replacesAll =
@@ -180,7 +186,8 @@ bool EditorClipboard::ReadPasted(std::string_view bytes, TQXCustomTextReader& re
   if (!Memo()->LoadFromStream(stream, {},
                               {.insertText = !replacesAll, .reader = &reader, .afterLoadEvent = filter}))
     return currentPasteMode_ == qxPasteAsInputString || currentPasteMode_ == qxPasteAsInputStringMultiLine;
-  if (wordFollows && !replacesAll && !SeparatesWords(CPPrevChar(), {})) {
+  const bool insideNumber = IsDigit(CPPrevChar()) && IsDigit(behind);
+  if (wordFollows && !insideNumber && !replacesAll && !SeparatesWords(CPPrevChar(), {})) {
     const Restored inserting(TextCursor()->switches.inserting, true);
     InputString(u" ");
   }

@@ -13,6 +13,7 @@
 #include "platform/runtime/dates.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/document/headings.h"
 
 namespace vexa {
 
@@ -97,16 +98,29 @@ class ContentsWriter {
     if (&par == line_ || (&par == closing_->ParentPar() && par.CharCount() == 1)) return;
     const bool outline = IsOutline(par);
     if (!outline && mode_.Has(qxtocUseParIsOutline)) return;
-    const TQXTextObj* bookmark = EditorObjects::BookmarkFirstObjInPar(&par);
+    // Other programs and hosts put bookmarks of their own there.
+    const TQXTextObj* bookmark = BookmarkOfContents(par);
+    std::u16string text = mode_.Has(qxtocLocateTextAfterBookmark)
+                              ? (par.NextPar() ? std::u16string(TrimLeft(par.NextPar()->Text())) : u"")
+                          : outline  ? HeadingText(par)
+                          : bookmark ? bookmark->EmbeddedText()
+                                     : u"";
+    if (outline && text.empty()) return;
     if (!bookmark && outline && mode_.Has(qxtocCreateOutlineBookmarks)) bookmark = NewBookmark(par);
-    if (!bookmark || bookmark->Name().find(request_.bookMarkId) == std::u16string::npos) return;
-    std::u16string text = !mode_.Has(qxtocLocateTextAfterBookmark) ? bookmark->EmbeddedText()
-                          : par.NextPar() ? std::u16string(TrimLeft(par.NextPar()->Text()))
-                                          : u"";
+    if (!bookmark) return;
     std::erase_if(text, [](char16_t c) { return c < u'\t'; });
     std::ranges::replace(text, u'\t', u' ');  // the one tab stop is the number's
-    const int level = outline ? std::max(AGetDef(par.ABaseStyle(), attr::NumberLevel, 0), 1) : 1;
-    entries_.push_back({bookmark, std::move(text), level});
+    const int level = HeadingLevel(par), ofNumber = outline ? par.AGetDefInherited(attr::NumberLevel, 0) : 0;
+    entries_.push_back({bookmark, std::move(text), level > 0 ? level : std::max(ofNumber, 1)});
+  }
+
+  const TQXTextObj* BookmarkOfContents(const TParagraph& par) const {
+    for (int pos = 0; par.HasObjects() && pos < par.CharCount(); ++pos)
+      if (const TQXTextObj* object = par.GetObjectRef(pos);
+          IsStartTag(object) && object->ObjType() == qxobjBookmark &&
+          object->Name().find(request_.bookMarkId) != std::u16string::npos)
+        return object;
+    return nullptr;
   }
 
   const TQXTextObj* NewBookmark(TParagraph& par) {

@@ -1,5 +1,6 @@
 #include "editor/objects/editor_change.h"
 
+#include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/undo/undo_stack.h"
 
 namespace vexa {
@@ -80,6 +81,7 @@ void EditorChange::RemovePairsLeaving(TParagraph& part, const TParagraph& whole)
 void EditorChange::RemoveParagraph(TParagraph& par) const {
   const BlockRecording recording(par.RTFData(), withUndo_);
   RemovePartnersOutside(SubtreeSpan(par));
+  LeavePlace(par);
   if (!par.ParentPar() && !par.PrevPar() && !par.NextPar())
     Save(par.AppendParagraphAsNext(true), qxuDeletePar);
   par.DeleteParagraph();

@@ -3,9 +3,9 @@
 #include <unordered_set>
 
 #include "editor/editor.h"
-#include "editor/tables/cell_places.h"
 #include "editor/tables/table_change.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/tables/cell_places.h"
 
 namespace vexa {
 

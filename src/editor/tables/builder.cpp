@@ -149,11 +149,15 @@ class RowsBuilder {
 };
 
 // An empty paragraph becomes the table, and any other is followed by it.
+bool HoldsOnlyText(const TParagraph& par) {
+  return !par.IsTable() && !par.HasChildren();
+}
+
 TParagraph* TableAt(TextPlace at, bool split, bool reuseAnyType, const EditorChange& change) {
   TParagraph& par = *at.par;
   if (par.Depth() + kLevelsOfATable >= kMaxNesting) return nullptr;
   if (split && at.pos < par.CharCount()) par.SplitAt(at.pos);
-  if (!par.IsEmpty() || par.Has(paprIsTable) || (par.ParagraphType() != qxIsSTDPar && !reuseAnyType)) {
+  if (!par.IsEmpty() || par.Has(paprIsTable) || (!HoldsOnlyText(par) && !reuseAnyType)) {
     TParagraph* table = TParagraph::CreateTable(&par);
     change.Save(table, qxuDeletePar, qxutChangeTable);
     return table;
@@ -252,7 +256,7 @@ TParagraph* EditorTables::TableAdd(const TableRequest& request) {
   }
 
   if (options.Has(qxtblPutCursorAfterTable) && !options.Has(qxtblAppendTableAtEnd)) {
-    if (!table->NextPar() || table->NextPar()->ParagraphType() != qxIsSTDPar)
+    if (!table->NextPar() || !HoldsOnlyText(*table->NextPar()))
       change.Save(table->AppendParagraphAsNext(true), qxuDeletePar, qxutChangeTable);
     cursor.SetPlace({table->NextPar(), 0});
   }

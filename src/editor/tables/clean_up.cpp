@@ -3,6 +3,7 @@
 
 #include "editor/editor.h"
 #include "editor/tables/table_change.h"
+#include "wordproc/core/paragraph/look.h"
 
 namespace vexa {
 
@@ -12,9 +13,22 @@ bool IsPlainPar(const TParagraph* par) {
   return par && par->ParagraphType() == qxIsSTDPar;
 }
 
+// An empty one can show a line, a ground or a number.
+bool ShowsFrameOrNumber(const TParagraph& par) {
+  return BorderFlagsOf(par) != 0 || ShadingOf(par) || par.GetNumberStyle();
+}
+
+// In a web page a no-break space stands for an empty line.
+bool IsBlankLineOfWebPage(const TParagraph& par) {
+  return par.ParagraphType() == qxIsHTML_DIV && !par.HasChildren() &&
+         par.CharItem().find_first_not_of(u" \t\n\u00A0") == std::u16string_view::npos;
+}
+
 bool ShowsNothing(const TParagraph* par, bool emptyFieldsToo) {
-  return IsPlainPar(par) &&
-         !par->IsNonSpace(emptyFieldsToo ? TQXTextObjTypes{qxobjMergeField} : TQXTextObjTypes{});
+  if (!par || ShowsFrameOrNumber(*par)) return false;
+  return IsBlankLineOfWebPage(*par) ||
+         (IsPlainPar(par) &&
+          !par->IsNonSpace(emptyFieldsToo ? TQXTextObjTypes{qxobjMergeField} : TQXTextObjTypes{}));
 }
 
 // A text keeps its last paragraph.

@@ -3,9 +3,9 @@
 #include <unordered_map>
 
 #include "editor/editor.h"
-#include "editor/tables/cell_places.h"
 #include "editor/tables/table_change.h"
 #include "wordproc/core/paragraph/look.h"
+#include "wordproc/core/tables/cell_places.h"
 
 namespace vexa {
 
@@ -60,7 +60,10 @@ bool EditorTables::CombineCells() {
   const std::vector<TParagraph*> cells = TextCursor()->GetSelectedCells({.noNestedCells = true});
   if (Readonly() || std::ranges::none_of(cells, JoinsRightNeighbour)) return false;
   TableChange change(*this);
-  change.Keep(*cells.front()->ParentTable());
+  if (cells.front()->ParentPar() == cells.back()->ParentPar())
+    change.KeepOnly(*cells.front()->ParentPar());
+  else
+    change.Keep(*cells.front()->ParentTable());
   bool keep = Has(qxKeepCellsWhenCombiningCells);
   for (const TParagraph* cell : cells)
     keep = keep || (JoinsRightNeighbour(cell) && ShiftsVerticalMerge(*cell));

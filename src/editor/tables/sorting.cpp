@@ -1,13 +1,26 @@
 // Sorting and filtering the rows of a table.
 
+#include <algorithm>
+
 #include "editor/editor.h"
-#include "editor/tables/cell_places.h"
 #include "editor/tables/table_change.h"
 #include "platform/runtime/scope_exit.h"
+#include "wordproc/core/tables/cell_places.h"
 
 namespace vexa {
 
 namespace {
+
+// Takes them out of the list, from its start or its end.
+TQXParagraphList TakeRows(TQXParagraphList& rows, int count, bool fromEnd) {
+  TQXParagraphList taken;
+  const int from = fromEnd ? std::max(rows.Count() - count, 0) : 0;
+  for (; count > 0 && from < rows.Count(); --count) {
+    taken.Add(rows.Release(from));
+    rows.Delete(from);
+  }
+  return taken;
+}
 
 void SortAndFilterRows(TParagraph* table, const SortRequest& request, const TableChange& change) {
   // Rows that share a cell stay together.
@@ -19,15 +32,17 @@ void SortAndFilterRows(TParagraph* table, const SortRequest& request, const Tabl
     mode.Remove(qxListSimpleDataRows);
   }
 
-  const bool closedBelow = HasLine(table->LastChild()->ChildPar(), kBottomBorderFlag);
+  const bool closedBelow = HasLineBelow(*table->LastChild());
   const ParagraphPtr breaks = TParagraph::Create(table->RTFData());
   MoveBreaks(*table->ChildPar(), *breaks);
   TQXParagraphList rows = table->GetChildrenAsList();
+  TQXParagraphList top = TakeRows(rows, request.skipFirst, false);
+  TQXParagraphList bottom = TakeRows(rows, request.skipLast, true);
   TQXListOfParagraphList groups;
   groups.LoadItems(rows, mode, request.column);
   const ScopeExit putBack([&] {
     groups.WriteItems(rows);
-    table->SetChildrenFromList(rows);
+    for (TQXParagraphList* each : {&top, &rows, &bottom}) table->SetChildrenFromList(*each);
     MoveBreaks(*breaks, *table->ChildPar());
     if (closedBelow) DrawLineBelow(*table->LastChild());
   });

@@ -2,23 +2,19 @@
 #include <algorithm>
 
 #include "editor/editor.h"
-#include "editor/tables/cell_places.h"
 #include "editor/tables/table_change.h"
+#include "wordproc/core/tables/cell_places.h"
 
 namespace vexa {
 
 namespace {
 
-// A merged cell outlives its first row or column: the next one takes over.
+// A merged cell outlives its first column: the next one takes over.
 void HandOverContents(TParagraph& from, TParagraph& to) {
   if (from.CharCount() > 0 && !to.IsEmpty()) to.SplitAt(0);
   from.MoveChar(0, from.CharCount(), to, 0);
   if (from.HasChildren()) to.PrependChildren(from.UnlinkChildren());
   to.TakeLook(from, LookPart::Layout);
-}
-
-TParagraph* HeirBelow(const TParagraph& cell) {
-  return cell.Has(paprRowMerge) ? nullptr : MergedCellBelow(cell);
 }
 
 TParagraph* HeirOnTheRight(const TParagraph& cell) {
@@ -91,13 +87,8 @@ bool EditorTables::InsertRowBeside(bool above) {
   if (!row || Readonly()) return false;
   TableChange change(*this);
   change.Keep(*Table());
-  TParagraph& added = *row->Duplicate({.linkBefore = above, .modes = {qxParCopyStyles}});
-  MoveBreaks(above ? *row : added, above ? added : *row);
+  TParagraph& added = InsertCopy(*row, {.linkBefore = above, .modes = {qxParCopyStyles}});
   DoInsertRow(added);
-  for (TParagraph* cell = added.ChildPar(); cell; cell = cell->NextPar()) {
-    cell->Exclude(paprRowMergeFirst);
-    cell->Put(paprRowMerge, MergedCellBelow(*cell) != nullptr);
-  }
   TextCursor()->SetPlace(PlaceInText({&added, 0}));
   GetCharAttr();
   return change.DoneWith(added);
@@ -127,15 +118,8 @@ bool EditorTables::DeleteRow() {
   for (TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar())
     change.RemovePartnersOutside(SubtreeSpan(*cell), {.ownHalvesToo = true});
   change.Keep(table);
-  for (TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) {
-    TParagraph* heir = HeirBelow(*cell);
-    if (!heir) continue;
-    HandOverContents(*cell, *heir);
-    heir->Exclude(paprRowMerge);
-  }
+  LeavePlace(*row);
   TParagraph& target = row->NextPar() ? *row->NextPar() : *row->PrevPar();
-  if (row->NextPar()) MoveBreaks(*row, target);
-  if (!row->NextPar() && HasLine(row->ChildPar(), kBottomBorderFlag)) DrawLineBelow(target);
   const int pos = CPPosInPar();
   row->DeleteParagraph();
   MarkMergeStarts(table);

@@ -2,13 +2,17 @@
 
 #include <utility>
 
-#include "editor/tables/cell_places.h"
-
 namespace vexa {
 
 void TableChange::Keep(TParagraph& table) {
-  kept_ = &table;
-  while (kept_->ParentPar() && kept_->ParentPar()->Cell()) kept_ = kept_->ParentPar()->Cell()->ParentTable();
+  TParagraph* outermost = &table;
+  while (outermost->ParentPar() && outermost->ParentPar()->Cell())
+    outermost = outermost->ParentPar()->Cell()->ParentTable();
+  KeepOnly(*outermost);
+}
+
+void TableChange::KeepOnly(TParagraph& part) {
+  kept_ = &part;
   Save(nullptr, qxuStoreCursorPos, qxutChangeTable);
   Save(kept_, qxuReplaceParTotal, qxutChangeTable);
   unrecorded_.emplace(*editor_.RTFData());
@@ -32,23 +36,6 @@ bool TableChange::Done() {
 bool TableChange::DoneWith(TParagraph& row) {
   kept_ = &row;
   return Done();
-}
-
-void DrawLineBelow(const TParagraph& row) {
-  for (TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
-    if (cell->AGet(attr::BorderFlags) == 0) continue;
-    for (TParagraph* part = cell; part;) {
-      part->ASetAdd(attr::BorderFlags, kBottomBorderFlag);
-      part = ContinuesDown(part) ? CellAbove(*part) : nullptr;
-    }
-  }
-}
-
-void MoveBreaks(TParagraph& from, TParagraph& to) {
-  constexpr TParProp kBreaks{paprNewPage, paprNewSection, paprNewColumn};
-  if (from.Has(paprNewSection)) to.SetSectionID(from.SectionID());
-  to.SetProp(to.Prop() | (from.Prop() & kBreaks));
-  from.SetProp(from.Prop() - kBreaks);
 }
 
 }  // namespace vexa

@@ -5,10 +5,9 @@
 #include <vector>
 
 #include "editor/objects/editor_change.h"
+#include "wordproc/core/paragraph/place_edits.h"
 
 namespace vexa {
-
-constexpr TParProp kVerticalMerge{paprRowMerge, paprRowMergeFirst};
 
 // A change that is undone by putting the table back as it was.
 class TableChange : public EditorChange {
@@ -17,6 +16,7 @@ class TableChange : public EditorChange {
 
   // Records the caret and the outermost table round this one, and from then on nothing.
   void Keep(TParagraph& table);
+  void KeepOnly(TParagraph& row);  // for a change within that row, so that many of them cost less
   void Isolate(TParagraph& part) const { RemovePairsLeaving(part, *kept_); }  // before it moves
   void RemovePairsOf(TParagraph& part);  // those that reach out of it, before it goes
   // Has the kept table laid out again, and returns true.
@@ -35,26 +35,9 @@ inline bool IsTablePar(const TParagraph* par) {
   return par && par->ParagraphType() == qxIsTable;
 }
 
-inline bool HasLine(const TParagraph* cell, int side) {
-  return (WithSidesOfBox(AGetDef(cell, attr::BorderFlags, 0)) & side) != 0;
-}
-
-inline bool ContinuesDown(const TParagraph* cell) {
-  return cell && cell->Has(paprRowMerge);
-}
-
-inline bool ContinuesRight(const TParagraph* cell) {
-  return cell && cell->Has(paprColMerge);
-}
 // By its number, in a row that may be missing or short.
 inline TParagraph* CellIn(const TParagraph* row, int col) {
   return row ? row->Children(col) : nullptr;
 }
-
-// Gives the cells of a row a bottom line. That of a merged cell belongs to its first one.
-void DrawLineBelow(const TParagraph& row);
-
-// The break before one paragraph comes to stand before the other.
-void MoveBreaks(TParagraph& from, TParagraph& to);
 
 }  // namespace vexa

@@ -105,6 +105,7 @@ struct SortRequest {
   std::function<bool(TParagraph& row, int column)> rowFilter = {};  // rows that fail are hidden
   TQXListLoadItemsMode mode = {};
   int column = 0;
+  int skipFirst = 0, skipLast = 0;          // rows that stay where they are
   const TParagraph* templatePar = nullptr;  // a group is judged by its row that was made from this one
 };
 

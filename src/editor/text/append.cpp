@@ -1,6 +1,4 @@
 // Appending copies of the paragraphs that another editor displays.
-#include <utility>
-
 #include "editor/editor.h"
 #include "wordproc/core/document/insertion_undo.h"
 #include "wordproc/core/document/page_bound.h"
@@ -67,24 +65,12 @@ TQXRTFSectionProps* EditorText::FastAppendText(EditorText* source, bool asNewSec
     return nullptr;
   }
 
-  const AppendUndo undo(*ActiveText());
-  if (ActiveText()->Empty() && first->RTFData() != ActiveText()) ActiveText()->Clear(true);
-  TQXRTFSectionProps* section = nullptr;
-  bool isFirst = true;
-  AppendCopies(*source, {}, [&](TParagraph& copy) {
-    if (!std::exchange(isFirst, false)) return;
-    if (!copy.PrevPar()) {
-      if (asNewSection) section = RTFData()->Header();
-      return;
-    }
-    if (mode.Has(qxCreateNewPage)) copy.Include(paprNewPage);
-    if (!asNewSection) return;
-    section = RTFData()->AddSectionProps();
-    copy.Include(paprNewSection);
-    copy.SetSectionID(section->SectionID());
-  });
+  const JoinedText joined = RTFData()->AppendText(*source->ActiveText(), *ActiveText(),
+                                                  {.onNewPage = mode.Has(qxCreateNewPage),
+                                                   .newSection = asNewSection,
+                                                   .newLists = mode.Has(qxCreateNewPage) || asNewSection});
   FinishAppend();
-  return section;
+  return joined.section;
 }
 
 void EditorText::FastAppendTextParID(EditorText* source, int id, bool protect) {

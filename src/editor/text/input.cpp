@@ -19,6 +19,14 @@ void EditorText::InputStringW(std::u16string_view text) {
   if (!CheckHasBody()) return;
   if (IsSelected()) WritingAttr().Assign(&SelectedTextAttr());
   AddRoomForPages(RTFData()->state, 1 + std::ssize(text) / kBytesPerPage);
+  // The return key leaves a table from its last cell. Lines of one text stay together.
+  std::u16string lines;
+  if (const TParagraph* par = ActiveParagraph(); par && par->Cell() && text.find(u'\r') != text.npos) {
+    for (size_t i = 0; i < text.size(); ++i)
+      if (text[i] != u'\n' || i == 0 || text[i - 1] != u'\r') lines += text[i];
+    Memo()->InputString(lines, mendLayout);
+    return DelayedReformat(false);
+  }
   do {
     const size_t run = std::min(text.find_first_of(kKeys), text.size());
     if (run > 0 || text.empty()) {

@@ -440,6 +440,13 @@ class StyleFilling {
 
 // ---- The hooks
 
+// Names with blanks are written with "_".
+TQXTextStyle& StyleForRule(TQXRTFStyleCollection& styles, std::u16string_view name) {
+  for (int i = 0; i < styles.Count() && !styles.FindStyle(name); ++i)
+    if (SameText(styles.Items(i)->NameNoSpace(), name)) return styles.Items(i)->TextStyle();
+  return *styles.AddStyle(name);
+}
+
 int LoadStyleSheet(bool, TQXRTFProps& props, std::u16string_view css,
                    TQXLoadCSSIntoStyleCollectionModes modes) {
   TQXCSSParser sheet;
@@ -448,7 +455,7 @@ int LoadStyleSheet(bool, TQXRTFProps& props, std::u16string_view css,
   int count = 0;
   for (const TQXCSSParserStyle& rule : sheet.Styles()) {
     if (rule.Name.empty()) continue;
-    TQXCSSParserStyleQX{rule}.ApplyToPar(props, *props.ParStyles().AddStyle(rule.Name));
+    TQXCSSParserStyleQX{rule}.ApplyToPar(props, StyleForRule(props.ParStyles(), rule.Name));
     ++count;
   }
   return count;

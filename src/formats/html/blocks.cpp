@@ -235,7 +235,7 @@ bool Reading::IsBox(const TQXTextStyle& style, const OpenTag& open) const {
       (!style.GiverOf({attr::BGColor}) || (!hasSize && PaddingOf(style) == SideValues{})))
     return false;
   const std::string_view rest = reader_.Rest().substr(0, kLongestBox);
-  bool hasBlocks = false;
+  bool hasBlocks = open.info.element == Element::Pre;  // each of its lines is one
   int depth = 1;
   for (size_t at = rest.find('<'); at != rest.npos && depth > 0 && depth < kDeepest;
        at = rest.find('<', at + 1)) {

@@ -61,9 +61,15 @@ void TQUORILEReader::ReadSectionPageFormat(const Tag& tag) {
 }
 
 void TQUORILEReader::ReadStandardFont(const Tag& tag) {
-  if (opt.clipboardOperation || opt.noDefaultFont) return;
-  RTFDataCollection().ANSITextAttr()->ASetQXSS(
-      RepairedStandardFont(tag.NormalizedParamString(u"qxcss", {}, true)), {});
+  if (opt.noDefaultFont) return;
+  const std::u16string text = RepairedStandardFont(tag.NormalizedParamString(u"qxcss", {}, true));
+  if (!load.bodyOnly && !opt.clipboardOperation) {
+    RTFDataCollection().ANSITextAttr()->ASetQXSS(text, {});
+  } else if (!load.paramObj) {  // the value of a field looks as that does
+    TQXStoredCharAttrInterface plain(&RTFDataCollection());
+    plain.ASetQXSS(text, {});
+    load.plainText = plain.CA();
+  }
 }
 
 void TQUORILEReader::ReadVariable(const Tag& tag) {

@@ -41,6 +41,7 @@ constexpr TParOneProp kModeFlags[] = {
     paprReadFromHTML,        paprNewPage,    paprPagenrRestart, paprInActive,  paprIsCollapsed,
     paprRightToLeft,         paprNewColumn,  paprHidden,        paprGridTable, paprGridDataRow,
     paprGridDataRowNeedData, paprIsCellLabel};
+constexpr int kHiddenLine = std::size(kModeFlags);  // the bit of lines that a merge has hidden
 
 // What the data inside a tag is: the save form of an embedded object, or the text of an in-place editor.
 constexpr std::u16string_view kObjectData = u"qxvcl-binary", kEditorData = u"qxinplace-binary";

@@ -48,6 +48,7 @@ TParagraph* NearestOfType(TParagraph* par, TQXParagraphType type) {
 TQXRTFDataBlock* TQUORILEReader::Parse(TStream& stream) {
   TQXRTFDataBlock* loaded = TQXCustomTextReader::Parse(stream);
   file_ = {};
+  load.fieldsHaveLook = true;
   if (SkipUTF8BOM()) opt.utf8 = true;
   SetNowUTF8(opt.utf8 && !opt.unicode);
   if (opt.ignoreFontSize || LoadOptions().Has(loIgnoreFontSize))
@@ -69,6 +70,7 @@ TQXRTFDataBlock* TQUORILEReader::Parse(TStream& stream) {
   // A file of another kind must not pass for an empty document.
   if (file_.strayText && !firstLoadedFirstPar_) Fail(u"QUORILE READER: no paragraph was found");
   file_ = {};
+  load.fieldsHaveLook = true;
   SyncStreamPosition();
   return loaded;
 }
@@ -273,6 +275,7 @@ void TQUORILEReader::ReadParagraphAttributes(TParagraph& par, const Tag& tag) {
   const int mode = tag.ParamValue(u"mode", 0);
   for (size_t bit = 0; bit < std::size(native::kModeFlags); ++bit)
     if (mode >> bit & 1) par.Include(native::kModeFlags[bit]);
+  if (mode >> native::kHiddenLine & 1) par.Include(qxstHidden);
   if (tag.ParamValue(u"web", 0) != 0) par.Include(qxstLoadedFromHTML);
   if (opt.noPageBreaks) par.Exclude(paprNewPage);
   if (const auto section = file_.sections.find(tag.ParamValue(u"section", -1));

@@ -164,7 +164,9 @@ bool TQUORILEWriter::WriteHeader() {
   if (WritesStyles()) {
     const TQXRTFStyleCollection& styles = RTFProps().ParStyles();
     WriteString("\r\n<stylesheet>");
-    for (int i = 0; i < styles.Count(); ++i) WriteStyleTag(styles.Items(i));
+    for (int i = 0; i < styles.Count(); ++i)
+      if (!styles.IsOfOthers(*styles.Items(i), RTFDataCollection().InRTFProps()))
+        WriteStyleTag(styles.Items(i));
     WriteString("</stylesheet>");
   }
   return true;
@@ -346,7 +348,7 @@ std::u16string_view TQUORILEWriter::TagOf(const TParagraph& par, TQXParagraphTyp
 }
 
 int TQUORILEWriter::ModeOf(const TParagraph& par) const {
-  int mode = 0;
+  int mode = par.Has(qxstHidden) ? 1 << native::kHiddenLine : 0;
   for (size_t bit = 0; bit < std::size(native::kModeFlags); ++bit) {
     const TParOneProp flag = native::kModeFlags[bit];
     if (par.Has(flag) && !(flag == paprNewPage && opt.noPageBreaks)) mode |= 1 << bit;

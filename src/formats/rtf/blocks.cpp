@@ -208,7 +208,8 @@ std::u16string Reading::TakeFootnoteSign() {
 
 void Reading::PrintFootnoteMark() {
   if (!InText()) return;
-  if (reader_.workRTFData_->Kind() == qxIsFootnote) {
+  const TQXPagePropertyKind kind = reader_.workRTFData_->Kind();
+  if (kind == qxIsFootnote || (kind == qxIsLoadedBody && reader_.load.destKind == qxIsFootnote)) {
     PrintObject(qxobjTextObject, u"SYMBOL", u"FOOTNR");
     return;
   }

@@ -87,6 +87,12 @@ std::u16string CharactersOf(const TQXTextObj& object) {
          TQXWordCommands::GetSymbolModifier(object.CParam(), object.Extra(), false);
 }
 
+// In the same line. A selected column has a line for each of its cells.
+bool AnotherFollows(const TParagraph& cell, bool onlySelectedCells) {
+  const TParagraph* next = cell.NextPar();
+  return next && (!onlySelectedCells || !cell.Has(paprCellIsSelected) || next->Has(paprCellIsSelected));
+}
+
 }  // namespace
 
 void TQXTextReader::SetOptions(std::u16string_view format) {
@@ -157,7 +163,7 @@ bool TQXTextWriter::WriteParagraphEnd(TParagraph&, TQXParagraphType, bool needEn
 }
 
 bool TQXTextWriter::WriteCell(TParagraph& cell, bool start) {
-  return start || WriteString(cell.NextPar() ? "\t" : "\r\n");
+  return start || WriteString(AnotherFollows(cell, save.onlySelection && save.cellSelection) ? "\t" : "\r\n");
 }
 
 bool TQXTextWriter::WriteChar(char16_t c) {
@@ -218,7 +224,8 @@ bool TQXUNITextWriter::WriteParagraphEnd(TParagraph& par, TQXParagraphType, bool
 }
 
 bool TQXUNITextWriter::WriteCell(TParagraph& cell, bool start) {
-  return start || WriteUnits(cell.NextPar() ? u"\t" : u"\r\n");
+  return start ||
+         WriteUnits(AnotherFollows(cell, save.onlySelection && save.cellSelection) ? u"\t" : u"\r\n");
 }
 
 bool TQXUNITextWriter::WriteObject(TQXTextObj& textObj, TParagraph&, int) {

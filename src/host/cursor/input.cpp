@@ -30,36 +30,21 @@ auto SurroundingsOf(const TQXRTFDataCursor& cursor) {
                     cursor.IsSelected());
 }
 
-// In a table its row starts the page.
-void StartPageAt(TParagraph& par) {
-  if (TParagraph* row = par.ParentRow()) RecordChange(*row);
-  RecordChange(par);
-  par.SetIsNewPage(true);
-}
-
 }  // namespace
 
 // ---- Text ----
 
-// A table that has just been built has the cursor on it.
-void TQXTextCursor::LeaveBareTable() {
-  const TParagraph* par = Cursor().ActiveParagraph();
-  if (par && par->IsTable()) editor_.InputParagraph();
-}
-
 Status TQXTextCursor::InputText(const char16_t* text) {
-  return Edit([&] {
-    LeaveBareTable();
+  return Type([&] {
     editor_.InputStringW(WideView(text));
     afterAddTable_ = false;
   });
 }
 
 Status TQXTextCursor::InputString(const char16_t* text, int32_t charAttrIndex) {
-  return Edit([&] {
+  return Type([&] {
     if (charAttrIndex > static_cast<int>(kCharAttrIndexMask)) throw Error("Unknown attribute index");
     const uint32_t index = HostAttrIndex(*editor_.RTFProps(), std::max(charAttrIndex, 0));
-    LeaveBareTable();
     const KeptTypingAttr kept(Document());
     if (charAttrIndex != 0 && editor_.IsSelected()) editor_.ClearSelection();
     if (charAttrIndex != 0) Document().DefaultAttr()->SetCharAttr(index);
@@ -68,8 +53,7 @@ Status TQXTextCursor::InputString(const char16_t* text, int32_t charAttrIndex) {
 }
 
 Status TQXTextCursor::InputHTML(const char16_t* html) {
-  return Edit([&] {
-    LeaveBareTable();
+  return Type([&] {
     const TParagraph* around = editor_.Table();
     TMemoryStream stream(BytesForReader(WideView(html)));
     editor_.LoadSelectionFromStream(stream, u"HTML");
@@ -77,16 +61,14 @@ Status TQXTextCursor::InputHTML(const char16_t* html) {
     TParagraph* last = nullptr;
     for (TParagraph* par = editor_.ActivePar(); par && par != around; par = par->ParentPar())
       if (par->ParagraphType() == qxIsTable) last = par;
-    if (last) GoTo(last);
+    GoTo(last);
   });
 }
 
 Status TQXTextCursor::InputTabstop(WordBool clear, int32_t position, int32_t kind, int32_t fill) {
-  return Edit([&] {
+  return Type([&] {
     Pin(nullptr);
-    LeaveBareTable();
     TParagraph& par = *editor_.ActivePar();
-    RecordChange(par);
     if (clear) par.TabstopClear();
     if (const TTabFill leader = HostEnum(fill & 0xFF, tkArrow);
         position == IQXParInterface::kTabAtRightMargin)
@@ -99,17 +81,19 @@ Status TQXTextCursor::InputTabstop(WordBool clear, int32_t position, int32_t kin
 }
 
 Status TQXTextCursor::InputPagebreak() {
-  return Edit([&] {
-    LeaveBareTable();
-    if (Cursor().ActivePosInPar() > 0) editor_.InputString(u"\r");
+  return Type([&] {
+    if (editor_.IsSelected()) editor_.ClearSelection();
+    // A paragraph that has just got its text starts the page itself.
+    const bool filled = editor_.ActivePar()->IDPTR() == Cursor().host.filledParagraph;
+    if (Cursor().ActivePosInPar() > 0 && !filled) editor_.InputString(u"\r");
     TParagraph& par = *editor_.ActivePar();
-    StartPageAt(par);
-    par.Include(paprCanRemoveInAppend);
+    PutNewPage(par, true);
+    PutFlag(par, paprCanRemoveInAppend, true);
   });
 }
 
 Status TQXTextCursor::Delete(int32_t count) {
-  return Edit([&] {
+  return Erase([&] {
     editor_.CheckHasBody();
     for (int done = 0; done < count; ++done) {
       const auto before = SurroundingsOf(Cursor());
@@ -121,10 +105,10 @@ Status TQXTextCursor::Delete(int32_t count) {
 }
 
 Status TQXTextCursor::Clear() {
-  return Edit([&] {
+  return Add([&] {
     TQXRTFDataBlock& text = *editor_.CheckActiveText(true);
     const ReplacementUndo undo(text);
-    GoToStartOf(text.Clear());
+    GoTo(text.Clear());
   });
 }
 
@@ -135,13 +119,12 @@ TParagraph* TQXTextCursor::ParagraphHere() {
   TQXRTFDataBlock& block = *editor_.CheckActiveText(true);
   const bool unused = block.Empty() && (!lastMade_.Get() || lastMade_.Get() != block._FirstPar());
   TParagraph* par = unused ? block.FirstPar() : editor_.InputParagraph();
-  GoToStartOf(par);
+  GoTo(par);
   lastMade_ = par;
   return par;
 }
 
 TParagraph* TQXTextCursor::NewParagraph(int mode) {
-  Cursor().HideSelection();
   TParagraph& active = *editor_.ActivePar();
   TQXRTFDataBlock& block = *active.RTFData();
   Cursor().SetActivePosInPar(active.CharCount());
@@ -166,70 +149,61 @@ TParagraph* TQXTextCursor::NewParagraph(int mode) {
 }
 
 Status TQXTextCursor::InputParagraph(int32_t mode, const char16_t* styleName) {
-  return Edit([&] {
+  return Add([&] {
     Pin(nullptr);
     TParagraph& par = *NewParagraph(mode);
-    RecordChange(par);
     lastMade_ = &par;
     if (mode & kParTextBox) par.SetParagraphType(qxIsTextBoxPar);
     if (mode & kParWithObject) Pin(par.AppendNewObject(qxobjTextObject, 0));
     if (mode & kParWithChild) AddChild(par);
     par.SetABaseStyleName(WideView(styleName));
-    par.Put(paprNewPage, mode & kParNewPage && par.Prev());
-    if (mode & kParBefore) par.Include(paprCanRemoveInAppend);
+    PutFlag(par, paprNewPage, mode & kParNewPage && par.Prev());
+    if (mode & kParBefore) PutFlag(par, paprCanRemoveInAppend, true);
     PlaceCaret(par, par.CharCount());
   });
 }
 
 Status TQXTextCursor::InputSection(int32_t mode, IQXPageSize** pageSize) {
-  return Read(pageSize, [&]() -> IQXPageSize* {
+  if (mode == kSectionCurrent)
+    return Read(pageSize, [&] {
+      Pin(nullptr);
+      return editor_.ActivePar()->CurrentSection()->HostInterface();
+    });
+  return Add(pageSize, [&]() -> IQXPageSize* {
     Pin(nullptr);
-    if (mode == kSectionCurrent) return editor_.ActivePar()->CurrentSection()->HostInterface();
-    RequireEditable();
-    const HostStep step(&Document(), Cursor().RTFData());
     if ((mode & kSectionNewParagraph || afterAddTable_) && editor_.InTable())
       GoTo(RecordNew(editor_.Table()->AppendNewPar()));
     else if (mode & kSectionNewParagraph)
       ParagraphHere();
     afterAddTable_ = false;
     TParagraph& par = *editor_.ActivePar();
-    if (mode & kSectionNewPage)
-      StartPageAt(par);
-    else
-      RecordChange(par);
+    if (mode & kSectionNewPage) PutNewPage(par, true);
+    RecordChange(par);
     TQXRTFSectionProps* section = par.StartNewSection(RecordsHostEdits(Document()));
-    NoteEdit(&Document());
     return section ? section->HostInterface() : nullptr;
   });
 }
 
 Status TQXTextCursor::SetColumns(int32_t mode, int32_t value, int32_t* result) {
-  return Read(result, [&] {
-    if (mode < kColumnCount || mode > kColumnBreakOff) return -1;
-    TParagraph& par = *editor_.ActivePar();
-    if (mode >= kColumnBreakToggle || value > 0) {
-      RequireEditable();
-      RecordChange(par);
-      NoteEdit(&Document());
-    }
-    if (mode >= kColumnBreakToggle) {
-      par.Put(paprNewColumn, mode == kColumnBreakToggle ? !par.Has(paprNewColumn) : mode == kColumnBreakOn);
-      return 0;
-    }
-    const uint8_t code = std::array{attr::COLUMNS, attr::COLUMN_X, attr::COLRES3}[mode];
-    const int old = par.AGetDef(code, 0);
-    if (value > 0) par.ASet(code, value);
-    return old;
-  });
+  if (!result) return kStatusUnexpected;
+  *result = -1;
+  if (mode < kColumnCount || mode > kColumnBreakOff) return kStatusOk;
+  if (mode >= kColumnBreakToggle)
+    return Edit([&] {
+      TParagraph& par = *editor_.ActivePar();
+      PutFlag(par, paprNewColumn,
+              mode == kColumnBreakToggle ? !par.Has(paprNewColumn) : mode == kColumnBreakOn);
+      *result = 0;
+    });
+  const uint8_t code = std::array{attr::COLUMNS, attr::COLUMN_X, attr::COLRES3}[mode];
+  const Status status = Read(result, [&] { return editor_.ActivePar()->AGetDef(code, 0); });
+  return value > 0 ? Edit([&] { editor_.ActivePar()->ASet(code, value); }) : status;
 }
 
 // ---- Texts beside the body ----
 
-void TQXTextCursor::RememberBodyPosition() {
-  if (editor_.ActivePar()->RTFData()->Kind() == qxIsBody) bodyPos_ = editor_.CPPosition();
-}
-
 void TQXTextCursor::EnterText(TQXRTFDataBlock& block) {
+  RememberBodyPosition(Cursor());
   block.FirstPar();
   editor_.SetActiveText(&block);
   if (Cursor().RTFData() == &block) editor_.SetCPPosition(INT32_MAX);
@@ -239,7 +213,6 @@ void TQXTextCursor::InputMarginText(TQXPagePropertyKind kind, int range, std::u1
                                     std::u16string_view text) {
   Pin(nullptr);
   const KeptTypingAttr kept(Document());
-  RememberBodyPosition();
   TQXRTFDataBlock& block = MarginTextForEdit(Document(), kind, HostEnum(range, qxraTemporary), name);
   if (text.empty()) {
     const ReplacementUndo undo(block);
@@ -267,30 +240,32 @@ Status TQXTextCursor::ClearAllFooters() {
 }
 
 Status TQXTextCursor::InputFootnote(int32_t mode, const char16_t* text, int64_t* object) {
-  return Edit(object, [&] {
-    LeaveBareTable();
-    const KeptTypingAttr kept(Document());
-    RememberBodyPosition();
+  return Mark(object, [&] {
+    const bool enters = mode & kNoteEnter || WideView(text).empty();
+    const uint32_t attr = Document().DefaultAttr()->CharAttr();
+    if (enters) RememberBodyPosition(Cursor());
     TQXInputFootnoteModes modes;
-    modes.Put(qxPlaceCursorInFootnote, mode & kNoteEnter || WideView(text).empty());
+    modes.Put(qxPlaceCursorInFootnote, enters);
     modes.Put(qxCreateNumberInFootnote, mode & kNoteWithNumber);
     modes.Put(qxNumberInFootnoteIsSuperScript, mode & kNoteSuperscript);
     TQXTextObj* note = editor_.InputFootnote(WideView(text), modes);
-    if (note && modes.Has(qxPlaceCursorInFootnote)) editor_.SetCPPosition(INT32_MAX);
-    if (note) ReturnBehind(*note);
+    if (note && enters) {
+      editor_.SetCPPosition(INT32_MAX);
+      ReturnBehind(*note);
+      attrBeforeNote_ = attr;
+    }
+    Document().DefaultAttr()->SetCharAttr(note && enters ? 0 : attr);  // notes have a size of their own
     return Pin(note);
   });
 }
 
 Status TQXTextCursor::InputTextbox(int32_t width, const char16_t* text, int64_t* object) {
-  return Edit(object, [&] {
-    LeaveBareTable();
+  return Type(object, [&] {
     const KeptTypingAttr kept(Document());
     editor_.CheckHasBody();
     TQXTextObj* box = editor_.TextObjects()->InsertTextBox(width > 0 ? width : kTwipsPerInch, kTwipsPerInch);
     TQXRTFDataBlock* block = QXTextObjGetDataBlock(box);
     if (block && WideView(text).empty()) {
-      RememberBodyPosition();
       EnterText(*block);
     } else if (block && !SameText(WideView(text), u"CLEAR")) {
       block->RtfText().SetAsString(BytesForReader(WideView(text)));
@@ -302,17 +277,19 @@ Status TQXTextCursor::InputTextbox(int32_t width, const char16_t* text, int64_t*
 // Else the text that follows GotoBody would stand in front of the note's mark.
 void TQXTextCursor::ReturnBehind(const TQXTextObj& mark) {
   const TextPlace behind = PlaceOfObject(&mark, 1);
-  if (behind && behind.par->RTFData()->Kind() == qxIsBody) bodyPos_ = behind.par->Position() + behind.pos;
+  if (behind && behind.par->RTFData()->Kind() == qxIsBody)
+    Cursor().host.bodyPosition = behind.par->Position() + behind.pos;
 }
 
 Status TQXTextCursor::GotoBody() {
-  return Read([&] {
+  return Move([&] {
     Pin(nullptr);
+    if (Cursor().ActiveParagraph() && Cursor().RTFData() == editor_.BodyText()) return;
+    if (attrBeforeNote_) Document().DefaultAttr()->SetCharAttr(*attrBeforeNote_);
+    attrBeforeNote_ = {};
     const KeptTypingAttr kept(Document());
-    // A cursor that is in the body stays where it is.
-    if (editor_.ActiveParagraph()) RememberBodyPosition();
     editor_.SetActiveText(editor_.BodyText());
-    editor_.SetCPPosition(std::exchange(bodyPos_, 0));
+    editor_.SetCPPosition(std::exchange(Cursor().host.bodyPosition, 0));
   });
 }
 

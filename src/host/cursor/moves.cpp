@@ -29,9 +29,13 @@ Status TQXTextCursor::CPMoveBack(WordBool* moved) {
 }
 
 Status TQXTextCursor::MovePosition(int32_t how, WordBool select) {
-  return Read([&] {
-    editor_.MovePosition(HostEnum(how, qxmPrevLayer), select);
-    if (!select) Reread();
+  const auto move = [&] { editor_.MovePosition(HostEnum(how, qxmPrevLayer), select); };
+  const bool toSelection = how == kToSelectionStart || how == kToSelectionEnd;
+  if (select || toSelection)
+    if (const Status moved = Read(move); select || Failed(moved)) return moved;
+  return Move([&] {
+    if (!toSelection) move();
+    Reread();
   });
 }
 
@@ -41,15 +45,15 @@ Status TQXTextCursor::CPMoveNextPar(WordBool create, WordBool* moved) {
     const bool inCell = par.Has(paprIsTable);
     TParagraph* next = inCell ? par.ChildPar() : par.NextPar();
     if (!next && create) next = inCell ? AddChild(par) : AddSibling(par, false);
-    return GoToStartOf(next);
+    return GoTo(next);
   });
 }
 
 Status TQXTextCursor::CPMovePrevPar(WordBool* moved) {
   return MoveAndReread(moved, [&] {
     const TParagraph& par = *editor_.ActivePar();
-    if (par.PrevPar()) return !par.Has(paprIsTable) && GoToStartOf(par.PrevPar());
-    return par.ParentPar() && par.ParentPar()->Has(paprIsTable) && GoToStartOf(par.ParentPar());
+    if (par.PrevPar()) return !par.Has(paprIsTable) && GoTo(par.PrevPar());
+    return par.ParentPar() && par.ParentPar()->Has(paprIsTable) && GoTo(par.ParentPar());
   });
 }
 
@@ -96,6 +100,7 @@ Status TQXTextCursor::MoveToObject(int32_t kind, const char16_t* name, WordBool*
     const TextPlace place = editor_.CodeLocate(WideView(name), type, modes, {qxCompareName});
     if (!place) return false;
     Cursor().MoveTo(place);
+    Pin(ObjectAt(place));
     Reread();
     return true;
   });
@@ -110,7 +115,10 @@ bool TQXTextCursor::GoToObject(int kind, bool back, bool includeClosing) {
         !(back ? PlaceIsBefore(Cursor().Place(), last) : PlaceIsBefore(last, Cursor().Place())))
       break;
     const TQXTextObj* object = editor_.CPObj();
-    if (object && object->ObjType() == kind && (includeClosing || !object->IsEndTag())) return true;
+    if (object && object->ObjType() == kind && (includeClosing || !object->IsEndTag())) {
+      Pin(editor_.CPObj());
+      return true;
+    }
   }
   return false;
 }
@@ -168,7 +176,6 @@ bool TQXTextCursor::GoToMergeField(std::u16string_view name, int mode, int optio
   const bool inside = options & kFieldEnter;
   const TextPlace start = PlaceOfObject(field, inside ? 1 : 0);
   const TextPlace end = options & kFieldToEnd ? PlaceOfObject(field->EndTag(), inside ? 0 : 1) : TextPlace{};
-  Cursor().HideSelection();
   Cursor().MoveTo(end ? end : start);
   if (end && options & kFieldSelect) {
     Cursor().SelectFromHere(start.par, start.pos);
@@ -190,7 +197,6 @@ bool TQXTextCursor::GoToTextBox(std::u16string_view name, int mode, int options)
   if (!box->HasChildren()) return false;
 
   const TextPlace end = EndOfParagraph(box->LastInnerChild());
-  Cursor().HideSelection();
   Cursor().MoveTo(options & kFieldEnter ? TextPlace{box->ChildPar(), 0} : end);
   if (!(options & (kFieldEnter | kFieldToEnd))) {
     Cursor().SelectFromHere(box->ChildPar(), 0);
@@ -200,7 +206,7 @@ bool TQXTextCursor::GoToTextBox(std::u16string_view name, int mode, int options)
 }
 
 Status TQXTextCursor::MoveToField(const char16_t* name, int32_t mode, int32_t options, WordBool* found) {
-  return Read(found, [&] {
+  return Move(found, [&] {
     return options & kFieldTextBox ? GoToTextBox(WideView(name), mode, options)
                                    : GoToMergeField(WideView(name), mode, options);
   });

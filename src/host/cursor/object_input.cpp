@@ -59,7 +59,6 @@ void LogFile(std::u16string_view what, std::u16string_view name) {
 TQXTextObj* TQXTextCursor::InputPair(TQXTextObjType type, std::u16string_view name,
                                      std::u16string_view source, std::u16string_view text,
                                      bool cursorInside) {
-  LeaveBareTable();
   if (editor_.IsSelected()) return editor_.InputCode(type, name, source, {qxinpWrapSelectedText});
   const Watched opening(editor_.InputSingleCode(type, name, source));
   if (!opening.Get()) return nullptr;
@@ -73,30 +72,26 @@ TQXTextObj* TQXTextCursor::InputPair(TQXTextObjType type, std::u16string_view na
 
 Status TQXTextCursor::InputHyperlink(const char16_t* url, const char16_t* text, WordBool cursorInside,
                                      int64_t* object) {
-  return Edit(object, [&] {
+  return MarkSelected(object, [&] {
     return Pin(InputPair(qxobjHyperlink, {}, WideView(url), WideView(text), cursorInside));
   });
 }
 
 Status TQXTextCursor::InputBookmark(const char16_t* name, const char16_t* text, WordBool cursorInside,
                                     int64_t* object) {
-  return Edit(object, [&] {
+  return MarkSelected(object, [&] {
     return Pin(InputPair(qxobjBookmark, WideView(name), {}, WideView(text), cursorInside));
   });
 }
 
 Status TQXTextCursor::InputCode(int32_t /*options*/, const char16_t* name, const char16_t* command,
                                 int64_t* object) {
-  return Edit(object, [&] {
-    LeaveBareTable();
-    return Pin(editor_.InputCode(qxobjCode, WideView(name), WideView(command)));
-  });
+  return Type(object, [&] { return Pin(editor_.InputCode(qxobjCode, WideView(name), WideView(command))); });
 }
 
 Status TQXTextCursor::InputField(const char16_t* fieldName, const char16_t* displayText,
                                  WordBool cursorInside, int64_t* object) {
-  return Edit(object, [&] {
-    LeaveBareTable();
+  return Type(object, [&] {
     TQXTextObj* field = editor_.InputMergeField(WideView(fieldName), WideView(displayText));
     if (field && cursorInside) editor_.CPMoveBack();
     return Pin(field);
@@ -110,10 +105,9 @@ Status TQXTextCursor::FieldsFromTokens(const char16_t* opening, const char16_t* 
 
 Status TQXTextCursor::InputObject(int32_t kind, const char16_t* name, const char16_t* command, int32_t mode,
                                   int64_t* object) {
-  return Edit(object, [&] {
+  return Type(object, [&] {
     const TQXTextObjType type = kind <= 0 ? qxobjTextObject : HostEnum(kind, qxobjCondition);
     const bool image = type == qxobjImage;
-    LeaveBareTable();
     TQXTextObj* made = editor_.InputSingleCode(type, image ? u"" : WideView(name), WideView(command));
     if (TQXTextObj* closing = made && mode & kObjectPair ? editor_.InputSingleCode(type) : nullptr) {
       PairUp(*made, *closing,
@@ -128,7 +122,6 @@ Status TQXTextCursor::InputObject(int32_t kind, const char16_t* name, const char
 
 TQXTextObj* TQXTextCursor::InputNamedField(std::u16string_view name, std::u16string_view source,
                                            std::u16string_view params) {
-  LeaveBareTable();
   TQXTextObj* field = editor_.InputTextFieldName(name);
   if (!field) return nullptr;
   field->SetParams(params);
@@ -139,17 +132,17 @@ TQXTextObj* TQXTextCursor::InputNamedField(std::u16string_view name, std::u16str
 
 Status TQXTextCursor::InputFieldObject(const char16_t* name, const char16_t* source, const char16_t* params,
                                        int64_t* object) {
-  return Edit(object, [&] {
+  return Type(object, [&] {
     return Pin(InputNamedField(CanonicalFieldName(WideView(name)), WideView(source), WideView(params)));
   });
 }
 
 Status TQXTextCursor::InputCustomHTML(const char16_t* html, const char16_t* params) {
-  return Edit([&] { InputNamedField(u"HTMLCODE", WideView(html), WideView(params)); });
+  return Type([&] { InputNamedField(u"HTMLCODE", WideView(html), WideView(params)); });
 }
 
 Status TQXTextCursor::InputCalculatedField(const char16_t* formula, const char16_t* params) {
-  return Edit([&] {
+  return Type([&] {
     InputNamedField(u"CALC", WideView(formula), WideView(params));
     editor_.RecalcText(true, true);
   });
@@ -159,14 +152,13 @@ Status TQXTextCursor::InputCalculatedField(const char16_t* formula, const char16
 
 TQXTextObj* TQXTextCursor::InsertSized(std::unique_ptr<TQXObject> image, int width, int height) {
   if (!image) return nullptr;
-  LeaveBareTable();
   editor_.CheckHasBody();
   TQXTextObj* shown = editor_.TextObjects()->Insert(std::move(image), {.width = width, .height = height});
   return shown;
 }
 
 Status TQXTextCursor::InputImage(const char16_t* fileName, int32_t mode, int64_t* object) {
-  return Edit(object, [&] {
+  return Type(object, [&] {
     Pin(nullptr);
     if (FileExists(WideView(fileName))) {
       std::unique_ptr<TQXObject> loaded =
@@ -178,7 +170,6 @@ Status TQXTextCursor::InputImage(const char16_t* fileName, int32_t mode, int64_t
     }
     LogFile(u"Picture not found: ", WideView(fileName));
     if (!(mode & kImageMarkMissing)) return 0;
-    LeaveBareTable();
     if (TQXTextObj* mark = editor_.InputCode(qxobjTextObject, u"ERROR", WideView(fileName)))
       mark->SetParams(u"<" + std::u16string(WideView(fileName)) + u"?>");
     return 0;
@@ -186,7 +177,7 @@ Status TQXTextCursor::InputImage(const char16_t* fileName, int32_t mode, int64_t
 }
 
 Status TQXTextCursor::InputPicture(IUnknown* picture, int32_t width, int32_t height, int64_t* object) {
-  return Edit(object, [&] {
+  return Type(object, [&] {
     std::unique_ptr<TQXObject> image = PictureToQXOBJ(Document(), picture, width, height);
     if (!image) return Pin(nullptr);
     const TQXSize size{image->WidthTW(), image->HeightTW()};
@@ -196,7 +187,7 @@ Status TQXTextCursor::InputPicture(IUnknown* picture, int32_t width, int32_t hei
 
 Status TQXTextCursor::InputPictureStream(IUnknown* stream, const char16_t* extension, int32_t width,
                                          int32_t height, int64_t* object) {
-  return Edit(object, [&] {
+  return Type(object, [&] {
     Pin(nullptr);
     if (!stream || WideView(extension).empty()) return 0;
     TQXOleStream source(stream);
@@ -212,7 +203,7 @@ Status TQXTextCursor::InputPictureStream(IUnknown* stream, const char16_t* exten
 
 Status TQXTextCursor::InputEmbeddedData(const char16_t* iconOrPicture, int32_t mode, const char16_t* dataFile,
                                         const char16_t* params, int64_t /*unused*/, int64_t* object) {
-  return Edit(object, [&] {
+  return Type(object, [&] {
     Pin(nullptr);
     auto container = std::make_unique<TQXODataContainer>(&Document());
     TQXSize size{kIconWidth, kIconHeight};

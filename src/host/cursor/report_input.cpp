@@ -36,13 +36,13 @@ TParagraph* NewGroup(TQXSuperMerge& engine, TQXMrgGroupCreate where, bool withPa
 }  // namespace
 
 Status TQXTextCursor::ReportInputBand(int32_t kind, const char16_t* name) {
-  return Edit([&] {
+  return Add([&] {
     NamedBand(ReportEngineOf(editor_).AddBand(HostEnum(kind & 0xFF, qxmFooter), false), WideView(name));
   });
 }
 
 Status TQXTextCursor::ReportInputGroup(const char16_t* name, int32_t options) {
-  return Edit([&] {
+  return Add([&] {
     const bool enter = options & kGroupEnter;
     const TQXMrgGroupCreate where = HostEnum(options & kGroupPlacementBits, qxatInsideEnd);
     TParagraph* group = NamedBand(NewGroup(ReportEngineOf(editor_), where, enter), WideView(name));
@@ -51,14 +51,14 @@ Status TQXTextCursor::ReportInputGroup(const char16_t* name, int32_t options) {
 }
 
 Status TQXTextCursor::ReportConvertTable(const char16_t* name) {
-  return Edit([&] {
+  return Add([&] {
     if (editor_.InTable())
       GoTo(NamedBand(ReportEngineOf(editor_).ConvertTableIntoGroup(editor_.Table()), WideView(name)));
   });
 }
 
 Status TQXTextCursor::ReportConvertText(const char16_t* name) {
-  return Edit([&] { GoTo(NamedBand(ReportEngineOf(editor_).ConvertLetterIntoTemplate(), WideView(name))); });
+  return Add([&] { GoTo(NamedBand(ReportEngineOf(editor_).ConvertLetterIntoTemplate(), WideView(name))); });
 }
 
 }  // namespace vexa

@@ -89,7 +89,7 @@ void TellOccurrences(TQXDllRichText& editor, const HostEvents& host, const Whole
 
 Status TQXTextCursor::FindText(const char16_t* text, WordBool fromStart, WordBool caseSensitive,
                                WordBool moveCursorOnly, WordBool wholeWord, WordBool* found) {
-  return Read(found, [&] {
+  const auto find = [&] {
     editor_.CheckHasBody();
     const int here = editor_.CPPosition();
     TQXTextFinder& finder = FinderFrom(
@@ -105,7 +105,8 @@ Status TQXTextCursor::FindText(const char16_t* text, WordBool fromStart, WordBoo
     editor_.Invalidate();
     Reread();
     return true;
-  });
+  };
+  return moveCursorOnly ? Move(found, find) : Read(found, find);
 }
 
 Status TQXTextCursor::ReplaceText(const char16_t* text, const char16_t* newText, WordBool fromStart,

@@ -2,14 +2,12 @@
 #include <algorithm>
 #include <utility>
 
-#include "editor/objects/editor_change.h"
 #include "host/cursor/text_cursor.h"
 #include "host/paragraph/tree_edits.h"
 #include "host/references/host_values.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/properties/style_sheet.h"
-#include "wordproc/core/undo/document_undo.h"
 
 namespace vexa {
 namespace {
@@ -24,11 +22,9 @@ std::vector<TParagraph*> RowsOfTable(const TParagraph& table) {
 }
 
 // Rows that lack the cell come last, so that the order is a true one.
-void SortRows(std::span<TParagraph*> rows, int column, CompareMethod method) {
-  std::ranges::stable_sort(rows, [&](const TParagraph* a, const TParagraph* b) {
-    const TParagraph *first = a->Children(column), *second = b->Children(column);
-    return first && (!second || first->ComparePar(*second, method) < 0);
-  });
+int CompareRows(const TParagraph& a, const TParagraph& b, int column, CompareMethod method) {
+  const TParagraph *first = a.Children(column), *second = b.Children(column);
+  return first && second ? first->ComparePar(*second, method) : (second != nullptr) - (first != nullptr);
 }
 
 // Which cells ASetCellProp and ASetCellStyle mean.
@@ -101,11 +97,11 @@ std::optional<std::u16string> FillFormat(std::u16string_view format, char16_t ki
 void WriteIntoCell(TParagraph& cell, int mode, std::u16string_view text, int number) {
   std::optional<std::u16string> filled;
   if (mode == HostCursor::kStyleIsText) filled = text;
-  if (mode == HostCursor::kStyleIsAppendedText) cell.Append(text);
+  if (mode == HostCursor::kStyleIsAppendedText) cell.Append(WithLineBreaks(text));
   if (mode == HostCursor::kStyleIsNumberFormat) filled = FillFormat(text, u'd', IntToStr16(number));
   if (mode == HostCursor::kStyleIsLetterFormat && number <= kLetters)
     filled = FillFormat(text, u's', LetterOfRow(number));
-  if (filled) cell.SetText(*filled);
+  if (filled) cell.SetText(WithLineBreaks(*filled));
 }
 
 void ChangeCell(TParagraph& cell, int mode, int code, int value, int number) {
@@ -126,41 +122,35 @@ void ChangeCell(TParagraph& cell, int mode, int code, int value, int number) {
   }
 }
 
-void KeepTableForUndo(TQXCustomRtfEdit& editor) {
-  if (!editor.Has(qxActivateUndo)) return;
-  editor.NewUndolevel();
-  editor.RTFData()->UndoBufferSaveCurrentTable(qxutChangeTable);
-}
-
 }  // namespace
 
 Status TQXTextCursor::CombineCellHorz(WordBool* done) {
-  return Edit(done, [&] { return editor_.CombineCells(); });
+  return MarkSelected(done, [&] { return editor_.CombineCells(); });
 }
 
 Status TQXTextCursor::CombineCellVert(WordBool* done) {
-  return Edit(done, [&] { return editor_.CombineCellsVertically(); });
+  return MarkSelected(done, [&] { return editor_.CombineCellsVertically(); });
 }
 
 Status TQXTextCursor::MergeCellHorz(int32_t count, WordBool* done) {
-  return Edit(done, [&] {
+  return MarkSelected(done, [&] {
     if (count == 0) return editor_.CombineCellsVertHorz();
     TParagraph* cell = editor_.TableCell();
     if (!cell || count < 2 || !cell->NextPar()) return false;
-    KeepTableForUndo(editor_);
-    for (int merged = 1; merged < count && (cell = cell->NextPar()); ++merged) cell->Include(paprColMerge);
+    for (int merged = 1; merged < count && (cell = cell->NextPar()); ++merged)
+      PutFlag(*cell, paprColMerge, true);
     return true;
   });
 }
 
 Status TQXTextCursor::MergeCellVert(int32_t count, WordBool* done) {
-  return Edit(done, [&] {
+  return MarkSelected(done, [&] {
     if (count == 0) return editor_.CombineCellsVertically();
     TParagraph* cell = editor_.TableCell();
     if (!cell || count < 2 || !cell->RowDown()) return false;
-    KeepTableForUndo(editor_);
-    cell->Include(paprRowMergeFirst);
-    for (int merged = 1; merged < count && (cell = cell->RowDown()); ++merged) cell->Include(paprRowMerge);
+    PutFlag(*cell, paprRowMergeFirst, true);
+    for (int merged = 1; merged < count && (cell = cell->RowDown()); ++merged)
+      PutFlag(*cell, paprRowMerge, true);
     return true;
   });
 }
@@ -187,13 +177,15 @@ Status TQXTextCursor::TableSort(int32_t skipFirst, int32_t skipLast, int32_t col
     int64_t first = std::max(skipFirst, 0), end = count - std::max(skipLast, 0);
     while (skipFirst < 0 && first < count && rows[first]->Has(paprIsHeader)) ++first;
     while (skipLast < 0 && end > 0 && rows[end - 1]->Has(paprIsFooter)) --end;
-    if (end - first < 2) return true;
-    KeepTableForUndo(editor_);
-    SortRows(std::span(rows).subspan(first, end - first), column, how);
-    TQXParagraphList sorted;
-    for (TParagraph* row : rows) sorted.Add(row);
-    Cursor().HideSelection();
-    table->SetChildrenFromList(sorted);
+    const TParagraph* cell = nullptr;  // the column is what stands in line with it
+    for (int64_t row = first; row < end && !cell; ++row) cell = rows[row]->Children(column);
+    if (end - first < 2 || !cell) return true;
+    editor_.TableFilterSort({.rowCompare = [how](TParagraph& a, TParagraph& b, int inColumn,
+                                                 auto) { return CompareRows(a, b, inColumn, how); },
+                             .mode = {qxListIgnoreHeaderRows, qxListIgnoreFooterRows, qxListSimpleDataRows},
+                             .skipFirst = static_cast<int>(first),
+                             .skipLast = static_cast<int>(count - end)},
+                            cell);
     return true;
   });
 }
@@ -208,7 +200,7 @@ Status TQXTextCursor::TableClear(int32_t skipTop, int32_t skipBottom, int32_t ma
     for (int64_t index = first; index < bound; ++index) {
       TParagraph& row = *rows[index];
       if (maxRows != 0 && index - first >= maxRows) {
-        row.DeleteParagraph();
+        RemoveParagraph(row);
         continue;
       }
       for (int column = std::max(firstCol, 0); column < row.ChildrenCount() - std::max(skipRightCols, 0);
@@ -216,10 +208,7 @@ Status TQXTextCursor::TableClear(int32_t skipTop, int32_t skipBottom, int32_t ma
         TParagraph& cell = *row.Children(column);
         if (skipProtected && cell.AGetDef(attr::ParProtected, 0) != 0) continue;
         if (onlyMergeFieldCells && !cell.HasObjects({qxobjMergeField})) continue;
-        if (RecordsHostEdits(Document()))
-          Document().UndoBufferSaveTo(&cell, qxuReplaceParTotal, qxutDeleteText);
-        const BlockRecording recorded(cell.RTFData(), false);
-        cell.ClearText(true);
+        EmptyCell(cell);
       }
     }
   });
@@ -229,10 +218,8 @@ Status TQXTextCursor::TableDelete() {
   return Edit([&] {
     TParagraph* table = editor_.Table();
     if (!table) return;
-    const EditorChange change(editor_);
-    change.Save(nullptr, qxuStoreCursorPos, qxutDeleteText);
     GoTo(table->PrevPar() ? table->PrevPar() : table->NextPar());
-    change.RemoveParagraph(*table);
+    RemoveParagraph(*table);
   });
 }
 
@@ -242,9 +229,8 @@ Status TQXTextCursor::ASetCellProp(int32_t topRows, WordBool oddRows, WordBool e
   return Edit([&] {
     const CellBands bands{topRows, bottomRows, oddRows, evenRows, firstCol, lastCol};
     return bands.ForEach(editor_.Table(), [&](TParagraph& cell, int column, int number) {
-      RecordChange(cell);
       if (mode == kCellMerge)
-        cell.Put(paprColMerge, column > firstCol && cell.PrevPar());
+        PutFlag(cell, paprColMerge, column > firstCol && cell.PrevPar());
       else
         ChangeCell(cell, mode, code, value, number);
     });
@@ -259,7 +245,6 @@ Status TQXTextCursor::ASetCellStyle(int32_t topRows, WordBool oddRows, WordBool 
     const bool named = editor_.InTable() && !WideView(styleName).empty() && mode < kStyleIsText;
     const int style = named ? editor_.RTFProps()->ParStyles().Add(WideView(styleName))->ID() : 0;
     return bands.ForEach(editor_.Table(), [&](TParagraph& cell, int, int number) {
-      RecordChange(cell);
       if (mode >= kStyleIsText && mode <= kStyleIsLetterFormat)
         return WriteIntoCell(cell, mode, WideView(styleName), number);
       cell.SetStyle(style, {.parAttr = (mode & kStyleClearsParagraph) != 0,

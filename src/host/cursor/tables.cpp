@@ -1,5 +1,6 @@
 // Building tables, moving through them, and their sizes and names.
 #include "host/cursor/text_cursor.h"
+#include "host/link/log.h"
 #include "host/paragraph/tree_edits.h"
 #include "vexa/host/paragraph.h"
 #include "wordproc/core/tables/column_width.h"
@@ -56,7 +57,7 @@ void OfferCells(TQXDllRichText& editor, const TParagraph& table, CellOffer offer
   for (int64_t rowNr = 1; rowNr <= offer.rowCount && !abort && next.Get(); ++rowNr) {
     last = next;
     TParagraph& row = *last.Get();
-    next = rowNr < offer.rowCount ? row.Duplicate({.copyText = true, .copyChildren = true}) : nullptr;
+    next = rowNr < offer.rowCount ? &InsertCopy(row, {.copyText = true, .copyChildren = true}) : nullptr;
     if (offer.closesFrame && next.Get()) PutBottomLine(&row, false);
     OfferRow(editor, row, static_cast<int>(rowNr), offer.tag, abort);
   }
@@ -72,13 +73,12 @@ void OfferCells(TQXDllRichText& editor, const TParagraph& table, CellOffer offer
 // ---- Row by row ----
 
 Status TQXTextCursor::InputTable(int32_t width, const char16_t* name) {
-  return Edit([&] {
+  return Add([&] {
     afterAddTable_ = false;
     Pin(nullptr);
     open_ = {};
     if (const TParagraph* par = editor_.ActiveParagraph()) RequireRoomBelow(*par, kTableLevels);
     TParagraph& table = *ParagraphHere();
-    RecordChange(table);
     table.SetParagraphType(qxIsTable);
     table.SetName(WideView(name));
     if (width > 0)
@@ -91,15 +91,12 @@ Status TQXTextCursor::InputTable(int32_t width, const char16_t* name) {
 }
 
 Status TQXTextCursor::InputRowStart(int32_t rowMode) {
-  return Edit([&] {
+  return Add([&] {
     Pin(nullptr);
     TParagraph* table = open_.table.Get();
     if (!InThisText(table)) return;
     // A layout makes an empty paragraph of a table that has no row yet.
-    if (table->IsEmpty() && table->ParagraphType() == qxIsSTDPar) {
-      RecordChange(*table);
-      table->SetParagraphType(qxIsTable);
-    }
+    if (table->IsEmpty() && table->ParagraphType() == qxIsSTDPar) table->SetParagraphType(qxIsTable);
     if (!IsTableItself(table)) return;
     TParagraph* last = open_.row.Get();
     open_.row = last && last->ParentPar() == table ? AddSibling(*last, false) : AddChild(*table);
@@ -109,11 +106,11 @@ Status TQXTextCursor::InputRowStart(int32_t rowMode) {
 }
 
 Status TQXTextCursor::InputCell(const char16_t* text, const char16_t* styleName) {
-  return Edit([&] {
+  return Add([&] {
     Pin(nullptr);
     TParagraph* row = open_.row.Get();
-    if (!InThisText(row)) return;
-    TParagraph& cell = *row->AppendChild();
+    if (!InThisText(row)) return WriteLog(u"InputCell: no row is open for " + std::u16string(WideView(text)));
+    TParagraph& cell = *RecordNew(row->AppendChild());
     cell.Include(paprIsTable);
     cell.SetABaseStyleName(WideView(styleName));
     if (open_.borders) {
@@ -121,13 +118,13 @@ Status TQXTextCursor::InputCell(const char16_t* text, const char16_t* styleName)
                                        (row->PrevPar() ? 0 : IQXParInterface::kBorderTop));
       cell.ASet(attr::BorderWidth, kCellLineWidth);
     }
-    cell.SetText(WideView(text));
+    cell.SetText(WithLineBreaks(WideView(text)));
     PlaceCaret(cell, cell.CharCount());
   });
 }
 
 Status TQXTextCursor::InputRowEnd() {
-  return Edit([&] {
+  return Add([&] {
     Pin(nullptr);
     if (TParagraph* row = open_.row.Get(); InThisText(row) && row->HasChildren()) {
       for (TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) {
@@ -146,7 +143,7 @@ Status TQXTextCursor::InputRowEnd() {
 
 Status TQXTextCursor::AddTable(const char16_t* name, int32_t colCount, int32_t rowCount, WordBool borders,
                                int32_t cellEventTag, WordBool headerRow, WordBool footerRow) {
-  return Edit([&] {
+  return Add([&] {
     afterAddTable_ = true;
     const bool offered = cellEventTag != 0 && editor_.OwnerObj().ParentEvents();
     TableRequest request{.colCount = colCount,
@@ -157,26 +154,26 @@ Status TQXTextCursor::AddTable(const char16_t* name, int32_t colCount, int32_t r
     request.options.Put(qxtblActivateBorders, borders);
     request.options.Put(qxtblCreateHeaderRow, headerRow);
     request.options.Put(qxtblCreateFooterRow, footerRow);
-    LeaveBareTable();
+    if (editor_.ActivePar()->IsTable()) editor_.InputParagraph();
     TParagraph* first = editor_.TableAdd(request);
-    if (!GoToStartOf(first)) return;
+    if (!GoTo(first)) return;
     first->ParentTable()->SetName(WideView(name));
     if (!offered) return;
     const Watched<TParagraph> start(first);
     const int mostRows = static_cast<int>(kMostCellsAtOnce / std::max(colCount, 1));
     OfferCells(editor_, *first->ParentTable(),
                {std::min(rowCount, mostRows), cellEventTag, borders && !footerRow});
-    if (InThisText(start.Get())) GoToStartOf(start.Get());
+    if (InThisText(start.Get())) GoTo(start.Get());
   });
 }
 
 TParagraph* TQXTextCursor::CopyRow(TParagraph& row, bool withText, bool before) {
-  return RecordNew(RequireIdle(row).Duplicate(
-      {.copyText = withText || editor_.duplicateWithText, .copyChildren = true, .linkBefore = before}));
+  return &InsertCopy(
+      row, {.copyText = withText || editor_.duplicateWithText, .copyChildren = true, .linkBefore = before});
 }
 
 Status TQXTextCursor::AppendRow(const char16_t* tableName, int32_t rowFromEnd, WordBool* done) {
-  return Edit(done, [&] {
+  return Add(done, [&] {
     const bool withText = WideView(tableName) == u"@@COPYTEXT@@";
     const TParagraph* table =
         withText || WideView(tableName).empty() ? editor_.Table() : editor_.FindTable(WideView(tableName));
@@ -191,7 +188,7 @@ Status TQXTextCursor::AppendRow(const char16_t* tableName, int32_t rowFromEnd, W
 }
 
 Status TQXTextCursor::InsertRow(WordBool before, WordBool* done) {
-  return Edit(done, [&] { return editor_.TableRow() && CopyRow(*editor_.TableRow(), false, before); });
+  return Add(done, [&] { return editor_.TableRow() && CopyRow(*editor_.TableRow(), false, before); });
 }
 
 // ---- Moves ----
@@ -224,7 +221,7 @@ Status TQXTextCursor::CPMoveNextRow(WordBool createRow, WordBool* moved) {
 }
 
 Status TQXTextCursor::CPMoveParentTable(WordBool* moved) {
-  return MoveAndReread(moved, [&] { return GoToStartOf(editor_.Table()); });
+  return MoveAndReread(moved, [&] { return GoTo(editor_.Table()); });
 }
 
 bool TQXTextCursor::GoToTable(bool back) {
@@ -260,11 +257,11 @@ Status TQXTextCursor::CPMoveBeforeTable(WordBool create, WordBool* moved) {
 }
 
 Status TQXTextCursor::ExitTable() {
-  return Edit([&] {
+  return Add([&] {
     TParagraph* table = IsTableItself(editor_.ActivePar()) ? editor_.ActivePar() : editor_.Table();
     if (!table) return;
     TParagraph* next = table->NextPar();
-    GoTo(next && next->ParagraphType() == qxIsSTDPar ? next : AddSibling(*table, false));
+    GoTo(next && !next->IsTable() && !next->HasChildren() ? next : AddSibling(*table, false));
   });
 }
 
@@ -273,8 +270,8 @@ Status TQXTextCursor::ExitTable() {
 Status TQXTextCursor::SetRowHeight(int32_t mode, int32_t minHeight, int32_t exactHeight, WordBool* done) {
   return Edit(done, [&] {
     auto set = [&](TParagraph& row) {
-      RecordChange(row);
-      if (minHeight > 0) row.ASet(attr::BoxMinHeight, minHeight);
+      if (const int least = minHeight > 0 ? minHeight : exactHeight; least > 0)
+        row.ASet(attr::BoxMinHeight, least);
       if (exactHeight > 0) row.ASet(attr::BoxMaxHeight, exactHeight);
       return true;
     };
@@ -291,8 +288,6 @@ Status TQXTextCursor::SetColWidth(int32_t mode, int32_t width, WordBool percent,
   return Edit(done, [&] {
     TParagraph* cell = editor_.TableCell();
     if (mode != 0 || !cell || width <= 0) return false;
-    for (TParagraph* row = editor_.Table()->ChildPar(); row; row = row->NextPar())
-      for (TParagraph* each = row->ChildPar(); each; each = each->NextPar()) RecordChange(*each);
     SetColumnWidth(*cell, width, percent);
     return true;
   });
@@ -303,7 +298,6 @@ Status TQXTextCursor::SetTableLeftRight(int32_t left, int32_t right, int32_t wid
   return Edit(done, [&] {
     TParagraph* table = editor_.Table();
     if (!table) return false;
-    RecordChange(*table);
     if (left != -1) table->ASet(attr::BoxMarginLeft, left);
     if (right != -1) table->ASet(attr::BoxMarginRight, right);
     if (width > 0) {
@@ -339,7 +333,6 @@ Status TQXTextCursor::SetParName(int64_t what, const char16_t* name, WordBool* d
   return Edit(done, [&] {
     TParagraph* par = ParagraphToName(what);
     if (!par) return false;
-    RecordChange(*par);
     if (const uint8_t code = CodeOfName(what))
       par->ASetStringOrDelete(code, WideView(name));
     else

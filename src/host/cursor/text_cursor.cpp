@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "host/paragraph/tree_edits.h"
+#include "wordproc/core/cursor/text_marker.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 
@@ -15,11 +16,6 @@ int32_t TQXTextCursor::Pin(TQXTextObj* object) {
 }
 
 bool TQXTextCursor::GoTo(TParagraph* par) {
-  if (par) PlaceCaret(*par, Cursor().ActivePosInPar());
-  return par != nullptr;
-}
-
-bool TQXTextCursor::GoToStartOf(TParagraph* par) {
   if (par) PlaceCaret(*par, 0);
   return par != nullptr;
 }
@@ -86,7 +82,10 @@ Status TQXTextCursor::Get_CPTableRowNr(int32_t* value) {
 }
 
 Status TQXTextCursor::Set_CPTableRowNr(int32_t value) {
-  return Move([&] { editor_.SetTableRowNumber(value); });
+  return Move([&] {
+    editor_.SetTableRowNumber(value);
+    if (editor_.TableRowNumber() == value) GoTo(editor_.TableCell());
+  });
 }
 
 Status TQXTextCursor::Get_CPTableColNr(int32_t* value) {
@@ -94,7 +93,10 @@ Status TQXTextCursor::Get_CPTableColNr(int32_t* value) {
 }
 
 Status TQXTextCursor::Set_CPTableColNr(int32_t value) {
-  return Move([&] { editor_.SetTableColNumber(value); });
+  return Move([&] {
+    editor_.SetTableColNumber(value);
+    if (editor_.TableColNumber() == value) GoTo(editor_.TableCell());
+  });
 }
 
 Status TQXTextCursor::Get_CPPageLineNr(int32_t* value) {
@@ -123,10 +125,9 @@ Status TQXTextCursor::ScrollToCP() {
 // ---- The selection ----
 
 Status TQXTextCursor::SelectText(int32_t fromPos, int32_t toPos) {
-  return Read([&] {
+  return Move([&] {
     const int start = std::max(std::min(fromPos, toPos), 0), end = std::max({fromPos, toPos, 0});
     editor_.CheckHasBody();
-    editor_.HideSelection();
     if (start == end)
       editor_.SetCPPosition(start);
     else
@@ -155,7 +156,10 @@ Status TQXTextCursor::SelectTable() {
 }
 
 Status TQXTextCursor::SelectCell(WordBool add) {
-  return Read([&] { editor_.SelectCell(nullptr, add); });
+  return Read([&] {
+    if (add) SelectPassedCells(Cursor());
+    editor_.SelectCell(nullptr, add);
+  });
 }
 
 Status TQXTextCursor::SelectAll() {
@@ -163,7 +167,7 @@ Status TQXTextCursor::SelectAll() {
 }
 
 Status TQXTextCursor::HideSelection() {
-  return Read([&] { editor_.HideSelection(); });
+  return Move([] {});
 }
 
 Status TQXTextCursor::Get_IsSelected(WordBool* value) {
@@ -175,7 +179,7 @@ Status TQXTextCursor::Get_SelStart(int32_t* value) {
 }
 
 Status TQXTextCursor::Set_SelStart(int32_t value) {
-  return Read([&] { editor_.SetSelStart(value); });
+  return Move([&] { editor_.SetSelStart(value); });
 }
 
 Status TQXTextCursor::Get_SelLength(int32_t* value) {
@@ -254,9 +258,8 @@ Status TQXTextCursor::Set_CPStylePtr(int64_t value) {
   return Edit([&] {
     const auto id = static_cast<int32_t>(value);
     if (id != 0 && !editor_.RTFProps()->ParStyles().GetStyle(id)) return;
-    TParagraph& par = *editor_.ActivePar();
-    BeginChange(par);
-    par.SetStyleNr(id);
+    editor_.ActivePar()->ASetBaseStyle(id);
+    editor_.ActivePar()->MarkStale();
   });
 }
 
@@ -325,12 +328,22 @@ Status TQXTextCursor::EnableUndo() {
   });
 }
 
+// What is taken back may stand in another text than the host is in.
+bool TQXTextCursor::StayInText(const std::function<bool()>& change) {
+  TQXRTFDataBlock* text = Cursor().RTFData();
+  const TextMarker place(Cursor(), Cursor().Place());
+  const bool done = change();
+  if (text && Cursor().RTFData() != text && Document().Verify(text) && place.Place())
+    Cursor().MoveTo(place.Place());
+  return done;
+}
+
 Status TQXTextCursor::Undo(WordBool* done) {
-  return HostObject::Edit(done, [&] { return editor_.Undo(); });
+  return Load(done, [&] { return StayInText([&] { return editor_.Undo(); }); });
 }
 
 Status TQXTextCursor::Redo(WordBool* done) {
-  return HostObject::Edit(done, [&] { return editor_.Redo(); });
+  return Load(done, [&] { return StayInText([&] { return editor_.Redo(); }); });
 }
 
 Status TQXTextCursor::UndoClear() {

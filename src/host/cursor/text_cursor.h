@@ -2,9 +2,9 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 
 #include "host/editor/host_editor.h"
-#include "host/references/host_step.h"
 #include "host/textobject/object_interface.h"
 #include "vexa/host/text_cursor.h"
 #include "wordproc/core/interfaces/host_object.h"
@@ -194,36 +194,8 @@ class TQXTextCursor final : public HostObject<IQXTextCursor> {
   TQXRTFDataCollectionBase& Document() const { return *editor_.RTFData(); }
   TQXRTFDataCollectionBase* EditedDocument() const override { return &Document(); }
   TQXRTFDataCursor& Cursor() const { return *editor_.TextCursor(); }
-  template <class Work>
-  Status Edit(Work&& work) const noexcept {
-    return HostObject::Edit([&] {
-      const HostStep step(&Document(), Cursor().RTFData());
-      return work();
-    });
-  }
-  template <class Result, class Work>
-  Status Edit(Result* result, Work&& work) const noexcept {
-    return HostObject::Edit(result, [&] {
-      const HostStep step(&Document(), Cursor().RTFData());
-      return work();
-    });
-  }
-  // Reads, and first ends the selection, which the host's next text would else replace.
-  template <class Body>
-  Status Move(Body&& body) const noexcept {
-    return Read([&] {
-      editor_.HideSelection();
-      body();
-    });
-  }
-  template <class Result, class Body>
-  Status Move(Result* result, Body&& body) const noexcept {
-    return Read(result, [&] {
-      editor_.HideSelection();
-      return body();
-    });
-  }
-  // The same, and what is typed next looks like the text there.
+  TQXRTFDataBlock* EditedText() const override { return Cursor().RTFData(); }
+  // A move after which what is typed next looks like the text there.
   template <class Body>
   Status MoveAndReread(WordBool* moved, Body&& body) const noexcept {
     return Move(moved, [&] {
@@ -232,21 +204,18 @@ class TQXTextCursor final : public HostObject<IQXTextCursor> {
       return done;
     });
   }
-  int32_t Pin(TQXTextObj* object);  // makes it the current object, and returns its reference
-  // Both return whether there is a paragraph. The first keeps the offset where it can.
-  bool GoTo(TParagraph* par);
-  bool GoToStartOf(TParagraph* par);
+  int32_t Pin(TQXTextObj* object);                 // makes it the current object, and returns its reference
+  bool GoTo(TParagraph* par);                      // to its start; false without one
   void Reread() const { Cursor().GetCharAttr(); }  // takes the attributes for typing from the text
   bool InThisText(const TParagraph* par) const;
+  bool StayInText(const std::function<bool()>& change);
 
-  void LeaveBareTable();
   TParagraph* ParagraphHere();
   TParagraph* NewParagraph(int mode);
   TQXTextObj* InputPair(TQXTextObjType type, std::u16string_view name, std::u16string_view source,
                         std::u16string_view text, bool cursorInside);
   void InputMarginText(TQXPagePropertyKind kind, int range, std::u16string_view name,
                        std::u16string_view text);
-  void RememberBodyPosition();
   void ReturnBehind(const TQXTextObj& mark);
   void EnterText(TQXRTFDataBlock& block);
   TQXTextObj* InsertSized(std::unique_ptr<TQXObject> image, int width, int height);
@@ -266,9 +235,9 @@ class TQXTextCursor final : public HostObject<IQXTextCursor> {
   TQXCurrObjInterface& openObj_;
   OpenTable open_;
   Watched<TParagraph> lastMade_;
-  bool afterAddTable_ = false;           // a section that the host starts now begins behind that table
-  int bodyPos_ = 0;                      // where GotoBody returns to
-  int protectionOff_ = 0, undoOff_ = 0;  // so that a host cannot end what it has not begun
+  std::optional<uint32_t> attrBeforeNote_;  // with which text goes on in the body
+  bool afterAddTable_ = false;              // a section that the host starts now begins behind that table
+  int protectionOff_ = 0, undoOff_ = 0;     // so that a host cannot end what it has not begun
 };
 
 }  // namespace vexa

@@ -41,6 +41,7 @@ class TQXDLLEventObj {
   // What the event that is under way has handed over.
   IQXFieldContents* eventField = nullptr;
   IQXReportBand* eventBand = nullptr;
+  bool fieldFailed = false;  // the host could not answer for a field, which shows nothing now
 
   // ---- Named documents, of which each editor shows one ----
 

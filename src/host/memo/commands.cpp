@@ -18,7 +18,6 @@ namespace vexa {
 namespace {
 
 void ResetTableWidths(TQXRTFDataCollectionBase& document, bool allTexts, bool fullWidth) {
-  const UndoStep step(document);
   document.LoopAllPar(
       [&](TQXRTFDataBlock*, TParagraph* par) {
         if (par->ParagraphType() != qxIsTable) return;
@@ -76,7 +75,7 @@ void MarkAllParagraphs(TQXDllRichText& editor, int bits) {
 
 int TextExtentInTwips(TQXDllRichText& editor, int which) {
   enum { kHeight, kWidth, kAllPages };
-  editor.UpdateLayout();
+  MeasureWidestLine(editor);
   TQXRTFEnginePaint& engine = *editor.Memo();
   switch (which) {
     case kHeight: return engine.TextHeight(kTwipsPerInch);
@@ -135,7 +134,17 @@ bool OnlyReads(int command) {
 }  // namespace
 
 int TQXMemo::Command(int id, int a, int b) {
-  if (!OnlyReads(id)) BusyText::Refuse(&Doc());
+  if (OnlyReads(id)) return RunCommand(id, a, b);
+  RequireEditable();
+  if (id == kCmdTypeVersion || id == kCmdDummyText) {
+    const HostInput door(&Doc(), EditedText());
+    return RunCommand(id, a, b);
+  }
+  const HostEdit door(&Doc(), EditedText());
+  return RunCommand(id, a, b);
+}
+
+int TQXMemo::RunCommand(int id, int a, int b) {
   TQXRTFEnginePaint& engine = *editor_.Memo();
   switch (id) {
     case kCmdResetTableWidths: ResetTableWidths(Doc(), a & 1, b & 1); break;

@@ -1,73 +1,45 @@
 // Named documents, and text that goes from one document into another.
+#include <utility>
+
 #include "host/memo/memo.h"
 #include "wordproc/core/document/contents.h"
-#include "wordproc/core/document/insertion_undo.h"
-#include "wordproc/core/document/page_bound.h"
 #include "wordproc/engine/base/engine_document.h"
 
 namespace vexa {
 
 namespace {
 
-void PrepareNewPageForAppend(TQXDllRichText& editor) {
-  const TParagraph* active = editor.ActivePar();
-  if (!active->NextPar() && !active->PrevPar() && active->IsEmpty()) return;
-  if (active->CharCount() > 0) editor.InputStringW(u"\r");
-  editor.ActivePar()->Include(paprNewPage);
-  editor.ActivePar()->Include(paprCanRemoveInAppend);
-}
-
 void CopyPageAndMarginTexts(TQXRTFDataCollectionBase& source, TQXRTFDataCollectionBase& target) {
   if (&source == &target) return;
   target.Header()->Assign(source.Header());
-  for (int i = 0; i < source.Count(); ++i) {
-    TQXRTFDataBlock& block = *source.Items(i);
-    if ((block.Kind() != qxIsHeader && block.Kind() != qxIsFooter) || block.Range() == qxraIgnored) continue;
-    target.Append(block.Kind(), block.Range(), block.Name())->RtfText().Assign(&block.RtfText());
+  for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter}) {
+    bool isFirst = true;
+    for (int i = 0; i < source.Count(); ++i) {
+      TQXRTFDataBlock& block = *source.Items(i);
+      if (block.Kind() != kind || block.Range() == qxraIgnored || block.UsedForSectionID() != 0) continue;
+      if (std::exchange(isFirst, false)) target.DeleteTexts(kind, 0);  // in place of its own
+      target.Get(kind, block.Range(), block.Name())->AppendText(&block);
+    }
   }
   target.NeedReformat();
 }
 
-void StartAppendedSection(TParagraph& first, const TTextHeader& paper, int options) {
-  TQXRTFSectionProps& section = *first.StartNewSection();
-  TQXRTFSectionPropsSelect defined;
-  if (options & kAppendWithPageSize) {
-    section.Layout() = paper.Layout();
-    defined = {qxsec_PageSize, qxsec_Margins};
-  }
-  defined.Put(qxsec_ResetOutlineNums, options & kAppendRestartOutline);
-  section.SetSelect(defined);
-  section.RecalcLayout(true);
-}
-
-void AppendBlockCopy(TQXRTFDataBlock& source, TQXRTFDataBlock& target, int options) {
+JoinOptions JoinOptionsOf(int options) {
   TQXTextObjTypes skipped;
   skipped.Put(qxobjMergeField, options & kAppendNoFields);
   skipped.Put(qxobjBookmark, options & kAppendNoBookmarks);
   skipped.Put(qxobjImage, options & kAppendNoImages);
-  const AppendUndo undo(target);
-  const bool wasEmpty = target.Empty();
-  if (wasEmpty && &target != &source) target.Clear(true);
-  AddRoomOf(source.DataCollection()->state, target.DataCollection()->state);
-
-  TParagraph* par = source.FirstPar();
-  TParagraph* first = nullptr;
-  // Counted, since the source may be the target.
-  for (int left = par->SiblingCount(); left > 0 && par; --left) {
-    TParagraph* copy = target.AppendParCopy(par, skipped);
-    if (!first && copy) (first = copy)->Exclude(paprCanRemoveInAppend);  // or it would give way to the next
-  }
-  if (!first) return;
-  if (!wasEmpty && (options & kAppendOnNewPage)) first->Include(paprNewPage);
-  if (options & (kAppendAsSection | kAppendWithPageSize | kAppendRestartOutline))
-    StartAppendedSection(*first, *source.DataCollection()->Header(), options);
-  target.DataCollection()->NeedReformat();
+  return {.skipObjects = skipped,
+          .onNewPage = (options & kAppendOnNewPage) != 0,
+          .newSection = (options & (kAppendAsSection | kAppendWithPageSize | kAppendRestartOutline)) != 0,
+          .ownPaper = (options & kAppendWithPageSize) != 0,
+          .newLists = (options & kAppendRestartOutline) != 0};
 }
 
 }  // namespace
 
 Status TQXMemo::AppendOtherText(int32_t mode) {
-  return Edit([&] {
+  return Add([&] {
     editor_.CheckHasBody();
     TQXDllRichText& other = OtherEditor();
     switch (mode) {
@@ -78,10 +50,16 @@ Status TQXMemo::AppendOtherText(int32_t mode) {
         break;
       case kOtherOnNewPage:
       case kOtherInNewSection:
-        PrepareNewPageForAppend(editor_);
-        editor_.FastAppendText(&other, mode == kOtherInNewSection);
+        editor_.FastAppendText(&other, mode == kOtherInNewSection, {qxCreateNewPage});
         break;
-      case kOtherAsSection: editor_.AppendAsSection(other); break;
+      case kOtherAsSection:
+        if (editor_.IsEmpty()) {  // the pages are laid out as those of the first text
+          editor_.SetFormatOptions(other.FormatOptions());
+          editor_.SetFormatOptionsEx(other.FormatOptionsEx());
+          editor_.SetFormatOptionsEx2(other.FormatOptionsEx2());
+        }
+        editor_.AppendAsSection(other);
+        break;
       case kOtherPageOnly: CopyPageAndMarginTexts(*other.RTFData(), Doc()); break;
     }
   });
@@ -93,7 +71,7 @@ Status TQXMemo::RTFDataAppendTo(const char16_t* name, int32_t options) {
     if (!target) target = Link().AddRTFData(WideView(name), u"-Varnesk#");
     if (!editor_.ActiveText()) editor_.SetActiveText(editor_.BodyText());
     BusyText::Refuse(target);
-    if (target) AppendBlockCopy(*editor_.ActiveText(), *target->Body(), options);
+    if (target) target->AppendText(*editor_.ActiveText(), *target->Body(), JoinOptionsOf(options));
   });
 }
 

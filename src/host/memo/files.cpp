@@ -57,8 +57,7 @@ bool TQXMemo::Transfer(std::u16string_view name, const std::function<bool()>& lo
   }
 }
 
-bool TQXMemo::ReportLoad(bool done, bool inserted) {
-  if (done && inserted) NoteEdit(&Doc());
+bool TQXMemo::ReportLoad(bool done) {
   if (const std::u16string damage = Doc().state.loadError; done && !damage.empty())
     Link().ErrorMsg(errErrFormat, errMessage, {damage});
   return done;
@@ -69,7 +68,7 @@ Status TQXMemo::Get_Text(char16_t** value) {
 }
 
 Status TQXMemo::Set_Text(const char16_t* value) {
-  return Edit([&] { editor_.SetUNICODE(WideView(value)); });
+  return Load([&] { editor_.SetUNICODE(WideView(value)); });
 }
 
 Status TQXMemo::Get_TextReadFormat(char16_t** value) {
@@ -90,10 +89,9 @@ Status TQXMemo::Set_TextWriteFormat(const char16_t* value) {
 
 Status TQXMemo::LoadFromFile(const char16_t* fileName, WordBool insert, const char16_t* format,
                              WordBool* done) {
-  return Read(done, [&] {
-    RequireEditable();
+  return LoadOrInsert(done, insert, [&] {
     return Transfer(WideView(fileName), [&] {
-      return ReportLoad(editor_.LoadFromFile(WideView(fileName), !insert, WideView(format)), insert);
+      return ReportLoad(editor_.LoadFromFile(WideView(fileName), !insert, WideView(format)));
     });
   });
 }
@@ -101,19 +99,17 @@ Status TQXMemo::LoadFromFile(const char16_t* fileName, WordBool insert, const ch
 Status TQXMemo::SaveToFile(const char16_t* fileName, WordBool selectionOnly, const char16_t* format,
                            WordBool* done) {
   return ReadLaidOut(done, [&] {
-    return Transfer(WideView(fileName), [&] {
-      return editor_.SaveToFile(WideView(fileName), selectionOnly != 0, WideView(format));
-    });
+    return MaySave(selectionOnly) && Transfer(WideView(fileName), [&] {
+             return editor_.SaveToFile(WideView(fileName), selectionOnly != 0, WideView(format));
+           });
   });
 }
 
 Status TQXMemo::LoadFromStream(IUnknown* stream, WordBool insert, const char16_t* format, WordBool* done) {
-  return Read(done, [&] {
-    RequireEditable();
+  return LoadOrInsert(done, insert, [&] {
     return stream && Transfer({}, [&] {
              TQXOleStream source(stream);
-             const bool loaded =
-                 ReportLoad(editor_.LoadFromStream(source, WideView(format), !insert), insert);
+             const bool loaded = ReportLoad(editor_.LoadFromStream(source, WideView(format), !insert));
              editor_.StartSpellCheck(qxRefreshSpellAsYouGo);
              return loaded;
            });
@@ -123,7 +119,7 @@ Status TQXMemo::LoadFromStream(IUnknown* stream, WordBool insert, const char16_t
 Status TQXMemo::SaveToStream(IUnknown* stream, WordBool selectionOnly, const char16_t* format,
                              WordBool* done) {
   return ReadLaidOut(done, [&] {
-    return stream && Transfer({}, [&] {
+    return stream && MaySave(selectionOnly) && Transfer({}, [&] {
              TQXOleStream target(stream);
              return selectionOnly ? editor_.SaveSelectionToStream(target, WideView(format))
                                   : editor_.SaveToStream(target, WideView(format));
@@ -133,14 +129,16 @@ Status TQXMemo::SaveToStream(IUnknown* stream, WordBool selectionOnly, const cha
 
 Status TQXMemo::LoadFromString(const char16_t* text, WordBool insert, const char16_t* format,
                                WordBool* done) {
-  return Read(done, [&] {
-    RequireEditable();
-    return ReportLoad(editor_.LoadFromString(WideView(text), WideView(format), !insert), insert);
+  return LoadOrInsert(done, insert, [&] {
+    return ReportLoad(editor_.LoadFromString(WideView(text), WideView(format), !insert));
   });
 }
 
 Status TQXMemo::SaveToString(WordBool selectionOnly, const char16_t* format, char16_t** text) {
-  return ReadLaidOut(text, [&] { return editor_.SaveToString(WideView(format), selectionOnly != 0); });
+  return ReadLaidOut(text, [&] {
+    return MaySave(selectionOnly) ? editor_.SaveToString(WideView(format), selectionOnly != 0)
+                                  : std::u16string();
+  });
 }
 
 // ---- Variants ----
@@ -152,18 +150,15 @@ bool TQXMemo::LoadVariant(const HostVariant& data, bool insert, std::u16string_v
       return true;
     case HostVariant::kNull: return true;
     case HostVariant::kBytes:
-      return ReportLoad(
-          editor_.LoadFromBuffer({static_cast<const char*>(data.bytes), data.bytes ? data.size : 0}, format,
-                                 !insert),
-          insert);
-    default: return ReportLoad(editor_.LoadFromString(TextOfVariant(data), format, !insert), insert);
+      return ReportLoad(editor_.LoadFromBuffer(
+          {static_cast<const char*>(data.bytes), data.bytes ? data.size : 0}, format, !insert));
+    default: return ReportLoad(editor_.LoadFromString(TextOfVariant(data), format, !insert));
   }
 }
 
 Status TQXMemo::LoadFromVar(const HostVariant* data, WordBool insert, const char16_t* format,
                             WordBool* done) {
-  return Read(done, [&] {
-    RequireEditable();
+  return LoadOrInsert(done, insert, [&] {
     if (data && data->kind == HostVariant::kReference) data = data->variant;
     return data && LoadVariant(*data, insert != 0, WideView(format));
   });
@@ -173,7 +168,7 @@ Status TQXMemo::SaveToVar(WordBool selectionOnly, const char16_t* format, HostVa
   if (!data) return kStatusUnexpected;
   *data = {.kind = HostVariant::kInt32};
   return ReadLaidOut([&] {
-    if (selectionOnly && !editor_.IsSelected()) {
+    if (!MaySave(selectionOnly)) {
       *data = {};
       return;
     }

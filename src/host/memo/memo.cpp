@@ -4,6 +4,7 @@
 #include "host/editor/host_document.h"
 #include "host/link/log.h"
 #include "host/memo/memo_interfaces.h"
+#include "host/paragraph/tree_edits.h"
 #include "host/references/host_values.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
@@ -194,10 +195,8 @@ Status TQXMemo::Get_ActiveText(IQXDataBlock** block) {
 Status TQXMemo::SelectFirstParGlobal(WordBool* found) {
   return Read(found, [&] {
     TParagraph* first = Doc().FirstPar();
-    if (!first) return false;
-    editor_.TextCursor()->SetRTFData(first->RTFData());
-    editor_.TextCursor()->SetPlace({first, 0});
-    return true;
+    if (first) PlaceCaret(*first, 0);
+    return first != nullptr;
   });
 }
 
@@ -217,14 +216,16 @@ Status TQXMemo::SetRTFVariable(const char16_t* name, const char16_t* value) {
 Status TQXMemo::SelectStyle(const char16_t* name) {
   return Read([&] {
     TQXRTFStyleCollection& styles = editor_.RTFProps()->ParStyles();
-    styles.SetSelectedStyle(styles.Add(WideView(name)));
+    TQXRTFStyleElement* own = styles.FindFor(Doc().InRTFProps(), WideView(name));
+    styles.SetSelectedStyle(own ? own : styles.Add(WideView(name)));
   });
 }
 
 Status TQXMemo::DeleteStyle(const char16_t* name) {
   return Edit([&] {
     TQXRTFStyleCollection& styles = editor_.RTFProps()->ParStyles();
-    if (const TQXRTFStyleElement* style = styles.FindStyle(WideView(name))) styles.DeleteItem(style);
+    if (const TQXRTFStyleElement* style = styles.FindFor(Doc().InRTFProps(), WideView(name)))
+      styles.DeleteItem(style);
   });
 }
 
@@ -263,14 +264,11 @@ Status TQXMemo::Get_SelText(char16_t** value) {
 }
 
 Status TQXMemo::Set_SelText(const char16_t* value) {
-  return Edit([&] {
-    if (editor_.IsSelected()) editor_.ClearSelection();
-    editor_.InputStringW(WideView(value));
-  });
+  return Type([&] { editor_.InputStringW(WideView(value)); });
 }
 
 Status TQXMemo::Clear(WordBool bodyOnly, WordBool keepStyles) {
-  return Edit([&] {
+  return Load([&] {
     if (bodyOnly)
       editor_.ClearBody();
     else
@@ -289,7 +287,7 @@ Status TQXMemo::CutToClipboard() {
 }
 
 Status TQXMemo::PasteFromClipboard() {
-  return Edit([&] { editor_.PasteFromClipboard(); });
+  return Type([&] { editor_.PasteFromClipboard(); });
 }
 
 Status TQXMemo::DeletePage(int32_t page) {
@@ -314,7 +312,7 @@ Status TQXMemo::DeleteLeadingSpace(WordBool emptyFieldsToo, WordBool inFirstPar)
 }
 
 Status TQXMemo::MergeText(const char16_t* fieldName) {
-  return Edit([&] {
+  return Load([&] {
     editor_.MergeTextEx(WideView(fieldName), {}, mergeObjType_, mergeOptions_);
     editor_.DelayedReformat(false);
   });

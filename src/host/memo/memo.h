@@ -152,6 +152,7 @@ class TQXMemo final : public HostObject<IQXEditor> {
 
   Document& Doc() const { return *editor_.RTFData(); }
   Document* EditedDocument() const override { return &Doc(); }
+  TQXRTFDataBlock* EditedText() const override { return editor_.TextCursor()->RTFData(); }
   TQXDLLEventObj& Link() const { return editor_.OwnerObj(); }
   TQXDllRichText& OtherEditor() const { return Link().Edit(!editor_.IsSecond()); }
   void ReformatCompletely() { editor_.ReformatAll({.initializeAll = true}, true); }
@@ -159,12 +160,23 @@ class TQXMemo final : public HostObject<IQXEditor> {
 
   // What it throws is told to the host as an error of that file.
   bool Transfer(std::u16string_view name, const std::function<bool()>& loadOrSave);
-  // Tells the host when only a part could be read. A text that replaces all others is no change of its own.
-  bool ReportLoad(bool done, bool inserted = false);
+  // Without a selection the editor would save all of the text.
+  bool MaySave(WordBool selectionOnly) const { return !selectionOnly || editor_.IsSelected(); }
+  bool ReportLoad(bool done);  // tells the host when only a part could be read
   bool LoadVariant(const HostVariant& data, bool insert, std::u16string_view format);
+  // Text that is inserted is typed. One that replaces all others is no change of its own.
+  template <class Work>
+  Status LoadOrInsert(WordBool* done, bool insert, Work load) const {
+    if (insert) return Type(done, load);
+    return Read(done, [&] {
+      RequireEditable();
+      return load();
+    });
+  }
 
   int WalkParagraphs(const std::vector<WalkStep>& steps, int param);  // returns the number of events
   int ChangeSchema(std::u16string_view text, int mode);
+  int RunCommand(int id, int a, int b);
   std::u16string RunCommandStr(int id, int number, std::u16string_view text);
 
   TQXDllRichText& editor_;
@@ -177,6 +189,7 @@ class TQXMemo final : public HostObject<IQXEditor> {
   TQXXMLSchmema schema_;
 };
 
+void MeasureWidestLine(TQXDllRichText& editor);  // before its text's width is asked for
 // For what only an editor in a window can do.
 void ReportUnavailable(std::u16string_view operation);
 // Answers whether downloads are possible now, in the words of the command.

@@ -1,5 +1,6 @@
 #include "host/memo/page_images.h"
 
+#include "editor/view/paper_view.h"
 #include "host/link/log.h"
 #include "host/memo/memo.h"
 #include "platform/files/files.h"
@@ -47,6 +48,7 @@ std::optional<TQXSize> PixelsOfPage(TQXCustomRtfEdit& editor, int page, int res,
 std::optional<TBitmap> PaintPageImage(TQXCustomRtfEdit& editor, int page, PageImageRequest request) {
   if (request.res < 1) request.res = kUsualImageResolution;
   if (request.resY < 1) request.resY = request.res;
+  const PaperView view(editor);
   const std::optional<TQXSize> size = PixelsOfPage(editor, page, request.res, request.resY);
   if (!size) return std::nullopt;
 
@@ -82,6 +84,7 @@ std::optional<std::vector<uint8_t>> GetPNG(TQXCustomRtfEdit& editor, int page, P
 }
 
 std::optional<std::vector<uint8_t>> GetMetafile(TQXCustomRtfEdit& editor, int page, int options) {
+  const PaperView view(editor);
   const int res = options & kImageScreenResolution ? QXScreenPixelsPerInch.load()
                                                    : editor.Memo()->CurrentXPixelsPerInch();
   const std::optional<TQXSize> size = PixelsOfPage(editor, page, res, res);

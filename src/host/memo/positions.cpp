@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "host/memo/memo_interfaces.h"
+#include "host/paragraph/tree_edits.h"
 #include "platform/runtime/numbers.h"
 
 namespace vexa {
@@ -23,7 +24,7 @@ TQXPoint PointOfKind(TQXDllRichText& editor, int kind) {
     }
     case kScrollOffsets: return {editor.LeftOffset(), editor.TopOffset()};
     case kDesktopSize: return {engine.DeskWidth(), engine.DeskHeight()};
-    case kTextSize: return {engine.TextWidth(0), engine.TextHeight(0)};
+    case kTextSize: MeasureWidestLine(editor); return {engine.TextWidth(0), engine.TextHeight(0)};
     case kPrintOffsets: return {editor.PrintParameter()->printXOffset, editor.PrintParameter()->printYOffset};
     case kLayoutResolution: return {engine.CurrentXPixelsPerInch(), engine.CurrentYPixelsPerInch()};
     case kLinkTextPoint: return {};  // only a link with windows moves it
@@ -36,7 +37,7 @@ PositionHit HitOnDesktop(TQXDllRichText& editor, int x, int y) {
   const TQXPoint window{std::clamp(x, -kFarAway, kFarAway) - editor.LeftOffset(),
                         std::clamp(y, -kFarAway, kFarAway) - editor.TopOffset()};
   const PagePoint at = editor.Memo()->GetPageAtXY(window, {.findNextPage = true});
-  return at ? editor.Memo()->GetRTFPositionAtXY(at, true) : PositionHit{};
+  return at ? editor.Memo()->GetRTFPositionAtXY(at, true, {qxIgnoreTableBorders}) : PositionHit{};
 }
 
 TQXTextObj* ObjectOfHit(TQXDllRichText& editor, const PositionHit& hit, int type) {
@@ -50,6 +51,11 @@ TQXTextObj* ObjectOfHit(TQXDllRichText& editor, const PositionHit& hit, int type
 }
 
 }  // namespace
+
+// Lines that a layout takes over from the one before count with all of their room.
+void MeasureWidestLine(TQXDllRichText& editor) {
+  editor.ReformatAll({.initializeAll = true});
+}
 
 Status TQXMemo::GetXY(int32_t kind, int32_t* x, int32_t* y) {
   return ReadLaidOut([&] {
@@ -82,8 +88,7 @@ Status TQXMemo::GetPosAtXY(int32_t x, int32_t y, int32_t mode, int32_t* position
     const TextPlace place = HitOnDesktop(editor_, x, y).place;
     if (!place.par) return false;
     if (mode & kInParagraph) {
-      editor_.TextCursor()->SetRTFData(place.par->RTFData());
-      editor_.TextCursor()->SetPlace(place);
+      PlaceCaret(*place.par, place.pos);
     }
     if (position)
       *position = mode & kInParagraph ? place.pos : place.par->RTFData()->GetPosition(place.par, place.pos);

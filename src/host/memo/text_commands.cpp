@@ -226,9 +226,11 @@ int TablesToText(TQXDllRichText& editor, bool onlyThis, TextView separator) {
   return count;
 }
 
+constexpr int kFindsNothing = 2;
+
 Text GoToParagraph(TQXDllRichText& editor, int bits, TextView wanted) {
-  constexpr int kByText = 1, kNoSearch = 2, kUnchecked = 4, kAnswerText = 8;
-  if (bits & kNoSearch) return {};
+  constexpr int kByText = 1, kUnchecked = 4, kAnswerText = 8;
+  if (bits & kFindsNothing) return {};
   TParagraph* par = bits & kByText ? editor.FindParWithText(wanted) : editor.FindParagraph(wanted);
   if (!par) return {};
   TQXRTFDataCursor& cursor = *editor.TextCursor();
@@ -302,7 +304,6 @@ bool OnlyReads(int command, int number) {
 
 std::u16string TQXMemo::RunCommandStr(int id, int number, std::u16string_view text) {
   constexpr int kResolutionDigits = 10000;
-  if (!OnlyReads(id, number)) BusyText::Refuse(&Doc());
   auto exchange = [&](Text& setting) { return number >= 0 ? std::exchange(setting, Text(text)) : setting; };
   auto deletePairs = [&](TQXTextObjType type) {
     return IntToStr16(editor_.CodeDeletePairs(type, text, number != 0));
@@ -387,6 +388,15 @@ std::u16string TQXMemo::RunCommandStr(int id, int number, std::u16string_view te
 
 std::u16string TQXMemo::CommandStr(int id, int number, std::u16string_view text) {
   try {
+    if (id == kTextFindParagraph && !(number & kFindsNothing)) HostMove{&Doc()};
+    if (OnlyReads(id, number)) return RunCommandStr(id, number, text);
+    RequireEditable();
+    if (id == kTextAnnotation || id == kTextTagPair) {
+      const HostMark door(&Doc(), EditedText(),
+                          id == kTextTagPair ? HostMark::Selection::Meant : HostMark::Selection::Passed);
+      return RunCommandStr(id, number, text);
+    }
+    const HostEdit door(&Doc(), EditedText());
     return RunCommandStr(id, number, text);
   } catch (const std::exception& error) {
     return u"ERR:" + FromUtf8(error.what());

@@ -65,6 +65,11 @@ void TQXParStyleInterface::SetCharStyles(int mask, int on) {
   });
 }
 
+void TQXParStyleInterface::Clear() {
+  if (ProcessChars()) ChangeCharacters([](auto& look) { look.Clear(); });
+  ChangeStyles([](TQXTextStyle& style) { style.ADelAllFromTo(1, attr::kLastChar); });
+}
+
 void TQXParStyleInterface::IncludeStyles(WrtStyle styles) {
   if (ProcessChars())
     ChangeCharacters([&](auto& look) { look.IncludeStyles(styles); });

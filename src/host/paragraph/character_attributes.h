@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <utility>
 
 #include "host/references/host_values.h"
 #include "host/references/references.h"
@@ -38,6 +39,8 @@ class CharacterAttributes final : public TQXAbstractCharAttrInterface {
   void Clear() override {
     Change([](auto& source) { source.Clear(); });
   }
+  void BeginUpdate() override { changed_ = false; }
+  bool EndUpdate() override { return std::exchange(changed_, false); }
   std::optional<int> AGet(uint8_t code) const override { return Source().AGet(code); }
   void ASet(uint8_t code, int value) override {
     Change([&](auto& source) { source.ASet(code, value); });
@@ -51,6 +54,7 @@ class CharacterAttributes final : public TQXAbstractCharAttrInterface {
   void Change(Edit edit) {
     TQXCursorCharAttrInterface source = Source();
     edit(source);
+    changed_ = true;
     NoteEdit(par_.Get()->Document());
   }
   TQXCursorCharAttrInterface Source() const {
@@ -61,6 +65,7 @@ class CharacterAttributes final : public TQXAbstractCharAttrInterface {
 
   Watched<TParagraph> par_;
   int pos_ = 0;
+  bool changed_ = false;  // since BeginUpdate
 };
 
 }  // namespace vexa

@@ -29,12 +29,13 @@ uint32_t ResolveCharAttr(const TParagraph& par, int pos, int32_t source) {
 }
 
 // Where the look of a character is sought, the first that defines a value first.
-std::array<TQXCharAttr, 4> LooksAt(const TParagraph& par, int pos) {
+std::array<TQXCharAttr, 3> LooksAt(const TParagraph& par, int pos) {
   const TQXAttrCache& table = par.RTFProps()->Attributes();
+  const TQXCharAttr plain = par.Document()->ANSITextAttr()->CA();
   TQXCharAttr ofParagraph;
   par.AGetCharProps(ofParagraph);
-  return {table.GetCharAttr(par.CharAttr(std::min(pos, par.CharCount() - 1))), ofParagraph,
-          table.GetCharAttr(par.LoadedCharAttr()), par.Document()->DefaultAttr()->CA()};
+  if (par.CharCount() == 0) return {ofParagraph, table.GetCharAttr(par.LoadedCharAttr()), plain};
+  return {table.GetCharAttr(par.CharAttr(std::min(pos, par.CharCount() - 1))), ofParagraph, plain};
 }
 
 std::optional<int> ValueAt(const TParagraph& par, int pos, int code, int least = 0) {
@@ -77,7 +78,7 @@ void ClosePair(TQXTextObj& opening, TQXTextObj& closing) {
 Status TQXParStyleInterface::SetText(const char16_t* text, int32_t attr) {
   return Edit([&] {
     ChangeTexts([&](TParagraph& par) {
-      if (!par.IsTable()) par.SetText(WideView(text), ResolveCharAttr(par, 0, attr));
+      if (!par.IsTable()) par.SetText(WithLineBreaks(WideView(text)), ResolveCharAttr(par, 0, attr));
     });
   });
 }

@@ -29,12 +29,12 @@ int RowTwips(const TParagraph& par, int64_t height) {
 }
 
 int MeasureRows(TParagraph& par, int measure) {
-  if (measure == Par::kOwnRow) return RowAt(par) ? RowTwips(par, RowAt(par)->HeightTotal()) : -1;
+  if (measure == Par::kOwnRow) return RowAt(par) ? RowTwips(par, RowAt(par)->Height(false)) : -1;
   const TParagraph* table = TableAt(par);
   if (!table || !table->HasChildren()) return -1;
   int64_t lowest = INT32_MAX, highest = 0, sum = 0;
   for (const TParagraph* row = table->ChildPar(); row; row = row->NextPar()) {
-    const int64_t height = row->HeightTotal();
+    const int64_t height = row->Height(false);
     lowest = std::min(lowest, height);
     highest = std::max(highest, height);
     sum += height;
@@ -48,8 +48,7 @@ int MeasureRows(TParagraph& par, int measure) {
 }
 
 int SetHeightOfRow(TParagraph& row, int64_t height, int flags) {
-  if (flags & Par::kHeightAdded) height += RowTwips(row, row.HeightTotal());
-  RecordChange(row);
+  if (flags & Par::kHeightAdded) height += RowTwips(row, row.Height(false));
   MarkChanged(row);
   if (flags & Par::kHeightExact) row.ASet(attr::BoxMaxHeight, static_cast<int>(height));
   if (!(flags & Par::kHeightNoMinimum)) row.ASet(attr::BoxMinHeight, static_cast<int>(height));
@@ -60,7 +59,6 @@ int SetHeightOfRows(TParagraph& par, int height, int flags) {
   if (!(flags & Par::kHeightOfAllRows)) return RowAt(par) ? SetHeightOfRow(*RowAt(par), height, flags) : -1;
   const TParagraph* table = TableAt(par);
   if (!table) return -1;
-  const HostStep step(par.Document(), nullptr);
   for (TParagraph* row = table->ChildPar(); row; row = row->NextPar()) SetHeightOfRow(*row, height, flags);
   return table->ChildrenCount();
 }
@@ -208,11 +206,7 @@ int TQXParStyleInterface::RunCommand(TParagraph& par, int command, int value, in
       const TextPlace place = editor_->DisplayedText()->SetPosition(value);
       return Select(place.par) ? place.pos : -1;
     }
-    case kTrim: {
-      const HostStep step(par.Document(), par.RTFData());
-      RequireIdle(par.Cell() ? *par.Cell() : par).Trim();
-      return -1;
-    }
+    case kTrim: RequireIdle(par.Cell() ? *par.Cell() : par).Trim(); return -1;
     case kFindRun: return FindRun(par, RunAttribute(value), value2);
     case kChangeRun: ChangeRun(par, RunAttribute(value), value2); return -1;
     case kWindowPoint: return inEvent ? WindowCoordinate(*editor_, par, value, value2) : kNoWindowPoint;
@@ -230,29 +224,27 @@ Status TQXParStyleInterface::ParCommand(int32_t command, int32_t value, int32_t 
     if (TParagraph* par = ProcessChars()) return RunCommand(*par, command, value, value2);
     return command == kIsEmpty ? 0 : command == kWindowPoint ? kNoWindowPoint : -1;
   };
+  if (command == kSetRowHeight || command == kTrim || command == kChangeRun)
+    return Edit(result, [&] {
+      if (command == kSetRowHeight && value2 & kHeightAdded) BringUpToDate(EditedDocument());
+      return run();
+    });
   const bool readsLayout = command == kRowHeight || (command >= kLineOfOffset && command <= kLineLength) ||
-                           (command == kSetRowHeight && value2 & kHeightAdded) ||
                            (command == kRead && IsOfLayout(value));
   return readsLayout ? ReadLaidOut(result, run) : Read(result, run);
 }
 
 int TQXParStyleInterface::RunStrCommand(TParagraph& par, int command, int param, std::u16string_view text) {
-  if (command < kFindNameForText) NoteEdit(par.Document());
   switch (command) {
     case kSetName:
-    case kSetParagraphName:
-      RecordChange(par);
-      par.SetName(text);
-      return 1;
+    case kSetParagraphName: par.SetName(text); return 1;
     case kSetCellName:
     case kSetCellCommand:
       if (!par.Cell()) return -1;
-      RecordChange(*par.Cell());
       par.Cell()->ASetStringProp(command == kSetCellName ? attr::PAR_NAME : attr::PAR_COMMAND, text);
       return 1;
     case kSetTableName:
       if (!par.ParentTable()) return -1;
-      RecordChange(*par.ParentTable());
       par.ParentTable()->SetName(text);
       return 1;
     case kFindNameForText:
@@ -272,7 +264,7 @@ int TQXParStyleInterface::RunStrCommand(TParagraph& par, int command, int param,
 
 Status TQXParStyleInterface::ParStrCommand(int32_t command, int32_t param, const char16_t* text,
                                            int32_t* result) {
-  return Read(result, [&]() -> int {
+  const auto run = [&]() -> int {
     TQXRTFProps* props = RTFProps();
     if (!props) return -1;
     switch (command) {
@@ -294,7 +286,8 @@ Status TQXParStyleInterface::ParStrCommand(int32_t command, int32_t param, const
       }
       default: return ProcessChars() ? RunStrCommand(*ProcessChars(), command, param, WideView(text)) : -1;
     }
-  });
+  };
+  return command >= kSetName && command <= kApplyStyle ? Edit(result, run) : Read(result, run);
 }
 
 }  // namespace vexa

@@ -9,7 +9,6 @@
 #include <optional>
 #include <vector>
 
-#include "host/references/host_step.h"
 #include "host/textobject/object_interface.h"
 #include "vexa/host/paragraph.h"
 #include "wordproc/core/interfaces/attr_interface.h"
@@ -50,6 +49,8 @@ class TQXParStyleInterface : public TQXAbstractCharParAttrInterface, public Host
   void SetIntValue(int code, int value) override;
   void DelIntValue(int code) override;
   void SetCharStyles(int mask, int on) override;
+  using TQXAbstractCharAttrInterface::Clear;
+  void Clear() override;
   void IncludeStyle(TOneWrtStyle style) override { IncludeStyles({style}); }
   void IncludeStyles(WrtStyle styles) override;
   void ExcludeStyles(WrtStyle styles) override;
@@ -240,7 +241,6 @@ class TQXParStyleInterface : public TQXAbstractCharParAttrInterface, public Host
   void ChangeCharacters(const std::function<void(TQXStoredCharAttrInterface&)>& change);
   bool MeansCharacters(int code) const { return IsCharAttrCode(code) && ProcessChars(); }
   void SetOwn(uint8_t code, int value);
-  void PutFlag(TParagraph* par, TParOneProp flag, bool on);
   int Own(uint8_t code) const { return AGetDef(Dest(), code, 0); }
   TQXRTFStyleElement* StyleElement() const;
   void DeleteStyle();
@@ -249,7 +249,7 @@ class TQXParStyleInterface : public TQXAbstractCharParAttrInterface, public Host
   int RunStrCommand(TParagraph& par, int command, int param, std::u16string_view text);
 
   TQXRTFDataCollectionBase* EditedDocument() const override;
-  TQXRTFDataBlock* EditedBlock() const {
+  TQXRTFDataBlock* EditedText() const override {
     const TParagraph* par = ProcessChars();
     return par ? par->RTFData() : nullptr;
   }
@@ -257,7 +257,7 @@ class TQXParStyleInterface : public TQXAbstractCharParAttrInterface, public Host
   void RequireEditable() const override;
 
   // With a value that is answered without a text paragraph.
-  using HostObject::Read, HostObject::ReadLaidOut;
+  using HostObject::Read, HostObject::ReadLaidOut, HostObject::Edit;
   template <class Result, class Value, class Work>
   Status Read(Result* result, Value without, Work work) const {
     return Read(result, [&] { return ForText(without, work); });
@@ -265,20 +265,6 @@ class TQXParStyleInterface : public TQXAbstractCharParAttrInterface, public Host
   template <class Result, class Value, class Work>
   Status ReadLaidOut(Result* result, Value without, Work work) const {
     return ReadLaidOut(result, [&] { return ForText(without, work); });
-  }
-  template <class Work>
-  Status Edit(Work&& work) const noexcept {
-    return HostObject::Edit([&] {
-      const HostStep step(EditedDocument(), EditedBlock());
-      return work();
-    });
-  }
-  template <class Result, class Work>
-  Status Edit(Result* result, Work&& work) const noexcept {
-    return HostObject::Edit(result, [&] {
-      const HostStep step(EditedDocument(), EditedBlock());
-      return work();
-    });
   }
   template <class Result, class Value, class Work>
   Status Edit(Result* result, Value without, Work work) const {

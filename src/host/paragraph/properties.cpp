@@ -87,9 +87,7 @@ Status TQXParStyleInterface::Get_ParCSS(char16_t** value) {
 Status TQXParStyleInterface::Set_ParCSS(const char16_t* value) {
   return Edit([&] {
     TQXTextStyle* style = Dest() ? Dest() : ProcessChars();
-    if (!style) return;
-    if (auto* par = dynamic_cast<TParagraph*>(style)) RecordChange(*par);
-    style->ASetQXSS(WideView(value));
+    if (style) style->ASetQXSS(WideView(value));
   });
 }
 
@@ -262,7 +260,6 @@ Status TQXParStyleInterface::Get_IsProtected(WordBool* value) {
 
 Status TQXParStyleInterface::Set_IsProtected(WordBool value) {
   return Edit([&] {
-    if (auto* par = dynamic_cast<TParagraph*>(Dest())) RecordChange(*par);
     if (Dest() && value) Dest()->ASet(attr::ParProtected, 1);
     if (Dest() && !value) Dest()->ADel(attr::ParProtected);
   });

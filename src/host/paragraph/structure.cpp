@@ -24,6 +24,10 @@ bool HasFlag(const TParagraph* par, TParOneProp flag) {
   return par && par->Has(flag);
 }
 
+void PutFlagIn(TParagraph* par, TParOneProp flag, bool on) {
+  if (par) PutFlag(*par, flag, on);
+}
+
 // The formatter and the writers rely on tables of rows, and rows of cells.
 bool MayBecome(const TParagraph& par, TQXParagraphType type) {
   const TParagraph* parent = par.ParentPar();
@@ -140,11 +144,15 @@ Status TQXParStyleInterface::AppendNext(int64_t* paragraph) {
 }
 
 Status TQXParStyleInterface::SwapWithNextPar() {
-  return Edit([&] { ChangeText([](TParagraph& par) { RequireIdle(par).SwapWithNextPar(); }); });
+  return Edit([&] { ChangeText([](TParagraph& par) { SwapWithNext(RequireIdle(par)); }); });
 }
 
 Status TQXParStyleInterface::SwapWithPrevPar() {
-  return Edit([&] { ChangeText([](TParagraph& par) { RequireIdle(par).SwapWithPrevPar(); }); });
+  return Edit([&] {
+    ChangeText([](TParagraph& par) {
+      if (par.PrevPar()) SwapWithNext(*RequireIdle(par).PrevPar());
+    });
+  });
 }
 
 Status TQXParStyleInterface::GetParType(int32_t* type) {
@@ -164,24 +172,12 @@ Status TQXParStyleInterface::SetParType(int32_t type) {
 
 // ---- Flags ----
 
-void TQXParStyleInterface::PutFlag(TParagraph* par, TParOneProp flag, bool on) {
-  if (!par) return;
-  BusyText::Refuse(par->Document(), ProcessChars());
-  BeginChange(*par);
-  par->Put(flag, on);
-}
-
 Status TQXParStyleInterface::Get_IsNewPage(WordBool* value) {
   return Read(value, false, [](TParagraph& par) { return par.IsNewPage(); });
 }
 
 Status TQXParStyleInterface::Set_IsNewPage(WordBool value) {
-  return Edit([&] {
-    ChangeText([&](TParagraph& par) {
-      if (TParagraph* row = par.ParentRow()) RecordChange(*row);
-      par.SetIsNewPage(value);
-    });
-  });
+  return Edit([&] { ChangeText([&](TParagraph& par) { PutNewPage(par, value); }); });
 }
 
 Status TQXParStyleInterface::Get_IsHidden(WordBool* value) {
@@ -189,7 +185,7 @@ Status TQXParStyleInterface::Get_IsHidden(WordBool* value) {
 }
 
 Status TQXParStyleInterface::Set_IsHidden(WordBool value) {
-  return Edit([&] { PutFlag(ProcessChars(), paprHidden, value); });
+  return Edit([&] { PutFlagIn(ProcessChars(), paprHidden, value); });
 }
 
 Status TQXParStyleInterface::Get_IsColMerge(WordBool* value) {
@@ -198,7 +194,7 @@ Status TQXParStyleInterface::Get_IsColMerge(WordBool* value) {
 
 Status TQXParStyleInterface::Set_IsColMerge(WordBool value) {
   return Edit([&] {
-    if (const TParagraph* par = ProcessChars()) PutFlag(par->Cell(), paprColMerge, value);
+    if (const TParagraph* par = ProcessChars()) PutFlagIn(par->Cell(), paprColMerge, value);
   });
 }
 
@@ -208,7 +204,7 @@ Status TQXParStyleInterface::Get_IsRowMerge(WordBool* value) {
 
 Status TQXParStyleInterface::Set_IsRowMerge(WordBool value) {
   return Edit([&] {
-    if (const TParagraph* par = ProcessChars()) PutFlag(par->Cell(), paprRowMerge, value);
+    if (const TParagraph* par = ProcessChars()) PutFlagIn(par->Cell(), paprRowMerge, value);
   });
 }
 
@@ -218,7 +214,7 @@ Status TQXParStyleInterface::Get_IsHeaderRow(WordBool* value) {
 
 Status TQXParStyleInterface::Set_IsHeaderRow(WordBool value) {
   return Edit([&] {
-    if (TParagraph* par = ProcessChars()) PutFlag(RowAt(*par), paprIsHeader, value);
+    if (TParagraph* par = ProcessChars()) PutFlagIn(RowAt(*par), paprIsHeader, value);
   });
 }
 
@@ -228,7 +224,7 @@ Status TQXParStyleInterface::Get_IsFooterRow(WordBool* value) {
 
 Status TQXParStyleInterface::Set_IsFooterRow(WordBool value) {
   return Edit([&] {
-    if (TParagraph* par = ProcessChars()) PutFlag(RowAt(*par), paprIsFooter, value);
+    if (TParagraph* par = ProcessChars()) PutFlagIn(RowAt(*par), paprIsFooter, value);
   });
 }
 

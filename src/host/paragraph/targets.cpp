@@ -99,7 +99,7 @@ void TQXParStyleInterface::ChangeText(const TextChange& change) {
 
 void TQXParStyleInterface::DoDuplicate() {
   if (TParagraph* par = ProcessChars()) {
-    SetParagraph(RecordNew(RequireIdle(*par).Duplicate(kWholeCopy)));
+    SetParagraph(&InsertCopy(RequireIdle(*par), kWholeCopy));
   } else if (const TQXRTFStyleElement* element = StyleElement()) {
     TQXRTFStyleCollection& styles = element->Collection();
     int number = 1;
@@ -112,13 +112,13 @@ void TQXParStyleInterface::DoDuplicate() {
 
 void TQXParStyleInterface::DoDuplicateEx(const DuplicateOptions& options, bool moveToCopy) {
   ChangeText([&](TParagraph& par) {
-    TParagraph* copy = RecordNew(RequireIdle(par).Duplicate(options));
+    TParagraph* copy = &InsertCopy(RequireIdle(par), options);
     if (moveToCopy) Remember(copy);
   });
 }
 
 void TQXParStyleInterface::DeleteStyle() {
-  if (editor_) BusyText::Refuse(editor_->RTFData());
+  if (editor_) RequireIdle(editor_->RTFData());
   if (const TQXRTFStyleElement* element = StyleElement()) element->Collection().DeleteItem(element);
 }
 
@@ -171,7 +171,7 @@ TParagraph* TQXCurrParStyleInterface::ProcessChars() const {
 }
 
 void TQXCurrParStyleInterface::SetParagraph(TParagraph* par) {
-  if (par) PlaceCaret(*par, editor_->CPPosInPar());
+  if (par) PlaceCaret(*par, 0);
 }
 
 int TQXCurrParStyleInterface::DoGetProp(int id) const {
@@ -201,18 +201,18 @@ void TQXCurrParStyleInterface::DoSetProp(int id, int value) {
 void TQXCurrParStyleInterface::GoOnWith(TParagraph* par, bool remembered) {
   if (remembered)
     Remember(par);
-  else if (par)
-    PlaceCaret(*par, 0);
+  else
+    SetParagraph(par);
 }
 
 void TQXCurrParStyleInterface::DoDuplicate() {
   if (TParagraph* par = Remembered() ? Remembered() : ProcessChars())
-    GoOnWith(RecordNew(RequireIdle(*par).Duplicate(kWholeCopy)), Remembered());
+    GoOnWith(&InsertCopy(RequireIdle(*par), kWholeCopy), Remembered());
 }
 
 void TQXCurrParStyleInterface::DoDuplicateEx(const DuplicateOptions& options, bool moveToCopy) {
   TParagraph* par = ProcessChars();
-  TParagraph* copy = par ? RecordNew(RequireIdle(*par).Duplicate(options)) : nullptr;
+  TParagraph* copy = par ? &InsertCopy(RequireIdle(*par), options) : nullptr;
   if (moveToCopy) GoOnWith(copy, Remembered());
 }
 
@@ -221,7 +221,6 @@ void TQXCurrParStyleInterface::DoDeleteParagraph() {
   TParagraph* par = remembered ? Remembered() : ProcessChars();
   if (!par) return;
   TQXRTFDataBlock* block = par->RTFData();
-  const HostStep step(par->Document(), block);  // a remembered one may be in another text than the cursor
   TParagraph* heir = RemoveParagraph(*par);
   GoOnWith(heir || remembered ? heir : block->FirstPar(), remembered);
 }

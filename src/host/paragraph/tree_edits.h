@@ -3,21 +3,27 @@
 
 #include <algorithm>
 
-#include "host/references/host_step.h"
 #include "platform/runtime/scope_exit.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/insertion_undo.h"
 #include "wordproc/core/interfaces/host_object.h"
 #include "wordproc/core/nesting.h"
+#include "wordproc/core/paragraph/place_edits.h"
 
 namespace vexa {
 
-// Without the checks and notices of a move, but into the paragraph's text block.
+// Without the checks and notices of a move, but into the paragraph's text block. The selection ends.
 inline void PlaceCaret(TParagraph& par, int pos) {
+  const HostMove move(par.Document());
   TQXRTFDataCursor& cursor = *par.Document()->Cursor();
   if (cursor.RTFData() != par.RTFData()) cursor.SetRTFData(par.RTFData());
   if (cursor.RTFData() == par.RTFData()) cursor.SetPlace({&par, std::clamp(pos, 0, par.CharCount())});
+}
+
+// For what also the handler of an event may not do to what it was given.
+inline void RequireIdle(const TQXRTFDataCollectionBase* document) {
+  BusyText::Refuse(document);
 }
 
 // Before a change that adds paragraphs, or takes them from their places.
@@ -63,19 +69,32 @@ inline TParagraph* RemoveOnlyRow(TParagraph& row) {
   document.UndoBufferSaveTo(row.ParentPar(), qxuReplaceParTotal, qxutDeleteText);
   document.UndoDisable();
   const ScopeExit recording([&] { document.UndoEnable(); });
+  LeavePlace(row);
   return row.DeleteParagraph();
 }
 
 // Returns the one that takes its place, if any. A text that has none gets another one as soon as it is used,
 // which must go again when the old one comes back.
 inline TParagraph* RemoveParagraph(TParagraph& par) {
+  const BlockRecording recording(par.RTFData(), RecordsHostEdits(*par.Document()));
   const TParagraph* table = par.ParagraphType() == qxIsTableRow ? par.ParentPar() : nullptr;
   if (table && table->ParagraphType() == qxIsTable && table->ChildrenCount() == 1 &&
       RecordsHostEdits(*RequireIdle(par).Document()))
     return RemoveOnlyRow(par);
-  if (RequireIdle(par).ParentPar() || par.PrevPar() || par.NextPar()) return par.DeleteParagraph();
+  if (RequireIdle(par).ParentPar() || par.PrevPar() || par.NextPar()) {
+    LeavePlace(par);
+    return par.DeleteParagraph();
+  }
   const ReplacementUndo undo(*par.RTFData());
   return par.DeleteParagraph();
+}
+
+// With all that hangs below it.
+inline void EmptyCell(TParagraph& cell) {
+  if (RecordsHostEdits(*cell.Document()))
+    cell.Document()->UndoBufferSaveTo(&cell, qxuReplaceParTotal, qxutDeleteText);
+  const BlockRecording recorded(cell.RTFData(), false);
+  cell.ClearText(true);
 }
 
 // Tables and rows hold no characters.
@@ -96,10 +115,25 @@ inline void RecordChange(TParagraph& par) {
     par.Document()->UndoBufferSaveTo(&par, qxuReplaceParText, qxutChangeAttributes);
 }
 
+// The same for a text that may reach from one paragraph into others.
+inline void RecordChange(TParagraph& first, const TParagraph& last) {
+  if (&first == &last)
+    RecordChange(first);
+  else if (RecordsHostEdits(*first.Document()))
+    first.Document()->UndoBufferSaveTo(&first, qxuReplaceCompleteText, qxutChangeObject);
+}
+
 // The attributes of its characters go, and those of all below it.
 inline void ClearCharacterLooks(TParagraph& par) {
   for (TParagraph* each = &par; each; each = each->NextWithin(&par)) RecordChange(*each);
   par.ClearCharAttr();
+}
+
+// In a table the row starts the page.
+inline void PutNewPage(TParagraph& par, bool on) {
+  if (TParagraph* row = par.ParentRow()) RecordChange(*row);
+  RecordChange(par);
+  par.SetIsNewPage(on);
 }
 
 // Before a change of its own text or attributes. The handler of an event may make it to what it was given.
@@ -107,6 +141,13 @@ inline void BeginChange(TParagraph& par) {
   BusyText::Refuse(par.Document(), &par);
   RecordChange(par);
   MarkChanged(par);
+}
+
+// The flags of a paragraph are mostly the layout's, so that they record nothing by themselves.
+inline void PutFlag(TParagraph& par, TParOneProp flag, bool on) {
+  if (par.Has(flag) == on) return;
+  BeginChange(par);
+  par.Put(flag, on);
 }
 
 }  // namespace vexa

@@ -23,6 +23,7 @@ void Merging(std::u16string_view prefix, Work work) {
 
 void TQXDllRichText::MergeTextEx(std::u16string_view fieldName, std::u16string_view fieldCommand,
                                  TQXTextObjType mergeObjType, TQXMergeTextOptions options) {
+  OwnerObj().fieldFailed = false;
   Merging(u"Exception during mailmerge = ", [&] {
     RunMerge({.callBack = std::bind_front(&TQXDllRichText::MailMergeCallBack, this),
               .fieldName = fieldName,
@@ -31,6 +32,7 @@ void TQXDllRichText::MergeTextEx(std::u16string_view fieldName, std::u16string_v
               .mergeObjType = mergeObjType},
              options);
   });
+  if (OwnerObj().fieldFailed) throw Error("The host has failed to fill a field");
 }
 
 void TQXDllRichText::MailMergeCallBack(std::u16string_view name, TQXMMInsertTextContents& contents) {

@@ -5,6 +5,7 @@
 #include "host/link/log.h"
 #include "platform/runtime/restored.h"
 #include "platform/runtime/scope_exit.h"
+#include "platform/text/code_pages.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/textobjects/object.h"
 
@@ -36,35 +37,27 @@ class TQXMMInsertTextContentsOLE::Face final : public QXDispatch<IQXFieldContent
     });
     try {
       host.FieldGetText(name, this);
-    } catch (const std::exception&) {
-      contents_.SetWideStringValue(u"Internal COM Error");
+    } catch (const std::exception& error) {
+      LogException(u"Exception FieldGetText = ", error);
+      editor.OwnerObj().fieldFailed = true;
+      contents_.SetEmpty();
     }
   }
 
   Status LoadImage(const char16_t* fileName, int32_t width, int32_t height) override {
-    return Try(u"Exception LoadImage = ", [&] {
-      if (TQXTextObj* shown = ShownImage()) {
-        if (shown->LoadObjFromFile(WideView(fileName))) ImageHasChanged(*shown);
-        return;
-      }
+    return Load(u"Exception LoadImage = ", [&] {
       std::unique_ptr<TQXObject> image =
           QXCreateObjectFromFile(contents_.DataCollection(), WideView(fileName), false);
-      if (!image || image->IsEmpty()) return;
-      image->SetWidthTW(width > 0 ? width : image->ContentsWidth());
-      image->SetHeightTW(height > 0 ? height : image->ContentsHeight());
-      contents_.SetObj(std::move(image));
+      if (!image || image->IsEmpty()) throw Error("Cannot read " + ToUtf8(WideView(fileName)));
+      contents_.PutPicture(std::move(image), width, height);
     });
   }
 
   Status LoadPicture(IUnknown* picture, int32_t width, int32_t height) override {
-    return Try(u"Exception LoadPicture = ", [&] {
-      std::unique_ptr<TQXObject> image = PictureToQXOBJ(*contents_.DataCollection(), picture, width, height);
-      if (!image) return;
-      TQXTextObj* shown = ShownImage();
-      if (!shown) return contents_.SetObj(std::move(image));
-      // Copies of the text share the old picture, which therefore stays as it is.
-      shown->SetObjRef(std::move(image));
-      ImageHasChanged(*shown);
+    return Load(u"Exception LoadPicture = ", [&] {
+      std::unique_ptr<TQXObject> image = PictureToQXOBJ(*contents_.DataCollection(), picture, 0, 0);
+      if (!image) throw Error("The host's picture cannot be read");
+      contents_.PutPicture(std::move(image), width, height);
     });
   }
 
@@ -87,7 +80,7 @@ class TQXMMInsertTextContentsOLE::Face final : public QXDispatch<IQXFieldContent
   }
 
   Status LoadTextFromFile(const char16_t* fileName) override {
-    return Guard([&] { contents_.LoadTextFromFile(WideView(fileName)); });
+    return Load(u"Exception LoadTextFromFile = ", [&] { contents_.LoadTextFromFile(WideView(fileName)); });
   }
   Status Set_StringValue(const char16_t* value) override {
     return Guard([&] { contents_.SetStringValue(WideView(value)); });
@@ -160,14 +153,19 @@ class TQXMMInsertTextContentsOLE::Face final : public QXDispatch<IQXFieldContent
  private:
   TQXTextObj* Start() const { return contents_.field.startInspObject; }
 
-  // The field may hold other objects too, such as the link of the record before.
-  TQXTextObj* ShownImage() const {
-    TQXTextObj* inside = contents_.field.currentTxtObject;
-    return inside && inside->ObjType() == qxobjImage ? inside : nullptr;
-  }
-
-  void ImageHasChanged(const TQXTextObj& image) {
-    contents_.SetObj(contents_.field.currentObject = image.ObjRef());
+  // What cannot be loaded must not leave the value of the record before.
+  template <class Work>
+  Status Load(std::u16string_view prefix, Work work) {
+    return Guard([&] {
+      Logged(prefix, [&] {
+        try {
+          work();
+        } catch (...) {
+          contents_.SetEmpty();
+          throw;
+        }
+      });
+    });
   }
 
   template <class Work>

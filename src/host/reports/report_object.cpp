@@ -137,12 +137,14 @@ Status ReportObject::Command(int32_t command, int32_t* result) {
   *result = 1;
   return Guard([&] {
     BusyText::Refuse(engine_.GetDestination());
+    link_.fieldFailed = false;
     if (command == kReportCreate)
       *result = definition_.CreateReport();
     else if (command == kReportCreateWithHeaders || command == kReportAppend)
       *result = definition_.CreateReportEx(command == kReportAppend);
     else
       *result = -1;
+    if (*result == 0 && link_.fieldFailed) *result = 1;
   });
 }
 

@@ -9,7 +9,9 @@ namespace vexa {
 
 class ReportObject final : public QXDispatch<IQXReport> {
  public:
-  explicit ReportObject(TQXDLLEventObj& link) : engine_(link) { definition_.SetReport(&engine_); }
+  explicit ReportObject(TQXDLLEventObj& link) : link_(link), engine_(link) {
+    definition_.SetReport(&engine_);
+  }
   const ClassInfo& Class() const override { return kClass; }
   static inline const ClassInfo kClass{"TQXReport", &TQXComponent::kClass};
 
@@ -68,6 +70,7 @@ class ReportObject final : public QXDispatch<IQXReport> {
                        const char16_t* unused4, int32_t* result) override;
 
  private:
+  TQXDLLEventObj& link_;
   TQXDLLSuperMerge engine_;
   TQXReport definition_;
   HostReference<IUnknown> recordSet_, database_;

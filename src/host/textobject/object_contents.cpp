@@ -1,4 +1,5 @@
 // What a text object holds: the text of a pair, a text block of its own, or an embedded object.
+#include "editor/objects/editor_change.h"
 #include "host/link/host_streams.h"
 #include "host/paragraph/tree_edits.h"
 #include "host/textobject/object_interface.h"
@@ -50,7 +51,7 @@ void ReplaceTextOfPair(TQXTextObj& object, std::u16string_view text, std::u16str
 
   const Watched opening(OpeningOf(object));
   TQXRTFDataCursor& cursor = *document.Cursor();
-  cursor.HideSelection();
+  const KeptSelection kept(cursor);
   if (!cursor.MoveTo(span.start)) return;
   if (!span.Empty()) cursor.ClearTextInbetween(span.start.par, span.start.pos, span.end.par, span.end.pos);
   if (!text.empty() && opening.Get() && cursor.MoveTo(PlaceOfObject(opening.Get(), 1)))
@@ -66,14 +67,14 @@ Status TQXCurrObjInterface::Get_EmbeddedText(char16_t** value) {
 
 Status TQXCurrObjInterface::Set_EmbeddedText(const char16_t* value) {
   return Edit([&](TQXTextObj& object) {
-    BusyText::Refuse(object.DataCollection());
+    RequireIdle(object.DataCollection());
     if (object.Has(qxobjUsedPairwise)) object.SetEmbeddedText(WideView(value));
   });
 }
 
 Status TQXCurrObjInterface::Clear() {
   return Edit([](TQXTextObj& object) {
-    BusyText::Refuse(object.DataCollection());
+    RequireIdle(object.DataCollection());
     if (TQXTextObjTypes{qxobjMergeField, qxobjHyperlink, qxobjBookmark}.Has(object.ObjType())) {
       object.SetEmbeddedText({});
     } else if (TQXRTFDataBlock* block = OwnTextOf(object)) {
@@ -99,7 +100,7 @@ Status TQXCurrObjInterface::GetEmbText(const char16_t* format, char16_t** text) 
 
 Status TQXCurrObjInterface::SetEmbText(const char16_t* text, const char16_t* format) {
   return Edit([&](TQXTextObj& object) {
-    BusyText::Refuse(object.DataCollection());
+    RequireIdle(object.DataCollection());
     if (TQXRTFDataBlock* block = OwnTextOf(object))
       block->RtfText().SetAsString(BytesForReader(WideView(text)));
     else if (MarkupBox* box = AsMarkupBox(object.ObjRef()))
@@ -175,7 +176,10 @@ Status TQXCurrObjInterface::Contents_Edit(WordBool* done) {
   return Read(done, [](TQXTextObj& object) {
     if (object.ObjType() != qxobjFootnote) return object.ObjRef() && object.ObjRef()->Edit();
     TQXRTFDataBlock* block = OwnTextOf(object);
-    if (block) block->SetWorkOnText(true);
+    if (block) {
+      RememberBodyPosition(*object.DataCollection()->Cursor());
+      block->SetWorkOnText(true);
+    }
     return block != nullptr;
   });
 }

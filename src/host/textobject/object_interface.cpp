@@ -37,21 +37,18 @@ TQXRTFDataCollectionBase* TQXCurrObjInterface::EditedDocument() const {
   return editor_ ? editor_->RTFData() : nullptr;
 }
 
-TQXRTFDataBlock* TQXCurrObjInterface::TextBlock() const {
+TQXRTFDataBlock* TQXCurrObjInterface::EditedText() const {
   const TQXTextObj* object = GetObj();
   return object && object->ParentPar() ? object->ParentPar()->RTFData() : nullptr;
 }
 
 void TQXCurrObjInterface::RecordText() const {
-  if (!TextBlock() || !RecordsHostEdits(*TextBlock()->DataCollection())) return;
+  if (!EditedText() || !RecordsHostEdits(*EditedText()->DataCollection())) return;
   const TQXTextObj* object = GetObj();
   TParagraph* par = object->ParentPar();
   const TQXTextObj* other = object->IsStartTag() ? object->EndTag() : object->StartTag();
   TParagraph* last = other ? other->ParentPar() : par;
-  if (last == par)
-    RecordChange(*par);
-  else if (last)
-    par->Document()->UndoBufferSaveTo(par, qxuReplaceCompleteText, qxutChangeObject);
+  if (last) RecordChange(*par, *last);
 }
 
 void TQXCurrObjInterface::SetThisObj(TQXTextObj* object) {
@@ -62,7 +59,7 @@ void TQXCurrObjInterface::SetThisObj(TQXTextObj* object) {
 void TQXCurrObjInterface::Remove(bool keepMarkedCharacters) {
   TQXTextObj* object = GetObj();
   if (!object) return;
-  BusyText::Refuse(object->DataCollection());
+  RequireIdle(object->DataCollection());
   NoteEdit(object->DataCollection());
   SetThisObj(nullptr);
   TQXTextObj* opening = object->StartTag();
@@ -118,13 +115,14 @@ Status TQXCurrObjInterface::GetParentParPos(int32_t* pos) {
 }
 
 Status TQXCurrObjInterface::MoveCursor(int32_t mode) {
-  return Read([&](TQXTextObj& object) {
-    if (!object.ParentPar()) return;
+  return Move([&] {
+    TQXTextObj* object = GetObj();
+    if (!object || !object->ParentPar()) return;
     const TQXTextObj* target = nullptr;
-    if (mode == kBeforeObject || mode == kBehindObject) target = &object;
-    if (mode == kBeforeOpening || mode == kBehindOpening) target = OpeningOf(object);
-    if (mode == kBeforeClosing || mode == kBehindClosing) target = object.EndTag();
-    TQXRTFDataCursor& cursor = *object.DataCollection()->Cursor();
+    if (mode == kBeforeObject || mode == kBehindObject) target = object;
+    if (mode == kBeforeOpening || mode == kBehindOpening) target = OpeningOf(*object);
+    if (mode == kBeforeClosing || mode == kBehindClosing) target = object->EndTag();
+    TQXRTFDataCursor& cursor = *object->DataCollection()->Cursor();
     const bool behind = mode % 2 == 1;
     if (MoveCursorBefore(target) && behind) cursor.CPMoveNext();
     cursor.GetCharAttr();
@@ -165,17 +163,17 @@ Status TQXCurrObjInterface::ObjCommand(int32_t id, int32_t number, const char16_
         (opening ? *opening : object).MakeExtra()->SetText(WideView(text));
       return false;
     });
+  if (id >= kCursorToObject && id <= kCursorToClosing)
+    return Move(result, [&] {
+      TQXTextObj* object = GetObj();
+      return object && MoveCursorBefore(id == kCursorToObject    ? object
+                                        : id == kCursorToOpening ? OpeningOf(*object)
+                                                                 : object->EndTag());
+    });
   return Read(result, [&](TQXTextObj& object) {
-    const TQXTextObj* opening = OpeningOf(object);
-    if (id == kCompress) NoteEdit(object.DataCollection());
-    switch (id) {
-      case kCursorToObject: return MoveCursorBefore(&object);
-      case kCursorToOpening: return MoveCursorBefore(opening);
-      case kCursorToClosing: return MoveCursorBefore(object.EndTag());
-      case kCompress:
-        if (object.ObjRef()) object.ObjRef()->CompressOnTheFly(WideView(text), number != 0);
-        break;
-    }
+    if (id != kCompress) return false;
+    NoteEdit(object.DataCollection());
+    if (object.ObjRef()) object.ObjRef()->CompressOnTheFly(WideView(text), number != 0);
     return false;
   });
 }

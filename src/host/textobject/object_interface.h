@@ -4,7 +4,6 @@
 #include <concepts>
 #include <string>
 
-#include "host/references/host_step.h"
 #include "host/references/references.h"
 #include "vexa/host/text_object.h"
 #include "wordproc/core/interfaces/host_object.h"
@@ -118,7 +117,6 @@ class TQXCurrObjInterface final : public HostObject<IQXTextObj> {
   template <class Work>
   Status Edit(Work&& work) const noexcept {
     return HostObject::Edit([&] {
-      const HostStep step(EditedDocument(), TextBlock());
       RecordText();
       if constexpr (std::invocable<Work, TQXTextObj&>) {
         TQXTextObj* object = GetObj();
@@ -132,7 +130,6 @@ class TQXCurrObjInterface final : public HostObject<IQXTextObj> {
   template <class Result, class Work>
   Status Edit(Result* result, Work&& work) const noexcept {
     return HostObject::Edit(result, [&] {
-      const HostStep step(EditedDocument(), TextBlock());
       RecordText();
       if constexpr (std::invocable<Work, TQXTextObj&>)
         return ForObject(work);
@@ -140,7 +137,7 @@ class TQXCurrObjInterface final : public HostObject<IQXTextObj> {
         return work();
     });
   }
-  TQXRTFDataBlock* TextBlock() const;
+  TQXRTFDataBlock* EditedText() const override;
   void RecordText() const;  // for undo, the paragraphs that hold the object and its other half
   template <class Work>
   auto ForObject(Work& work) const {

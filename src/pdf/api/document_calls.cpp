@@ -141,9 +141,12 @@ bool VEXA_BeginDocStream(TVEXA_Enviroment& e, TStream& stream) {
 bool VEXA_DoEndDoc(TVEXA_Enviroment& e) {
   if (e.State == kClosed) return true;
   if (!Attempt(e, [&] { EndOpenPage(e); })) e.Incomplete = true;
-  // Of a text that was refused nothing is there, and a PDF without pages cannot be opened.
-  if (e.TakesTexts && e.env->FInputFilePageCount == 0 && e.env->OpenCatalog().FPages->PageCount() == 0)
+  // A PDF without pages cannot be opened.
+  if (e.env->InputFileMode != kInputOnlyRead && e.env->FInputFilePageCount == 0 &&
+      e.env->OpenCatalog().FPages->PageCount() == 0) {
+    if (!e.Incomplete) e.env->Error(qxeText, u"The document has no pages");
     e.Incomplete = true;
+  }
   if (e.env->FInputFailed && e.env->InputFileMode != kInputOnlyRead) e.Incomplete = true;
   std::u16string name = e.env->Filename;
   e.Tell(e.OnMessage, VEXA_MSG_DOC_ENDING, name);

@@ -131,7 +131,8 @@ void WriteOutline(TCanvas& canvas, int32_t level, const TQXRect& place, const VE
     for (int32_t i = 0; i < std::abs(level); ++i) WriteRecord(canvas, command, place, {});
     return;
   }
-  std::u16string entry = std::u16string(TextOf(name)) + u"=" + title;
+  // It leads to its own place, not to the first of that name.
+  const std::u16string entry = std::u16string(u"=") + title;
   if (level < 0) {
     for (; level < -1; ++level) WriteRecord(canvas, record::OutlineUp, place, {});
     WriteRecord(canvas, record::OutlineUp, place, entry);

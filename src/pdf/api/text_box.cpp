@@ -1,9 +1,11 @@
 #include "pdf/api/text_box.h"
 
+#include <algorithm>
 #include <numeric>
 #include <string>
 #include <vector>
 
+#include "platform/fonts/bidi.h"
 #include "platform/runtime/blanks.h"
 
 namespace vexa {
@@ -122,12 +124,37 @@ class TextBox {
     auto blanks = static_cast<int32_t>(std::count(text.begin(), text.end(), u' '));
     int32_t room = std::max(box.Width() - widthOf(0, text.size()), 0);
     int32_t x = box.left, done = 0;
-    for (size_t from = 0, to; from < text.size(); from = to) {
-      to = std::min(text.find(u' ', from), text.size() - 1) + 1;
-      canvas.TextOut(x, clip.top, text.substr(from, to - from), {}, &clip);
+    size_t blank = text.find(u' ');
+    for (const auto& [from, to, level] : WordsAsSeen(text)) {
+      canvas.TextOut(x, clip.top, text.substr(from, to + 1 - from), {}, &clip);  // with its blank
       x += widthOf(from, to);
-      if (blanks > 0) x += room / blanks + (done++ < room % blanks);
+      if (blank == text.npos) continue;  // behind the last one
+      x += widthOf(blank, blank + 1) + room / blanks + (done++ < room % blanks);
+      blank = text.find(u' ', blank + 1);
     }
+  }
+
+  struct Word {
+    size_t from, to;
+    int8_t level;
+  };
+  // One more than there are blanks. Those of Hebrew and Arabic run from the right.
+  static std::vector<Word> WordsAsSeen(std::u16string_view text) {
+    std::vector<Word> words;
+    for (size_t from = 0; from <= text.size(); from = words.back().to + 1)
+      words.push_back({from, std::min(text.find(u' ', from), text.size()), 0});
+    if (std::ranges::all_of(text, [](char16_t c) { return c < 0x590; })) return words;
+    const Characters characters(text);
+    const BidiLevels bidi(characters.text, false);
+    int highest = 0;
+    for (size_t i = 0, word = 0; i < characters.text.size(); ++i) {
+      while (word < words.size() && words[word].from < characters.units[i]) ++word;
+      if (word == words.size()) break;
+      if (words[word].from == characters.units[i]) words[word].level = bidi.levels[i];
+    }
+    for (const Word& word : words) highest = std::max<int>(highest, word.level);
+    OrderByLevels(words, highest, [](const Word& word) { return word.level; });
+    return words;
   }
 
   TCanvas& canvas;

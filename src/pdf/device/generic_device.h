@@ -37,6 +37,8 @@ class TQXGenericDevice : public virtual TQXEngineSettings {
   virtual void MetafileDamaged(int32_t record);  // this one could not be played; what else was drawn stays
   virtual void PSFlushPending() {}
   virtual void PSPackOutput() {}  // called between records
+  // Before a text is drawn: where it starts and ends on the page, and the size of its font.
+  virtual void PSTextBegins(PointF /*start*/, PointF /*end*/, double /*em*/) {}
   virtual int32_t PSStretchDIBits(bool has_pal, float x, float y, float w, float h, int32_t sx, int32_t sy,
                                   int32_t sw, int32_t sh, bool DoCropToSource, const TQXDibSource& dib,
                                   uint32_t rop, TPSStretchModes modes);

@@ -61,6 +61,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   void AutoEndPage(bool Started) override;
   bool PSCheckOutput() override;
   void PSPackOutput() override;
+  void PSTextBegins(PointF start, PointF end, double em) override;
 
   // Playing metafiles. A failure answers false and is reported as error 4.
   bool PlayMetafile(std::span<const uint8_t> records, CommandTrust trust, int32_t x, int32_t y, int32_t w,
@@ -78,6 +79,8 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
 
   // Links, annotations, attachments. Places are in points from the top of the page. Without a document all
   // raise an Error "Device is not open!".
+  bool LeavesFontOut(std::u16string_view name) const override;
+  void PSCreateAutoLink(const TQXRect& area, std::u16string_view url) override;
   void PSCreateHyperLink(int32_t x, int32_t y, int32_t w, int32_t h, std::u16string_view url,
                          std::u16string_view custom_action) override;
   TQXPDFLink* AddAnnot(std::span<const TQXPoint> pts, std::string_view FieldType, int32_t Mode,
@@ -190,6 +193,9 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   int32_t DevOutLevel = 0;  // the levels between the last outline entry and the next
   bool FNextTimeWriteAllTextAttr = false;
   int32_t FBDCNesting = 0;             // open marked content
+  bool FMarksParagraphs = false;       // of what is drawn on the page
+  bool FInOwnParagraph = false;        // that mark is open, and no other
+  std::optional<PointF> FLastTextEnd;  // in it
   TQXPDFStream* LastStream = nullptr;  // where drawing goes
   TQXPDFStream* LastXForm = nullptr;   // the form being recorded
   bool FIgnoreNextLink = false;
@@ -216,6 +222,8 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   std::unordered_map<int32_t, RepeatedDrawing> FRepeated;  // by their numbers
   std::vector<int32_t> FOpenRepeated;                      // the numbers of those in work, outermost first
   std::unordered_map<int32_t, LinkTarget*> FNumberedTargets;
+  std::vector<TQXRect> FLinksOfPage;
+  std::vector<std::pair<TQXRect, std::u16string>> FAutoLinks;  // addresses, which wait for the page's end
 
   std::map<std::u16string, int32_t> FImageClones;         // by their keys
   std::unordered_map<std::string, int32_t> FLetterForms;  // by their outlines
@@ -227,6 +235,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
  private:
   LinkTarget* TargetOfRecord(std::u16string_view text);
   void AddLink(const DrawnLink& link);
+  void AddAutoLinks();
   void BeginRepeated(int32_t number, const TQXRect& place);
   void EndRepeated();
   void PlaceOnPage(int32_t form, const Matrix& place = {});
@@ -236,6 +245,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   void CloseDocument(bool complete);
   void RemoveUnfinishedFile();
   void FinishCurrentStream();
+  void MarkParagraph();
   void FinishThumbnail();
   TQXRect OnThumbnail(double left, double top, double right, double bottom) const;  // from points of the page
   int32_t TakeWish(const std::function<int32_t(PictureWish)>& make);

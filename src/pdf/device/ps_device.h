@@ -116,6 +116,8 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   virtual void PSThumbnailFillRect(int32_t, int32_t, int32_t, int32_t, Colour) {}
   // Whether colours can be turned round: the file then gets the blend modes /Paper and /Invert.
   virtual bool PrepareInversion() { return false; }
+  virtual bool LeavesFontOut(std::u16string_view /*name*/) const { return false; }  // as the host wants it
+  virtual void PSCreateAutoLink(const TQXRect& /*area*/, std::u16string_view /*url*/) {}
   virtual void PSCreateHyperLink(int32_t /*x*/, int32_t /*y*/, int32_t /*w*/, int32_t /*h*/,
                                  std::u16string_view /*url*/, std::u16string_view /*custom_action*/) {}
   virtual void PSUsedChars(std::string_view, std::span<const uint16_t>) {}

@@ -39,7 +39,8 @@ class FieldFont {
     request_.SetFaceName(installed_.empty() ? StandardFace() : std::u16string_view(installed_));
     measured_ = Font::Create(request_);
     // Fonts that are drawn letter by letter have no codes to tell.
-    if (IsInstalled() && !text.empty() && ShowOnPage(text).font.empty()) installed_.clear();
+    if (IsInstalled() && !text.empty() && ShowOnPage(text).font.empty() && ShowOnPage(u"A").font.empty())
+      installed_.clear();
   }
 
   bool IsInstalled() const { return !installed_.empty(); }
@@ -68,8 +69,10 @@ class FieldFont {
         continue;
       }
       for (size_t from = 0, next = 0; from < end; from = next) {
-        NextCodePoint(text, next);
-        add(ShowOnPage(text.substr(from, next - from)));
+        const char32_t letter = NextCodePoint(text, next);
+        ShownText shown = ShowOnPage(text.substr(from, next - from));
+        if (shown.codes.empty()) shown = ShowFromOther(text.substr(from, next - from), letter);
+        add(std::move(shown));
       }
     }
     return parts;
@@ -85,6 +88,14 @@ class FieldFont {
   ShownText ShowOnPage(std::u16string_view text) {
     request_.lfHeight = -size_;
     return device_.EmbedText(text, request_);
+  }
+
+  // A letter that the font of the field lacks.
+  ShownText ShowFromOther(std::u16string_view text, char32_t letter) {
+    LogFont other = request_;
+    other.SetFaceName(FamilyForCharacter(letter));
+    other.lfCharSet = 1;
+    return device_.EmbedText(text, other);
   }
 
   TQXPDFDeviceEX& device_;

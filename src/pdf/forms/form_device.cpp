@@ -158,6 +158,7 @@ int32_t TQXPDFDeviceEX::AddJavaAction(std::u16string_view Name, std::u16string_v
 
 void TQXPDFDeviceEX::SelectJavaAction(std::u16string_view Event, std::u16string_view Name) {
   if (Event != u"OPENACTION" || !FCatalog) return;
+  if (FPDFAMode != vexaaOff) return Error(qxeText, u"A PDF/A file runs no script when it is opened");
   for (const auto& action : FAActions)
     if (action->FActionName == Name)
       dynamic_cast<TQXPDFCatalogEx&>(*FCatalog).FOpenActions.push_back(action.get());
@@ -174,7 +175,12 @@ int32_t TQXPDFDeviceEX::AddAnnotation(std::string_view Subtype, int32_t LinkedId
   if (size_t at = entries.find(Subtype); FEncryptInfo && at != entries.npos)
     entries.replace(at, Subtype.size(), EncipherStrings(*annotation, Subtype));
   // In an archive everything is printed, and a widget brings its own look.
-  if (FPDFAMode != vexaaOff && NumberOfKey(entries, "/F") == 0) entries += "/F 4";
+  const auto has = [&](std::string_view part) { return entries.find(part) != entries.npos; };
+  const bool isNote = has("/Subtype/Text") || has("/Subtype /Text");  // which neither zooms nor turns
+  if (FPDFAMode != vexaaOff && NumberOfKey(entries, "/F") == 0) entries += isNote ? "/F 28" : "/F 4";
+  const bool wantsLooks = FPDFAMode == vexaaLevel2B || FPDFAMode == vexaaLevel3B;
+  if (wantsLooks && !has("/AP") && !has("/Widget") && !has("/Popup") && !has("/Link"))
+    Error(qxeText, u"This kind of PDF/A file wants an appearance for each note");
   if (FPDFAMode != vexaaOff && entries.find("/Widget") != entries.npos && entries.find("/AP") == entries.npos)
     entries += "/AP <</N " + DrawEmptyAppearance(*this) + ">>";
   // The field of the last signature comes with the update that signs.
@@ -220,6 +226,7 @@ void TQXPDFDeviceEX::WriteFileEndCodeExtra() {
 void TQXPDFDeviceEX::AllFinish() {
   TQXPDFDevice::AllFinish();
   FAActions.clear();
+  FUnnamedFields = 0;
 }
 
 }  // namespace vexa

@@ -69,6 +69,8 @@ class TQXPDFDeviceEX : public TQXPDFDevice {
   TQXPDFLink* AddFormElement(const TQXRect& R, std::u16string_view text, TQXFieldLook look);
   TQXPDFLink& AddFieldWidget(const TQXRect& R);
   bool HasPageForField();
+  std::u16string UnnamedField();
+  int32_t FUnnamedFields = 0;
   bool FormCommand(const TQXRect& R, int32_t command, std::u16string_view s);
   void DrawJpegRecord(const TQXRect& R, std::span<const uint8_t> Data);
 };

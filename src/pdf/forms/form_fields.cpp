@@ -91,6 +91,11 @@ std::string Options(TQXPDFLink& widget, const TStringList& items) {
 
 }  // namespace
 
+// Each document counts anew, so that the same form has the same names.
+std::u16string TQXPDFDeviceEX::UnnamedField() {
+  return u"FIELD" + IntToStr16(++FUnnamedFields);
+}
+
 bool TQXPDFDeviceEX::HasPageForField() {
   if (!CurrentPage) Error(qxeMessage, u"StartPage or StartWatermark was not executed.");
   return CurrentPage != nullptr;
@@ -109,7 +114,7 @@ void TQXPDFDeviceEX::AddTextField(const TQXRect& R, std::u16string_view text) {
   TQXFieldSettings& settings = FieldSettings;
   std::u16string name = CountedName(*this);
   if (const auto named = SplitNameValue(text); text.starts_with(u'@') && named.hasValue) {
-    name = named.name.substr(1);
+    name = named.name.size() > 1 ? std::u16string(named.name.substr(1)) : UnnamedField();
     text = named.value;
   }
   auto [given, hint] = SplitAt(text, kHintMark);
@@ -175,7 +180,9 @@ void TQXPDFDeviceEX::AddCheckBox(const TQXRect& R, std::u16string_view text) {
   auto [field, hint] = SplitAt(text, kHintMark);
   auto [name, value, named] = SplitNameValue(field);
   if (!named) std::swap(name, value);
-  const std::u16string fieldName = name.empty() ? CountedName(*this) : std::u16string(name);
+  const std::u16string fieldName = !name.empty() ? std::u16string(name)
+                                   : named       ? UnnamedField()
+                                                 : CountedName(*this);
   const std::u16string state = value == u"1" || SameText(value, u"true") ? u"/Yes" : u"/Off";
   const std::u16string flags = IntToStr16(FieldSettings.fInitialFfValue);
 
@@ -184,7 +191,7 @@ void TQXPDFDeviceEX::AddCheckBox(const TQXRect& R, std::u16string_view text) {
   std::string& entries = widget.FValueStr;
   entries += "/MK <</BC " + (look.borderColour == kNoColour ? "[0]" : ColourArray(look.borderColour));
   if (look.background != kNoColour) entries += "/BG " + ColourArray(look.background);
-  entries += ">>";
+  entries += ">>/BS <</W 1/Type/Border>>";
   if (!hint.empty()) entries += "/TU(" + widget.EncryptClean(hint) + ")";
   entries += "/T(" + widget.EncryptClean(fieldName) + ")\r";
 }

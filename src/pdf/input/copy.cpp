@@ -1,5 +1,7 @@
 #include "pdf/input/copy.h"
 
+#include <algorithm>
+
 #include "pdf/objects/pdf_file.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
@@ -29,6 +31,25 @@ void InputCopy::Take(std::string_view text) {
     FindReferences(object.value.text);
     objects.push_back(object);
   }
+}
+
+bool InputCopy::NamesFonts() const {
+  return std::ranges::any_of(objects, [&](const InputObject& object) {
+    const InputDictionary font(object.value);
+    const std::string kind = file.Resolve(font.Find("Subtype")).AsName();
+    if (file.Resolve(font.Find("Type")).AsName() != "Font" || kind == "Type0" || kind == "Type3")
+      return false;
+    const InputDictionary descriptor(file.Resolve(font.Find("FontDescriptor")));
+    return std::ranges::none_of(std::initializer_list<std::string_view>{"FontFile", "FontFile2", "FontFile3"},
+                                [&](auto key) { return descriptor.Find(key).kind != InputValue::None; });
+  });
+}
+
+bool InputCopy::HasSoftMasks() const {
+  return std::ranges::any_of(objects, [&](const InputObject& object) {
+    const InputValue mask = file.Resolve(InputDictionary(object.value).Find("SMask"));
+    return mask.kind != InputValue::None && mask.AsName() != "None";
+  });
 }
 
 void InputCopy::Write(TQXPDFFile& output) const {

@@ -14,6 +14,8 @@ class InputCopy {
   explicit InputCopy(const InputPdf& file) : file(file) {}
   void Take(std::string_view text);  // everything that this piece of syntax leads to
   void Write(TQXPDFFile& output) const;
+  bool NamesFonts() const;  // that readers must have, since the file does not hold them
+  bool HasSoftMasks() const;
 
  private:
   void FindReferences(std::string_view text);

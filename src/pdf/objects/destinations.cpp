@@ -1,5 +1,5 @@
 // A name tree, sorted by the bytes of its keys:
-//   <</Names [(chapter#201) [5 0 R /XYZ 36 756 0]
+//   <</Names [(chapter 1) [5 0 R /XYZ 36 756 0]
 //   (report.xml)12 0 R
 //   ]
 //   >>
@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <utility>
 
 #include "pdf/objects/page.h"
 #include "pdf/objects/pdf_file.h"
@@ -24,21 +25,6 @@ TVEXADestName CurrentPlace(const TQXPDFFile& device, int32_t x, int32_t y) {
 
 }  // namespace
 
-std::u16string MakeDestKeyConform(std::u16string_view name) {
-  constexpr std::u16string_view kReserved = u"/\\()#";
-  std::u16string key;
-  key.reserve(name.size());
-  for (char16_t c : name) {
-    if (c > u' ' && kReserved.find(c) == kReserved.npos) {
-      key += c;
-      continue;
-    }
-    key += u'#';
-    for (char digit : IntToHex(c, 2)) key += static_cast<char16_t>(digit);
-  }
-  return key;
-}
-
 int32_t TQXNameMap::Find(std::u16string_view key) const {
   auto found = index.find(ToUpperText(key));
   return found == index.end() ? -1 : found->second;
@@ -55,7 +41,7 @@ void TQXNameMap::Clear() {
 }
 
 int32_t TQXPDFNamedDest::Find(std::u16string_view aName) const {
-  return FList.Find(MakeDestKeyConform(aName));
+  return FList.Find(aName);
 }
 
 bool TQXPDFNamedDest::Add(std::u16string_view aName, int32_t x, int32_t y) {
@@ -69,7 +55,7 @@ void TQXPDFNamedDest::Add(std::u16string_view aName, TQXCustomPDFType* object) {
 }
 
 bool TQXPDFNamedDest::Add(std::u16string_view aName, const TVEXADestName& target) {
-  std::u16string key = MakeDestKeyConform(aName);
+  const std::u16string key(aName);
   if (FList.Find(key) >= 0) return false;
   FWide = FWide || std::any_of(key.begin(), key.end(), [](char16_t c) { return c > 127; });
   FList.Add(key, target);
@@ -118,6 +104,29 @@ void TQXPDFFile::AddDestName(std::u16string_view dest_name, int32_t x, int32_t y
   TQXPDFCatalog& catalog = OpenCatalog();
   if (store_name || FDeviceModes.Has(qxPreserveBookmarkNames)) catalog.FPDFNamedDest->Add(dest_name, x, y);
   FBookmarkNames.Add(dest_name, CurrentPlace(*this, x, y));
+  if (FInDocument) FNamesOfDocument.Add(dest_name, CurrentPlace(*this, x, y));
+}
+
+void TQXPDFFile::BeginDocument() {
+  SetLinksAside();
+  FInDocument = true;
+}
+
+void TQXPDFFile::EndDocument() {
+  for (auto& [text, target] : FLinkTargets) {
+    std::u16string_view place = text;
+    if (place.starts_with(u'#') && FNamesOfDocument.Find(place) < 0) place.remove_prefix(1);
+    if (const int32_t index = FNamesOfDocument.Find(place); index >= 0)
+      target.inDocument = FNamesOfDocument.entries[static_cast<size_t>(index)].target;
+  }
+  SetLinksAside();
+  FInDocument = false;
+}
+
+// Their targets stay where they are in memory.
+void TQXPDFFile::SetLinksAside() {
+  if (!FLinkTargets.empty()) FEarlierTargets.push_back(std::exchange(FLinkTargets, {}));
+  FNamesOfDocument.Clear();
 }
 
 std::string TQXPDFFile::DestString(TQXPDFPage* DestObj, int32_t Mode, int32_t x, int32_t y, int32_t w,

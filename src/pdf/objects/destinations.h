@@ -29,6 +29,7 @@ struct TVEXADestName {
   TQXPDFPage* FDestObject = nullptr;
   int32_t FDestX = 0, FDestY = 0;
   TQXCustomPDFType* FLink = nullptr;
+  bool operator==(const TVEXADestName&) const = default;
 };
 
 // Where links lead. A long target is written once, and all links to it refer to that.
@@ -36,9 +37,9 @@ struct LinkTarget {
   std::u16string_view text;
   std::string reference;             // to the object that holds it
   std::optional<std::string> place;  // what the links to a long name say, once that was looked up
+  // Of this name in the document that the links come from, when the file has several.
+  std::optional<TVEXADestName> inDocument;
 };
-
-std::u16string MakeDestKeyConform(std::u16string_view name);
 
 // Names without regard to case. Documents have thousands of them.
 class TQXNameMap {

@@ -16,14 +16,17 @@ namespace {
 constexpr std::u16string_view kKnownNames[] = {u"Creator",  u"Producer",     u"Author",  u"Title", u"Subject",
                                                u"Keywords", u"CreationDate", u"ModDate", u"_Lang"};
 
-// A host may also give a title and its like among the further entries.
-std::u16string TextOf(const TQXDeviceInfoBlock& info, const std::u16string& field, std::u16string_view name) {
-  std::u16string text = info.GetWStr(field.empty() ? info.OtherInfoTexts.Value(name) : field);
-  // The metadata are XML, which cannot hold these, and say the same.
+// The metadata are XML, which cannot hold control characters, and say the same.
+std::u16string WithoutControls(std::u16string text) {
   std::replace_if(
       text.begin(), text.end(), [](char16_t c) { return c < u' ' && c != u'\t' && c != u'\n' && c != u'\r'; },
       u' ');
   return text;
+}
+
+// A host may also give a title and its like among the further entries.
+std::u16string TextOf(const TQXDeviceInfoBlock& info, const std::u16string& field, std::u16string_view name) {
+  return WithoutControls(info.GetWStr(field.empty() ? info.OtherInfoTexts.Value(name) : field));
 }
 
 std::vector<TQXDeviceInfoBlock::OtherText> FurtherEntries(const TQXDeviceInfoBlock& info) {
@@ -36,7 +39,8 @@ std::vector<TQXDeviceInfoBlock::OtherText> FurtherEntries(const TQXDeviceInfoBlo
         std::any_of(std::begin(kKnownNames), std::end(kKnownNames),
                     [&](std::u16string_view name) { return SameText(key, name); }) ||
         std::any_of(entries.begin(), entries.end(), [&](const auto& entry) { return entry.key == key; });
-    if (!key.empty() && !known) entries.push_back({key, info.GetWStr(info.OtherInfoTexts.ValueAt(i))});
+    if (!key.empty() && !known)
+      entries.push_back({key, WithoutControls(info.GetWStr(info.OtherInfoTexts.ValueAt(i)))});
   }
   return entries;
 }
@@ -64,8 +68,8 @@ std::string TQXPDFInfo::AsString() {
   TQXDeviceInfoBlock& info = Owner->Info;
   info.Date = info.ModDate = FromSystem(PDFDateStringUtc(Owner->FStartDate));
   // The program that asked for the document has created it; the one that wrote the file is its producer.
-  info._WrittenCreator = info.GetWStr(info.Producer);
-  info._WrittenProducer = info.GetWStr(info.Creator);
+  info._WrittenCreator = WithoutControls(info.GetWStr(info.Producer));
+  info._WrittenProducer = WithoutControls(info.GetWStr(info.Creator));
   info._WrittenTitle = TextOf(info, info.Title, u"Title");
   info._WrittenAuthor = TextOf(info, info.Author, u"Author");
   info._WrittenSubject = TextOf(info, info.Subject, u"Subject");

@@ -27,6 +27,10 @@ constexpr Scheme kSchemes[] = {
     {u"http://", Target::Web},
     {u"https://", Target::Web},
     {u"mailto:", Target::Web},
+    {u"ftp://", Target::Web},
+    {u"tel:", Target::Web},
+    {u"sms:", Target::Web},
+    {u"www.", Target::Web},
     {u"Launch://", Target::File},
     {u"file://", Target::File},
     {u"LaunchN://", Target::FileInNewWindow},
@@ -69,7 +73,11 @@ std::string Action(TQXCustomPDFType& holder, Target kind, std::u16string_view te
                    std::u16string_view behindPrefix) {
   const std::string start = "/Type/Action";
   switch (kind) {
-    case Target::Web: return start + "/S/URI/URI (" + holder.EncryptClean(WebAddress(text)) + ") ";
+    case Target::Web:
+      return start + "/S/URI/URI (" +
+             (StartsWithText(text, u"www.") ? holder.EncryptClean(u"http://" + WebAddress(text))
+                                            : holder.EncryptClean(WebAddress(text))) +
+             ") ";
     case Target::File: return start + "/S/Launch " + FileSpecification(holder, behindPrefix) + " ";
     case Target::FileInNewWindow:
       return start + "/S/Launch " + FileSpecification(holder, behindPrefix) + "/NewWindow true";
@@ -114,9 +122,14 @@ std::string FindPlace(TQXPDFLink& link, LinkTarget& target) {
   // Web pages name a place of their own as "#place".
   std::u16string_view place = target.text;
   if (place.starts_with(u'#') && !isKnown(place)) place.remove_prefix(1);
-  if (const int32_t name = names.Find(place); name >= 0)
+  const auto isPlaceOfLink = [&](int32_t name) {
+    return !target.inDocument || names.FList.entries[static_cast<size_t>(name)].target == *target.inDocument;
+  };
+  if (const int32_t name = names.Find(place); name >= 0 && isPlaceOfLink(name))
     return "/Dest " + TargetText(link, target, false,
                                  [&](TQXCustomPDFType& holder) { return names.KeyString(holder, name); });
+  if (const auto& own = target.inDocument)
+    return file.DestString(own->FDestObject, kShowPlace, own->FDestX, own->FDestY, 0, 0, 0, {}, false);
   if (file.FBookmarkNames.Find(place) >= 0) return file.DestString(nullptr, 0, 0, 0, 0, 0, 0, place, false);
   if (!std::exchange(link.FLinkErrorReported, true)) file.Error(qxeNoBookmark, target.text);
   return {};

@@ -159,4 +159,9 @@ int32_t TQXPDFFile::AddOutlineNode(std::unique_ptr<TQXPDFOutlineNode> node, int3
   return id;
 }
 
+void TQXPDFFile::GoOnBesideOutlineNode(int32_t number) {
+  if (number >= 1 && number <= std::ssize(FPDFAllOutlineNodes))
+    OpenCatalog().FOutline->FLastNode = FPDFAllOutlineNodes[static_cast<size_t>(number) - 1].get();
+}
+
 }  // namespace vexa

@@ -11,8 +11,8 @@ namespace {
 
 // Of a cell of 100 units. The diagonals of its neighbours reach into the corners.
 std::string HatchLines(int32_t style) {
-  constexpr const char* kAcross = "0 50 m 100 50 l ";
-  constexpr const char* kDown = "50 0 m 50 100 l ";
+  constexpr const char* kAcross = "-10 50 m 110 50 l ";
+  constexpr const char* kDown = "50 -10 m 50 110 l ";
   constexpr const char* kFalling = "110 -10 m -10 110 l 10 -10 m -10 10 l 110 90 m 90 110 l ";
   constexpr const char* kRising = "-10 -10 m 110 110 l 90 -10 m 110 10 l -10 90 m 10 110 l ";
   std::string lines = "10 w ";

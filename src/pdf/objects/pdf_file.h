@@ -73,6 +73,7 @@ class TQXPDFFile : public virtual TQXEngineSettings {
   std::string DestString(TQXPDFPage* DestObj, int32_t Mode, int32_t x, int32_t y, int32_t w, int32_t h,
                          int32_t zoom, std::u16string_view name, bool NoDestPrefix);
   int32_t AddOutlineNode(std::unique_ptr<TQXPDFOutlineNode> node, int32_t levelmode, int32_t level);
+  void GoOnBesideOutlineNode(int32_t number);  // for entries that go beside the last one
   TQXPDFDocMDP* AddSignature();
   void StartIncrementalUpdate();
   void AddFileAttachment(std::u16string_view name, std::u16string_view description, std::string_view data,
@@ -131,13 +132,22 @@ class TQXPDFFile : public virtual TQXEngineSettings {
   TQXNameMap FBookmarkNames;
   std::vector<std::unique_ptr<TQXCustomPDFType>> FAllAnnots;
   LinkTarget& TargetOf(std::u16string_view text);
-  std::unordered_map<std::u16string, LinkTarget> FLinkTargets;  // by their texts
+  using LinkTargets = std::unordered_map<std::u16string, LinkTarget>;  // by their texts
+  LinkTargets FLinkTargets;
+  // Round the pages of each document that is printed into the file. Its links lead to its own places; those
+  // that it lacks are looked up in the whole file.
+  void BeginDocument();
+  void EndDocument();
+  std::vector<LinkTargets> FEarlierTargets;
+  TQXNameMap FNamesOfDocument;
+  bool FInDocument = false;
   std::unique_ptr<TQXPDFStream> Nopin;  // the empty look of an attachment without an icon
   TQXPDFColorSpaceStream *FsRGBColorSpace = nullptr, *FSpecialColorSpace = nullptr;
   int32_t FAnnotID = 0, FieldNo = 1;
   std::u16string _CurrAFRelationship = u"Alternative";
 
  protected:
+  void SetLinksAside();
   std::vector<std::vector<XRefEntry>> FXRef;
   bool FStreamIsOpen = false, FPageIsOpen = false;
   std::vector<std::unique_ptr<TQXPDFOutlineNode>> FPDFAllOutlineNodes;

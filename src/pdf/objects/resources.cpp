@@ -22,7 +22,7 @@ T* Find(const std::vector<TQXNamedObject<T>>& list, std::u16string_view name) {
 int32_t TQXPDFResource::AddXObject(std::u16string_view name, std::unique_ptr<TQXPDFStream> object) {
   FXObject.push_back({std::u16string(name), std::move(object)});
   auto number = static_cast<int32_t>(FXObject.size());
-  if (!name.empty()) FFormNumbers.try_emplace(UpperAscii(name), number);
+  if (!name.empty()) FFormNumbers.insert_or_assign(UpperAscii(name), number);  // the last one counts
   return number;
 }
 

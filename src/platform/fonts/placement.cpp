@@ -41,10 +41,10 @@ CharacterPlacement PlaceText(const SizedFace& sized, std::u16string_view text, b
   const auto length = static_cast<FriBidiStrIndex>(shaped.size());
   std::vector<FriBidiStrIndex> from(shaped.size());
   std::iota(from.begin(), from.end(), 0);
-  // Marks stay behind the letter that they belong to: they are drawn back over it.
-  [[maybe_unused]] const FriBidiLevel highest = fribidi_reorder_line(
-      FRIBIDI_FLAG_REORDER_NSM, bidi.types.data(), length, 0, rightToLeft ? FRIBIDI_PAR_RTL : FRIBIDI_PAR_LTR,
-      bidi.levels.data(), shaped.data(), from.data());
+  // Marks come before the letter that they belong to: they take no room, and their ink stands where they do.
+  [[maybe_unused]] const FriBidiLevel highest =
+      fribidi_reorder_line(0, bidi.types.data(), length, 0, rightToLeft ? FRIBIDI_PAR_RTL : FRIBIDI_PAR_LTR,
+                           bidi.levels.data(), shaped.data(), from.data());
 
   placed.order.resize(text.size());
   placed.text.reserve(text.size());

@@ -22,6 +22,7 @@ struct JpegInfo {
   bool invertedCmyk = false;
   int bitsPerComponent = 8;
   int32_t dotsPerInch = 0;
+  bool isUsual = true;  // whole, with eight bits, and packed as all programs know it
 };
 // From the headers alone; nothing is decoded.
 std::optional<JpegInfo> ReadJpegInfo(std::span<const uint8_t> bytes);

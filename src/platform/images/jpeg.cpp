@@ -184,6 +184,10 @@ std::optional<JpegInfo> ReadJpegInfo(std::span<const uint8_t> bytes) {
       info.width = static_cast<int32_t>(Big16(data, 3));
       info.components = data[5];
       info.invertedCmyk = adobe && info.components == 4;
+      constexpr uint8_t kBaseline = 0xC0, kProgressive = 0xC2;
+      const std::string_view rest(reinterpret_cast<const char*>(bytes.data()) + at, bytes.size() - at);
+      info.isUsual = info.bitsPerComponent == 8 && code >= kBaseline && code <= kProgressive &&
+                     rest.rfind("\xFF\xD9") != rest.npos;
       if (info.width == 0 || info.height == 0 || info.components == 0) return std::nullopt;
       return info;
     }

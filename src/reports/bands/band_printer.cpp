@@ -167,7 +167,9 @@ TParagraph* BandPrinter::AppendCopy(TQXRTFDataBlock& block, TParagraph& source) 
     engine_.needANewTable_ = false;
   }
   TParagraph* next = &source;
+  ArrivingNames names(*block.DataCollection());
   TParagraph* copy = block.AppendParCopy(next, {}, table);
+  names.Settle(copy, copy);       // the heading of each run has a bookmark of its own
   copy->Exclude(paprNewSection);  // the sections of the template are not those of the result
   return copy;
 }

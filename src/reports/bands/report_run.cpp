@@ -126,7 +126,7 @@ void TQXSuperMerge::PrepareResultPages() {
   Document& source = *GetSource();
   Document& result = *GetDestination();
   const Restored makesRoom(makesRoom_, true);
-  result.Clear({.styles = source.RTFProps() != result.RTFProps() ? StylesFate::AllGo : StylesFate::Stay,
+  result.Clear({.styles = source.RTFProps() != result.RTFProps() ? StylesFate::AllGo : StylesFate::TextsGo,
                 .pageInfo = true});
   result.Header()->Assign(source.Header());
   for (const auto& block : source.Blocks())

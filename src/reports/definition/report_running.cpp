@@ -33,7 +33,7 @@ bool TQXReport::MayRun(bool intoItself) {
 int TQXReport::CreateReport() {
   if (!MayRun(false)) return 1;
   TQXRTFDataCollectionBase& result = *engine_->GetDestination();
-  result.Clear({.styles = StylesFate::Stay, .pageInfo = false});
+  result.Clear({.styles = StylesFate::TextsGo, .pageInfo = false});
   result.Header()->Assign(engine_->GetSource()->Header());
   return Run();
 }
@@ -44,7 +44,7 @@ int TQXReport::CreateReportEx(bool append) {
   if (append) return Run();
   constexpr TQXPagePropertyRanges kCopied{qxraOnAllPages, qxraOnOddPages, qxraOnEvenPages, qxraOnFirstPage};
   TQXRTFDataCollectionBase& result = *engine_->GetDestination();
-  result.Clear({.styles = StylesFate::Stay, .pageInfo = false});
+  result.Clear({.styles = StylesFate::TextsGo, .pageInfo = false});
   std::vector<int> copies;
   for (const auto& block : engine_->GetSource()->Blocks()) {
     if ((block->Kind() != qxIsHeader && block->Kind() != qxIsFooter) || !kCopied.Has(block->Range()))

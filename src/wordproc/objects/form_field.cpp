@@ -1,7 +1,6 @@
 #include "wordproc/objects/form_field.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cmath>
 
 #include "platform/graphics/command_records.h"
@@ -26,11 +25,9 @@ constexpr std::string_view kFieldFontShortNames[] = {"Helv", "Times", "Cour", "Z
 constexpr std::string_view kFieldOptionNames[] = {"qxecAutosizeFont", "qxecAlignRight", "qxecAlignCenter",
                                                   "qxecDrawBorder"};
 
-std::atomic<int> lastFieldNr{0};
-
+// One without a name gets its number in the PDF.
 std::u16string PdfFieldName(std::u16string_view name) {
-  name = Trim(name);
-  return name.empty() ? u"FIELD" + IntToStr16(++lastFieldNr) : std::u16string(name);
+  return std::u16string(Trim(name));
 }
 
 void SetNextField(DeviceContext& dc, record::FieldCommand command, std::string_view text) {
@@ -49,8 +46,7 @@ void WriteCheckBox(DeviceContext& dc, const TQXTextObj& textObj, TQXRect box) {
     box.top += (box.Height() - box.Width()) / 2;
     box.bottom = box.top + box.Width();
   }
-  const std::u16string state = FoldAscii(textObj.Params());
-  const bool on = state == u"1" || state == u"true" || state == u"yes" || state == u"on";
+  const bool on = QXGetFormCheckboxValue(&textObj, true);
   QXGdiCommentTextW(dc, record::CheckBox, box, PdfFieldName(textObj.Source()) + (on ? u"=1" : u"=0"));
 }
 

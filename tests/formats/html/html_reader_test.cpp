@@ -411,6 +411,7 @@ TEST(HtmlReader, ABoxAroundBlocksIsATableOfOneCell) {
                 "a|[[[b|c]]]|d"},
                {"<div style='background:red'><p>a</div><div style='background:red;padding:1pt'><p>b</div>",
                 "a|[[[b]]]"},
+               {"<p>x<pre style='border:solid'>a\nb</pre>c", "x|[[a[b]]]|c"},
                {"<ul><li><div style='border:solid'><p>a</div></ul><div style='border:solid'><p>b", "a|b"}});
   const Page page(
       "<style>.x{border:1pt solid red;padding:2pt;margin:9pt auto;width:50%;color:blue}</style>"

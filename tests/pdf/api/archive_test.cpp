@@ -80,5 +80,21 @@ TEST_F(DrawingApi, ThumbnailsShowThePageCanvas) {
   EXPECT_NE(Plain(End()).find("\x56\x34\x12\x56\x34\x12"), std::string::npos);
 }
 
+TEST_F(DrawingApi, DrawnTextLiesInParagraphs) {
+  VEXA_SetIProp(pdf, VEXA_I_PDFA, VEXA_PDFA_1A);
+  Begin();
+  VEXA_Rectangle(pdf, 10, 10, 50, 50);
+  VEXA_TextOut(pdf, 20, 20, u"Total");
+  VEXA_TextOut(pdf, 300, 20, u"12.50");
+  VEXA_EndPage(pdf);
+  VEXA_StartPage(pdf);
+  VEXA_TextOut(pdf, 20, 20, u"Thanks");
+  const std::string file = End();
+  EXPECT_EQ(CheckArchive(file), "");
+  const std::string words = PdfInfo(file, "-struct-text");
+  for (const char* word : {"\"Total\"", "\"12.50\"", "\"Thanks\""})
+    EXPECT_NE(words.find(word), std::string::npos) << words;
+}
+
 }  // namespace
 }  // namespace vexa::test

@@ -33,6 +33,17 @@ TEST_F(DrawingApi, LinksLeadWhereTheySay) {
   EXPECT_TRUE(Errors().empty());
 }
 
+TEST_F(DrawingApi, AddressesInATextBecomeLinksUnlessTheyHaveOne) {
+  Begin();
+  VEXA_TextOut(pdf, 10, 20, u"https://one.example/a, or so");
+  VEXA_TextOut(pdf, 10, 60, u"https://two.example");
+  VEXA_Hyperlink(pdf, 10, 60, 200, 15, u"tel:123");
+  const std::string plain = Plain(End());
+  EXPECT_NE(plain.find("(https://one.example/a)"), std::string::npos);
+  EXPECT_NE(plain.find("(tel:123)"), std::string::npos);
+  EXPECT_EQ(plain.find("/URI (https://two"), std::string::npos);
+}
+
 TEST_F(DrawingApi, OutlinesFollowTheirLevels) {
   struct Entry {
     int32_t level;

@@ -71,5 +71,17 @@ TEST_F(DrawingApi, LinesStandWhereTheirAlignmentSays) {
   }
 }
 
+TEST_F(DrawingApi, SpreadHebrewWordsStandFromTheRight) {
+  VEXA_SetIProp(pdf, VEXA_I_CID_FONTS, 1);
+  Begin();
+  VEXA_SetTextDefaultAttr(pdf, u"DejaVu Sans", 10);
+  VEXA_TextRect(pdf, 0, 0, 120, 50,
+                u"\u05D0\u05D0 \u05D1\u05D1 \u05D2\u05D2 "
+                u"\u05D3\u05D3\u05D3\u05D3\u05D3\u05D3\u05D3\u05D3\u05D3\u05D3\u05D3\u05D3\u05D3\u05D3",
+                3);
+  const std::string file = End();
+  EXPECT_NE(PdfText(file).find("אא בב גג"), std::string::npos) << PdfText(file);
+}
+
 }  // namespace
 }  // namespace vexa::test

@@ -76,7 +76,7 @@ TEST_F(Forms, AreFoundByTheirNames) {
   pdf.DrawXForm(u"nobody", 150, 0, 0, 0, 0);
   EXPECT_EQ(errors, std::vector<std::string>{"Form \"nobody\" not found"});
   pdf.EndPage();
-  Record(u"my stamp", 0x00FFFF);  // the first form of a name keeps it
+  Record(u"my stamp", 0x00FFFF);  // the last form of a name has it
   pdf.StartPage(400, 400, 72, 72);
   pdf.DrawXForm(u"My stamp", 0, 0, 0, 0, 0);
 
@@ -86,7 +86,7 @@ TEST_F(Forms, AreFoundByTheirNames) {
   EXPECT_EQ(page.At(5, 5), 0xFF0000u);
   EXPECT_EQ(page.At(55, 5), 0x00FF00u);
   EXPECT_EQ(page.At(105, 5), 0x0000FFu);
-  EXPECT_EQ(test::RenderPdf(file, 2).At(5, 5), 0xFF0000u);
+  EXPECT_EQ(test::RenderPdf(file, 2).At(5, 5), 0xFFFF00u);
 }
 
 }  // namespace

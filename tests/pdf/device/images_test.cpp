@@ -285,6 +285,24 @@ TEST_F(Images, FirstArchiveStandardGetsMixedColoursInPlaceOfMasks) {
     EXPECT_TRUE(Near(page.At(x, 10), 0xFF7F7F, 3)) << x << std::hex << " " << page.At(x, 10);
 }
 
+// Else a stamp would hide the words beneath it.
+TEST_F(Images, ClearPartsStayClearInTheFirstArchiveStandard) {
+  pdf.FPDFAMode = vexaaLevelB;
+  TBitmap ground = Halves(kBluePixel, kBluePixel, PixelFormat::Bit24);
+  TBitmap stamp = Halves(kRedPixel, kRedPixel, PixelFormat::Bit32);
+  stamp.SetHasAlpha(true);
+  for (int32_t y = 0; y < 16; ++y)
+    for (int32_t x = 0; x < 16; ++x) stamp.Row(y)[4 * x + 3] = x < 8 ? 0 : 255;
+  pdf.DrawXObject(pdf.AddXBitmap(&ground), 0, 0, 60, 20, false);
+  pdf.DrawXObject(pdf.AddXBitmap(&stamp), 0, 0, 20, 20, false);
+  pdf.DrawXObject(pdf.AddBitmapPNGFile(u"", WritePng(stamp)), 30, 0, 20, 20, false);
+  const test::RenderedPage page = test::RenderPdf(Finish());
+  for (int x : {0, 30}) {
+    EXPECT_EQ(page.At(x + 5, 10), 0x0000FFu) << x;
+    EXPECT_EQ(page.At(x + 15, 10), 0xFF0000u) << x;
+  }
+}
+
 TEST_F(Images, OnePartCanBeShown) {
   TBitmap bitmap = Halves(kRedPixel, kBluePixel, PixelFormat::Bit24, 4);
   for (int32_t x = 0; x < 4; ++x) bitmap.SetPixel(x, 0, 0);

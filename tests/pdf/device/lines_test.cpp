@@ -198,7 +198,7 @@ TEST(Lines, PensWriteWhatChanged) {
          d.LineTo(2, 0);
          d.LineTo(3, 0);
        },
-       "0 g 1 0 0 RG 2 w 1 J 10 M 1 j [14 4] 18 d 0 0 m 1 0 l S 1 0 0 RG 2" + solid +
+       "0 g 1 0 0 RG 2 w 0 J 10 M 1 j [14 4] 18 d 0 0 m 1 0 l S 1 0 0 RG 2" + solid +
            "1 0 m 2 0 l S 2 0 m 3 0 l S "},
       {"caps, joins and the miter limit",
        [](Device& d) {
@@ -252,7 +252,7 @@ TEST(Lines, DashesKeepTheirSizeOnTheDevice) {
       {1, 100, false, "[14 4] 18 d "},    {2, 100, false, "[2 3] 5 d "},
       {3, 100, false, "[9 6 2 6] 23 d "}, {4, 100, false, "[12 3 2 3 2 3] 25 d "},
       {2, 1000, false, "[15 30] 45 d "},  {2, 1000, true, "[15 30] 45 d "},
-      {2, 1, false, "[1 1] 2 d "},  // never nothing at all
+      {2, 1, false, "[1 2] 3 d "},  // never nothing at all
   };
   for (const Unit& c : cases) {
     std::string drawn = Drawn([&c](Device& d) {

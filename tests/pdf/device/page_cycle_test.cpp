@@ -233,7 +233,7 @@ TEST_F(PageCycle, TaggedPagesStartWithAParagraph) {
     device.Rectangle(0, 0, 1, 1);
     device.EndPage();
     device.EndDoc();
-    EXPECT_EQ(File(device).find("/P<</MCID 0>>BDC\nEMC ") != std::string::npos, c.tagged);
+    EXPECT_EQ(File(device).find("/P<</MCID 0>>BDC") != std::string::npos, c.tagged);
   }
 }
 

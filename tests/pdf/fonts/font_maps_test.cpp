@@ -132,7 +132,7 @@ TEST(FontMaps, GlyphNamesOfCodePages) {
     int32_t charset;
     std::string_view start, part;
   } cases[] = {
-      {204, "[128 /Djecyrillic/Gjecyrillic/quotesinglbase/afii10100/quotedblbase/ellipsis/dagger", "/null"},
+      {204, "[128 /afii10051/afii10052/quotesinglbase/afii10100/quotedblbase/ellipsis/dagger", "/null"},
       {186, "/Type/Encoding/BaseEncoding/WinAnsiEncoding/Differences\n[128 ", "/space"},
       {161, "[160 /space/dieresistonos/Alphatonos", "/ordfeminine"},
       {222, "[160 /space/kokaithai", "/null"},

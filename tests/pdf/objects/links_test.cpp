@@ -75,7 +75,7 @@ TEST(Links, InsideTheDocument) {
 
   std::string places = test::PdfInfo(document, "-dests");
   EXPECT_TRUE(Has(places, "[ XYZ   10  700")) << places;
-  EXPECT_TRUE(Has(places, "\"chapter#20#281#29\"")) << places;
+  EXPECT_TRUE(Has(places, "\"chapter (1)\"")) << places;
   // Readers look a name up by its bytes.
   size_t name = document.find("/Dest (") + 6, end = document.find("\r\n>>", name);
   EXPECT_TRUE(Has(document, document.substr(name, end - name) + " ["));

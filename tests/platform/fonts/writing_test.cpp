@@ -23,7 +23,7 @@ TEST(Writing, RightToLeftTextsAsTheyAreSeen) {
       // Alef does not join what follows it.
       {"unjoined Arabic", 178, u"\u0628\u0627\u0628", u"\uFE8F\uFE8E\uFE91", {2, 1, 0}},
       {"two letters in one", 178, u"\u0644\u0627", u"\uFEFB\uFEFF", {1, 0}},
-      {"a mark stays behind its letter", 178, u"\u0628\u0650\u062A", u"\uFE96\uFE91\u0650", {1, 2, 0}},
+      {"a mark comes before its letter", 178, u"\u0628\u0650\u062A", u"\uFE96\u0650\uFE91", {2, 1, 0}},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.what);

@@ -191,7 +191,7 @@ void TQXDOCXWriter::OpenParagraph(TParagraph& par) {
   const int ground = ofStyle.Value(attr::CharBGColor);
   text_.groundOfStyle = ground > 0 ? RTFProps().GetColorTable(ground) : kNoColour;
   // Such as blocks of web pages without text. They take no room.
-  const bool hidden = par.Hidden() && !par.Has(paprIsTable) && ShowsNoText(par);
+  const bool hidden = par.Hidden() && !par.Has(paprIsTable) && (ShowsNoText(par) || par.Has(qxstHidden));
   WAttributes flags = FlagsOf(par);
   if (hidden) flags.Own("hidden", 1);
   if (TellsOfOwnFrame(par)) flags.Own("box", 1);

@@ -89,8 +89,11 @@ void TQXDOCXWriter::WriteStyles() {
     out.WriteValue(qxdocx_name, style.Name());
     if (const TQXTextStyle* base = style.ABaseStyle()) out.WriteValue(qxdocx_basedOn, base->Name());
     UseStyle(style.ABaseStyle());
-    if (const std::u16string next = style.AGetDefStringProp(attr::NextStyle, {}); !next.empty())
+    const std::u16string next = style.AGetDefStringProp(attr::NextStyle, {});
+    if (const TQXRTFStyleElement* known = next.empty() ? nullptr : RTFProps().ParStyles().FindStyle(next)) {
       out.WriteValue(qxdocx_next, next);
+      UseStyle(&known->TextStyle());
+    }
     out.WriteProperty(qxdocx_qFormat);
     out.WriteIfFilled(qxdocx_pPr, [&] { WriteParProps(style); });
     WriteRunProps(OwnLook(style));

@@ -86,9 +86,9 @@ bool IsEndedByItsContainer(const TParagraph& par, bool inTable) {
 }
 
 // Blocks of web pages without text take no room. In other programs an empty paragraph does, unless its end is
-// hidden.
+// hidden. The same goes for lines that a host has hidden because their fields are empty.
 bool IsHiddenLine(const TParagraph& par) {
-  return par.CharCount() == 0 && par.Hidden() && !par.Has(paprIsTable);
+  return (par.CharCount() == 0 || par.Has(qxstHidden)) && par.Hidden() && !par.Has(paprIsTable);
 }
 
 // Then the first paragraph in the cell takes its place.

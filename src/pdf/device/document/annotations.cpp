@@ -116,7 +116,27 @@ LinkTarget* TQXPDFDevice::TargetOfRecord(std::u16string_view text) {
   return target;
 }
 
+// An address that is shown by a link of its own needs no other, but that one may come later.
+void TQXPDFDevice::PSCreateAutoLink(const TQXRect& area, std::u16string_view url) {
+  if (!FOpenRepeated.empty())
+    return PSCreateHyperLink(area.left, area.top, area.Width(), area.Height(), url, {});
+  if (CurrentPage && !LastXForm) FAutoLinks.emplace_back(area, url);
+}
+
+void TQXPDFDevice::AddAutoLinks() {
+  for (const auto& [area, url] : std::exchange(FAutoLinks, {})) {
+    const TQXPoint middle{area.left / 2 + area.right / 2, area.top / 2 + area.bottom / 2};
+    const auto covers = [&](const TQXRect& other) {
+      return other.left <= middle.x && middle.x <= other.right && other.top <= middle.y &&
+             middle.y <= other.bottom;
+    };
+    if (std::ranges::none_of(FLinksOfPage, covers)) CurrentPage->AddIndexLink(area, TargetOf(url), {});
+  }
+  FLinksOfPage.clear();
+}
+
 void TQXPDFDevice::AddLink(const DrawnLink& link) {
+  FLinksOfPage.push_back(link.area);
   for (int32_t number : FOpenRepeated) FRepeated[number].links.push_back(link);
   CurrentPage->AddIndexLink(link.area, *link.target, {});
 }

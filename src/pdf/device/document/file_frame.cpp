@@ -164,6 +164,8 @@ void TQXPDFDevice::WriteFileStartCodes() {
   } else if (passwords) {
     Error(qxeText, u"The passwords have no effect: the permissions do not switch encryption on");
   }
+  if (FPDFAMode != vexaaOff && (FDeviceModes.Has(qxConvertColorsToCMYK) || FOptions.Has(qxCMYKMode)))
+    Error(qxeText, u"Colours stay RGB: a PDF/A file cannot mix them with CMYK");
   WriteFileStartCodeExtra();
 
   if (Info.DontSaveInfo) return;

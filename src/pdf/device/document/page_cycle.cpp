@@ -1,4 +1,5 @@
 // Pages: a content stream is made when the first drawing needs it, and leaves memory when the page ends.
+#include <cmath>
 #include <cstring>
 #include <utility>
 
@@ -13,17 +14,31 @@
 namespace vexa {
 namespace {
 
-// Pages of tagged documents have at least one element: an empty paragraph.
-void MarkParagraph(TQXPDFDevice& device) {
+bool GoesOn(PointF from, PointF to, double em) {
+  constexpr double kLine = 0.3, kBack = 0.5;
+  return std::abs(to.y - from.y) < kLine * em && to.x > from.x - kBack * em && to.x < from.x + em;
+}
+
+}  // namespace
+
+// All that a host draws lies in paragraphs, in the order in which it is drawn.
+void TQXPDFDevice::MarkParagraph() {
   constexpr int32_t mark[8] = {0, 0, record::FindOrCreate, 0, 'P'};
   std::array<uint8_t, sizeof mark> payload;
   std::memcpy(payload.data(), mark, sizeof mark);
   bool handled = false;
-  device.PSBinCommand({}, record::BeginMark, payload, handled);
-  device.PSBinCommand({}, record::EndMark, payload, handled);
+  PSBinCommand({}, record::BeginMark, payload, handled);
+  FInOwnParagraph = FBDCNesting == 1;
+  FLastTextEnd.reset();
 }
 
-}  // namespace
+// A text that does not go on where the last one ended is a paragraph of its own, or words would run together.
+void TQXPDFDevice::PSTextBegins(PointF start, PointF end, double em) {
+  if (!FMarksParagraphs || !CurrentPage || LastXForm || !FOpenRepeated.empty()) return;
+  if (FBDCNesting > (FInOwnParagraph ? 1 : 0)) return;  // in a mark of the host
+  if (!FInOwnParagraph || (FLastTextEnd && !GoesOn(*FLastTextEnd, start, em))) MarkParagraph();
+  FLastTextEnd = end;
+}
 
 void TQXPDFDevice::StartPage(float PageWidth, float PageHeight, int32_t XRes, int32_t YRes, int32_t Rotate) {
   if (ReadPDFMode != 0) throw vexa::Error("PDF Engine in read-only mode!");
@@ -64,8 +79,9 @@ void TQXPDFDevice::StartPage(float PageWidth, float PageHeight, int32_t XRes, in
   InitThumbnail();
   Error(qxeStartPage, {});
 
-  if ((FPDFAMode == vexaaLevelA || FPDFAMode == vexaaAButInactive) && !FDeviceModes.Has(qxNoAutoTagsForPDFA))
-    MarkParagraph(*this);
+  FMarksParagraphs =
+      (FPDFAMode == vexaaLevelA || FPDFAMode == vexaaAButInactive) && !FDeviceModes.Has(qxNoAutoTagsForPDFA);
+  if (FMarksParagraphs) MarkParagraph();
 }
 
 void TQXPDFDevice::FinishCurrentStream() {
@@ -89,6 +105,7 @@ void TQXPDFDevice::EndPage() {
     TQXPDFPage& page = *CurrentPage;
     try {
       FinishCurrentStream();
+      AddAutoLinks();
       page.FStructParents = FCatalog->FStructTreeRoot->AddTagNums(&page, page.FTagList);
       FinishThumbnail();
     } catch (...) {

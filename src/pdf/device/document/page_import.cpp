@@ -68,6 +68,11 @@ void WriteObjects(TQXPDFDevice& device, const InputPdf& file, const InputCopy& c
   }
   device.XRef().resize(static_cast<size_t>(file.ObjectCount()), {.state = XRefEntry::Free});
   copy.Write(device);
+  if (device.FPDFAMode == vexaaOff) return;
+  const bool firstStandard = device.FPDFAMode == vexaaLevelA || device.FPDFAMode == vexaaLevelB;
+  if (copy.NamesFonts()) device.Error(qxeText, u"The file is no PDF/A: the pages taken over lack a font");
+  if (firstStandard && copy.HasSoftMasks())
+    device.Error(qxeText, u"The file is no PDF/A-1: the pages taken over are transparent in parts");
 }
 
 // Moves the lower left corner of what a reader shows of the page to the origin.

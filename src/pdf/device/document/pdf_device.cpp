@@ -207,6 +207,8 @@ void TQXPDFDevice::CloseDocument(bool complete) {
 void TQXPDFDevice::AllFinish() {
   FAllAnnots.clear();
   FLinkTargets.clear();
+  FEarlierTargets.clear();
+  FNamesOfDocument.Clear();
   FNumberedTargets.clear();
   Nopin.reset();
 }

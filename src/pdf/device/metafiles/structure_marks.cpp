@@ -128,6 +128,7 @@ void TQXPDFDevice::PlayStructure(int32_t command, std::span<const uint8_t> Data)
     Describe(*element, payload, payload.type);
     FAllGroupElements[payload.element] = element;
   } else {
+    if (FInOwnParagraph) EndMarkedContent();
     const bool artifact = payload.flags & record::Artifact;  // is no part of the structure
     TQXPDFStructElement* element = artifact ? nullptr : known(payload.element);
     if (!element && !artifact && payload.flags & record::FindOrCreate) {
@@ -144,6 +145,7 @@ void TQXPDFDevice::PlayStructure(int32_t command, std::span<const uint8_t> Data)
 void TQXPDFDevice::EndMarkedContent() {
   if (FBDCNesting <= 0) return;
   --FBDCNesting;
+  FInOwnParagraph = false;
   OpenCatalog().FStructTreeRoot->FMarked = nullptr;
   PSFlushPending();
   FBuffer->Append("EMC ");

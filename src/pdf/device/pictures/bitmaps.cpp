@@ -151,6 +151,21 @@ TBitmap OnWhite(const TBitmap& bitmap, bool hasPixelAlpha, uint8_t constant) {
   return result;
 }
 
+PaperHoles HolesOf(const TBitmap& onWhite, const TBitmap& bitmap, const TQXRect& part, bool hasPixelAlpha,
+                   uint8_t constant) {
+  const auto width = static_cast<size_t>(part.Width());
+  PaperHoles holes(width);
+  std::vector<uint8_t> alpha(width);
+  for (int32_t y = part.top; y < part.bottom; ++y) {
+    for (size_t x = 0; x < width; ++x)
+      alpha[x] = hasPixelAlpha
+                     ? static_cast<uint8_t>(bitmap.Row(y)[(size_t(part.left) + x) * 4 + 3] * constant / 255)
+                     : constant;
+    holes.AddRow(onWhite.Row(y) + size_t(part.left) * 3, 3, alpha.data());
+  }
+  return holes;
+}
+
 // Blended pixels are stored darkened by their alpha.
 void Brighten(TBitmap& bitmap) {
   for (int32_t y = 0; y < bitmap.Height(); ++y) {
@@ -236,9 +251,12 @@ int32_t AddDib(NewPicture& picture, const TQXDibSource& dib, const DibInfo& info
   if (use.isInverted) Invert(*bitmap);
   bool hasPixelAlpha = blend.pixels && bitmap->Format() == PixelFormat::Bit32;
   if (hasPixelAlpha) Brighten(*bitmap);
-  if (onWhite)
-    bitmap = OnWhite(*bitmap, hasPixelAlpha, blend.constant);
-  else if (hasPixelAlpha)
+  if (onWhite) {
+    TBitmap blended = OnWhite(*bitmap, hasPixelAlpha, blend.constant);
+    PaperHoles holes = HolesOf(blended, *bitmap, use.part, hasPixelAlpha, blend.constant);
+    picture.holes = picture.HoleMask(holes, use.part.Width(), use.part.Height());
+    bitmap = std::move(blended);
+  } else if (hasPixelAlpha)
     picture.with.mask = picture.AlphaMask(*bitmap, use.part, blend.constant);
   return picture.Add(picture.Pixels(*bitmap, use.part), key);
 }
@@ -274,7 +292,12 @@ TQXPDFStream* NewPicture::AlphaMask(const TBitmap& bitmap, const TQXRect& part, 
 
 int32_t NewPicture::FromBitmap(const TBitmap& bitmap) {
   if (bitmap.Empty()) return -1;
-  if (bitmap.HasAlpha() && MasksAreForbidden(device)) return FromBitmap(OnWhite(bitmap, true, 255));
+  if (bitmap.HasAlpha() && MasksAreForbidden(device)) {
+    const TBitmap blended = OnWhite(bitmap, true, 255);
+    PaperHoles cut = HolesOf(blended, bitmap, WholeOf(bitmap), true, 255);
+    if (!with.isMask) holes = HoleMask(cut, bitmap.Width(), bitmap.Height());
+    return FromBitmap(blended);
+  }
   PictureKey content(*this);
   content.Add(bitmap.Width()).Add(bitmap.Height()).Add(bitmap.Format()).Add(bitmap.HasAlpha());
   for (Colour colour : bitmap.Palette()) content.Add(colour);
@@ -321,7 +344,8 @@ int32_t TQXPDFDevice::PSStretchDIBits(bool has_pal, float x, float y, float w, f
   constexpr float kSmallest = 0.01F;
   constexpr int64_t kMostPixels = 100000;
   constexpr uint32_t kCopyInverted = 0x00330008;
-  if (std::abs(w) < kSmallest || std::abs(h) < kSmallest) return 0;
+  // A mask is not shown, so it needs no size.
+  if (!FNextPicture.isMask && (std::abs(w) < kSmallest || std::abs(h) < kSmallest)) return 0;
   std::optional<DibInfo> info = ReadDibInfo(dib.info);
   if (!info || info->width > kMostPixels || info->height > kMostPixels) {
     Error(qxeInvalidBitmap, {});

@@ -75,9 +75,10 @@ int32_t NewPicture::Keep(int32_t number) const {
 }
 
 PictureKey::PictureKey(const NewPicture& picture) {
-  const auto& [device, with, isThumbnail] = picture;
+  const auto& [device, with, isThumbnail, holes] = picture;
   hash.Init();
-  Add(with.mask ? int64_t{with.mask->AsReferenceNr()} : 0).Add(with.isMask).Add(device.FJPEGCompress);
+  for (TQXPDFStream* mask : {with.mask, holes}) Add(mask ? int64_t{mask->AsReferenceNr()} : 0);
+  Add(with.isMask).Add(device.FJPEGCompress);
   Add(device.TransparentColour().value_or(kNoColour)).Add(WhiteIsTransparent(device));
 }
 
@@ -97,6 +98,7 @@ std::unique_ptr<TQXPDFStream> NewPicture::Start(int32_t width, int32_t height,
     picture->SMaskRef = with.mask;
     entries += "/SMask " + picture->SMaskRef->AsReferenceString() + "\n";
   }
+  if (holes) entries += "/Mask " + holes->AsReferenceString() + "\n";
   entries.append(colours).append("\n");
   return picture;
 }
@@ -136,6 +138,7 @@ int32_t NewPicture::FromData(std::string_view data, int32_t buftype, int32_t w, 
     device.Error(qxeInvalidBitmap, u"Unknow data format");
     return -1;
   }
+  if (jpeg && !jpeg->isUsual) return FromUnusualJpeg(data);
   if (jpeg && with.isMask && jpeg->components != 1) return FromBitmap(ReadJpeg(DataBytes(data)));
   // The output intent of an archive is RGB.
   if (device.FPDFAMode != vexaaOff && (jpeg ? jpeg->components == 4 : kind->detail == "CMYK")) {
@@ -161,6 +164,16 @@ int32_t NewPicture::FromData(std::string_view data, int32_t buftype, int32_t w, 
   if (kind->coding == DataKind::Fax) picture->AddCCITTFaxDecodeFilter();
   if (jpeg) picture->AddDCTDecodeFilter();
   return Add(std::move(picture), key);
+}
+
+// Few readers can show it, so its pixels go into the document, as far as they are there.
+int32_t NewPicture::FromUnusualJpeg(std::string_view data) {
+  try {
+    return FromBitmap(ReadJpeg(DataBytes(data)));
+  } catch (const vexa::Error& problem) {
+    device.Error(qxeInvalidBitmap, FromUtf8(problem.what()));
+    return -1;
+  }
 }
 
 int32_t NewPicture::FromRaster(std::span<const uint8_t> pixels, int32_t stride, int32_t width, int32_t height,
@@ -263,6 +276,8 @@ bool TQXPDFDevice::GetImageWH(int32_t ImageID, int32_t& w, int32_t& h) const {
 
 void TQXPDFDevice::DrawXObject(int32_t id, float x, float y, float w, float h, bool NeedColor) {
   constexpr float kSmallest = 0.01F;
+  // A mask is shown by the picture that waits for it.
+  if (FNextPicture.mask && Resource && Resource->XObject(id) == FNextPicture.mask) return;
   if (id == 0 && FNextPicture.renewsKey) {
     FNextPicture.renewsKey = false;
     auto named = FImageClones.find(std::exchange(FNextPicture.key, {}));

@@ -128,6 +128,7 @@ int32_t NewPicture::FromRows(PictureRows& rows, const ColoursInUse& colours, con
   const std::vector<uint8_t> opaque(alpha.size(), 255);
   const bool mayHaveMask = rows.hasAlpha && !onWhite && !with.isMask;
   bool isOpaque = true;
+  PaperHoles onPaper(width);
   for (int32_t y = 0; y < rows.height; ++y) {
     row.resize(width * static_cast<size_t>(rows.channels));
     rows.Next(row.data(), alpha.data());
@@ -135,6 +136,7 @@ int32_t NewPicture::FromRows(PictureRows& rows, const ColoursInUse& colours, con
       colours.Pack(row);
     else
       changes.Apply(row, alpha);
+    if (onWhite && !with.isMask) onPaper.AddRow(row.data(), row.size() / width, alpha.data());
     pixels.Add(DataChars(row));
     if (!mayHaveMask || (isOpaque && alpha == opaque)) continue;
     // Only now is a mask needed, also for the rows so far.
@@ -144,6 +146,7 @@ int32_t NewPicture::FromRows(PictureRows& rows, const ColoursInUse& colours, con
   }
 
   if (!isOpaque) with.mask = PackedMask(mask.Finish(), rows.width, rows.height);
+  holes = HoleMask(onPaper, rows.width, rows.height);
   auto picture = Start(rows.width, rows.height, "/BitsPerComponent " + IntToStr(colours.bits));
   if (keepsNumbers)
     picture->AnyStreamParams += IndexedColours(*picture, colours.palette);
@@ -153,6 +156,36 @@ int32_t NewPicture::FromRows(PictureRows& rows, const ColoursInUse& colours, con
   picture->AnyStreamParams += "\n";
   TakePacked(*picture, pixels.Finish());
   return Add(std::move(picture), key);
+}
+
+void PaperHoles::AddRow(const uint8_t* colours, size_t channels, const uint8_t* alpha) {
+  constexpr uint8_t kNearlyWhite = 224;
+  const size_t start = bits_.size();
+  bits_.resize(start + (width_ + 7) / 8);
+  for (size_t x = 0; x < width_; ++x) {
+    if (alpha[x] == 255) continue;
+    const auto pixel = std::span(colours + x * channels, channels);
+    if (alpha[x] != 0 && std::ranges::any_of(pixel, [](uint8_t value) { return value <= kNearlyWhite; }))
+      continue;
+    bits_[start + x / 8] = static_cast<char>(bits_[start + x / 8] | 0x80 >> x % 8);
+    any_ = true;
+  }
+}
+
+TQXPDFStream* NewPicture::HoleMask(PaperHoles& made, int32_t width, int32_t height) const {
+  if (!made.Any()) return nullptr;
+  const std::string bits = made.Take();
+  const NewPicture mask{device, {.isMask = true}};
+  const TSHA256Digest key =
+      PictureKey(mask).Add(width).Add(height).Add(true).AddBytes(DataBytes(bits)).Digest();
+  int32_t number = mask.Find(key);
+  if (number == 0) {
+    auto picture = mask.Start(width, height, "/ImageMask true/BitsPerComponent 1");
+    picture->FContents = bits;
+    picture->Compressed = true;
+    number = mask.Add(std::move(picture), key);
+  }
+  return device.Resource->XObject(number);
 }
 
 TQXPDFStream* NewPicture::PackedMask(std::string alpha, int32_t width, int32_t height) const {

@@ -32,6 +32,19 @@ Dashes DashesOf(TQXPenStyles style, int32_t unit) {
   return dashes;
 }
 
+// The lengths grow with a thick pen: a dot, which is half a unit, is as long as the pen is wide.
+int32_t DashUnitOf(const TQXPenData& pen) {
+  return Round(pen.Width * (pen.lbStyle == qxps_Dash ? 4.0 / 3 : 2));
+}
+
+// Round ends would close the gaps.
+int32_t CapOf(const TQXDCStackVar& state) {
+  constexpr int32_t kRound = 0, kFlat = 2;
+  const TQXPenStyles style = state.fPenData.lbStyle;
+  const bool solid = state.fPenIsUserStyle || style == qxps_Solid || style == qxps_InsideFrame;
+  return solid || state.fPenData.lbCap != kRound ? state.fPenData.lbCap : kFlat;
+}
+
 // What a raster mode makes of a colour on white paper. A mode less one holds the results for (colour, there)
 // = 00, 01, 10, 11 in its bits.
 Colour OnPaper(Colour colour, int32_t rasterMode) {
@@ -96,9 +109,9 @@ void TQXGenericPSDevice::WritePen(TQXPDFDeviceWorkBuffer& buffer) {
     written.fPenWidth = pen.Width;
   }
   if (FFigureMode == qxsNoFigure) {
-    if (isNew || pen.lbCap != written.fPenCap) {
-      buffer.Append(pen.lbCap == 0 ? "1 J " : pen.lbCap == 1 ? "2 J " : "0 J ");
-      written.fPenCap = pen.lbCap;
+    if (const auto cap = CapOf(state); isNew || cap != written.fPenCap) {
+      buffer.Append(cap == 0 ? "1 J " : cap == 1 ? "2 J " : "0 J ");
+      written.fPenCap = cap;
     }
     if (isNew || pen.fPenJoin != written.fPenJoin) {
       if (pen.fPenJoin == 1) {
@@ -128,7 +141,7 @@ void TQXGenericPSDevice::PSWriteDash(TQXPDFDeviceWorkBuffer* aBuffer) {
       // Three units of the device, whatever the logical units.
       int32_t x = 3, y = 0;
       FStack->XYToDeviceNoOffset(x, y);
-      computed = DashesOf(style, Round(std::hypot(x, y)));
+      computed = DashesOf(style, std::max(Round(std::hypot(x, y)), DashUnitOf(state.fPenData)));
     }
     dashes = computed.All();
   }

@@ -36,7 +36,7 @@ void TQXGenericPSDevice::InitDC() {
   FPathStart = -1;
   FIsQuorileData = false;
   FFontColor = FPenColor = FFillColor = {};
-  if (FOptions.Has(qxCMYKMode))
+  if (FOptions.Has(qxCMYKMode) && FPDFAMode == vexaaOff)
     FFontColor.mode = FPenColor.mode = FFillColor.mode = TVexaColorCommand::kMadeCmyk;
   FUseType3Fonts = 0;
   TQXGenericDevice::InitDC();

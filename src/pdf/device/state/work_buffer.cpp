@@ -270,7 +270,9 @@ void TQXPDFDeviceWorkBuffer::AppendColor(Colour color, TVexaColorCommand& exColo
     color = AdjustBrightness(color, FParentDevice->FGlobalBrightness);
   color = ResolveColour(color);
   Fractions part(color);
-  if (FParentDevice && FParentDevice->FDeviceModes.Has(qxConvertColorsToCMYK) && exColor.mode != kCmyk)
+  // The output intent of an archive is RGB.
+  if (FParentDevice && FParentDevice->FPDFAMode == vexaaOff &&
+      FParentDevice->FDeviceModes.Has(qxConvertColorsToCMYK) && exColor.mode != kCmyk)
     exColor.mode = kMadeCmyk;
   if (exColor.mode == kMadeCmyk) StoreAsCmyk(part, exColor);
   const double gray = 0.2126 * part.r + 0.7152 * part.g + 0.0722 * part.b;

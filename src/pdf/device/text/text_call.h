@@ -12,6 +12,7 @@
 #include <span>
 
 #include "pdf/device/ps_device.h"
+#include "platform/fonts/stacked_marks.h"
 #include "platform/runtime/restored.h"
 #include "platform/runtime/scope_exit.h"
 
@@ -90,6 +91,7 @@ struct TQXTextCall {
 
   // text_operators.cpp, text_cid.cpp
   void ShowRun(size_t from, size_t to);
+  void ShowCodes(size_t from, size_t to);
   void ShowSimple(size_t from, size_t to);
   void ShowPairs(size_t from, size_t to);
   void ShowCID(size_t from, size_t to);
@@ -101,6 +103,8 @@ struct TQXTextCall {
 
   // text_outlines.cpp
   void DrawOutlines(size_t from, size_t to);
+  void DrawMark(const Font& shown, const StackedMark& mark);
+  void BeginOutlines(const Matrix& letters);
 
   // text_decorations.cpp
   void FillBox();

@@ -16,6 +16,15 @@ bool IsTransparent(Colour colour, const TQXGenericPSDevice& device) {
   return device.FDeviceModes.Has(qxWhiteBrushIsTransparent) && (colour == 0xFFFFFF || colour == 0xFF000000);
 }
 
+// Up to the first blank, without the signs that end a sentence or a bracket behind it.
+size_t AddressLength(std::u16string_view text) {
+  std::u16string_view address = text.substr(0, text.find_first_of(u" \t\u00A0"));
+  while (!address.empty() &&
+         std::u16string_view(u".,;:!?)]}>\"'").find(address.back()) != std::u16string_view::npos)
+    address.remove_suffix(1);
+  return address.size();
+}
+
 }  // namespace
 
 void TQXTextCall::FillBox() {
@@ -95,18 +104,24 @@ bool TQXTextCall::MakeLink() {
   if (!device.FOptions.Has(qxCreateAutoLinks) || options & kTextGlyphIndex || text.size() < 8) return false;
   const bool toBookmark = text.starts_with(kBookmark);
   if (!toBookmark && !text.starts_with(u"http://") && !text.starts_with(u"https://")) return false;
+  const size_t length = toBookmark ? text.size() : AddressLength(text);
+  const double end = Width(0, length);
   TQXRect area{INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN};
   for (const PointF corner :
-       {PointF{0, -descent}, PointF{width, -descent}, PointF{width, ascent}, PointF{0, ascent}}) {
+       {PointF{0, -descent}, PointF{end, -descent}, PointF{end, ascent}, PointF{0, ascent}}) {
     const TQXPoint logical = ToLogical(frame.Map(corner));
     const TQXPoint at = device.PointToDevice(logical.x, logical.y);
     area = {std::min(area.left, at.x), std::min(area.top, at.y), std::max(area.right, at.x),
             std::max(area.bottom, at.y)};
   }
-  const std::u16string_view target = toBookmark ? text.substr(kBookmark.size(), kLongestBookmark) : text;
+  if (!toBookmark) {
+    device.PSCreateAutoLink(area, text.substr(0, length));
+    return false;
+  }
   device.PSCreateHyperLink(area.left, area.top, Round(double(area.right) - area.left),
-                           Round(double(area.bottom) - area.top), target, {});
-  return toBookmark;
+                           Round(double(area.bottom) - area.top),
+                           text.substr(kBookmark.size(), kLongestBookmark), {});
+  return true;
 }
 
 }  // namespace vexa

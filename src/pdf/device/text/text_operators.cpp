@@ -45,6 +45,23 @@ int32_t TQXShownCodes::Code(size_t i) const {
 }
 
 void TQXTextCall::ShowRun(size_t from, size_t to) {
+  const Font* shown = plain || device.FCurrType3Font ? nullptr : device.PSPlatformFont();
+  const size_t start = from;
+  if (shown)
+    for (const StackedMark& mark : StackedMarks(*shown, text.substr(from, to - from))) {
+      const size_t at = start + mark.unit;
+      if (at < from) continue;
+      if (at > from) ShowCodes(from, at);
+      from = at + 1;
+      DrawMark(*shown, mark);
+      KeepSearchable(at, from, pen);
+      device.PSWriteTextAttributes(nullptr, 0);
+      pen += Width(at, from);
+    }
+  if (from < to) ShowCodes(from, to);
+}
+
+void TQXTextCall::ShowCodes(size_t from, size_t to) {
   if (device.FCurrType3Font)
     ShowType3(from, to);
   else if (device.FCurrFontIsCID)

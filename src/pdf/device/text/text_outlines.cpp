@@ -64,6 +64,31 @@ int32_t TQXGenericPSDevice::RenderGlyphOutlines(std::u16string_view text, const 
   return width;
 }
 
+void TQXTextCall::BeginOutlines(const Matrix& letters) {
+  const double divisor = std::max(buffer.QuickZoomLevel, 1);
+  buffer.QuickZoomLevel = 1;
+  buffer.Append("q ");
+  buffer.AppendFloats({letters.m11 / divisor, letters.m12 / divisor, letters.m21 / divisor,
+                       letters.m22 / divisor, letters.dx / divisor, letters.dy / divisor},
+                      7);
+  buffer.Append(" cm ");
+  buffer.AppendColor(state.fTextColor, device.FFontColor, qxsFillColor);
+}
+
+void TQXTextCall::DrawMark(const Font& shown, const StackedMark& mark) {
+  const GlyphPath& path = shown.GlyphOutline(mark.glyph);
+  if (path.points.empty()) return;
+  Matrix letters = Matrix::Scale(size * scaling / kOutlineEm, size / kOutlineEm).Then(frame);
+  const PointF start = frame.Map(pen + mark.x * size * scaling / kEm, mark.y * size / kEm);
+  letters.dx = start.x;
+  letters.dy = start.y;
+  device.PSStartGraphic(false);
+  Restored zoom(buffer.QuickZoomLevel);
+  BeginOutlines(letters);
+  TQXGenericPSDevice::PSWritePointPath(path.points, path.types, buffer, 1, 1, 0, 0);
+  buffer.Append("f\nQ ");
+}
+
 void TQXTextCall::DrawOutlines(size_t from, size_t to) {
   const double unit = size * scaling / kOutlineEm;
   Matrix letters = Matrix::Scale(unit, size / kOutlineEm).Then(frame);
@@ -75,16 +100,7 @@ void TQXTextCall::DrawOutlines(size_t from, size_t to) {
   device.PSStartGraphic(false);
   const int32_t before = buffer.Pos();
   Restored zoom(buffer.QuickZoomLevel);
-  if (!inPath) {
-    const double divisor = std::max(buffer.QuickZoomLevel, 1);
-    buffer.QuickZoomLevel = 1;
-    buffer.Append("q ");
-    buffer.AppendFloats({letters.m11 / divisor, letters.m12 / divisor, letters.m21 / divisor,
-                         letters.m22 / divisor, letters.dx / divisor, letters.dy / divisor},
-                        7);
-    buffer.Append(" cm ");
-    buffer.AppendColor(state.fTextColor, device.FFontColor, qxsFillColor);
-  }
+  if (!inPath) BeginOutlines(letters);
 
   bool drawn = false, referred = false;
   double x = 0, moved = 0;

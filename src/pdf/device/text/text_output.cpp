@@ -49,6 +49,7 @@ void TQXTextCall::Draw(TQXPoint at, std::u16string_view text16, std::string_view
   if (device.fPathLevel > 0) {
     DrawInPath(outlined);
   } else {
+    device.PSTextBegins(frame.Map(0, 0), frame.Map(width, 0), size);
     DrawBackground();
     if (!MakeLink()) {
       outlined ? DrawOutlines(0, text.size()) : DrawRuns();

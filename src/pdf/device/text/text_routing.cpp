@@ -90,9 +90,9 @@ bool IsAccent(char16_t c) {
 }
 
 // The codes of signs, which may come as private characters, as text of the Western code page or as what they
-// show.
+// show. Letters that were written in a font of signs by mistake stay letters, for another font.
 std::u16string SignCodes(std::u16string_view text, const Font& font) {
-  constexpr char16_t kSigns = 0xF000, kBox = 0x7F;
+  constexpr char16_t kSigns = 0xF000;
   std::u16string codes(text);
   for (char16_t& code : codes)
     if (code >= kSigns && code <= kSigns + 0xFF) code -= kSigns;
@@ -106,10 +106,8 @@ std::u16string SignCodes(std::u16string_view text, const Font& font) {
   for (size_t i = 0; i < codes.size(); ++i) {
     if (codes[i] <= 0xFF) continue;
     const auto found = std::ranges::find(ofSigns, ofText[i]);
-    const bool missing = ofText[i] == kMissingGlyph || found == ofSigns.end();
-    codes[i] = IsLowSurrogate(codes[i]) ? u' '
-               : missing                ? kBox
-                                        : static_cast<char16_t>(found - ofSigns.begin());
+    if (ofText[i] != kMissingGlyph && found != ofSigns.end())
+      codes[i] = static_cast<char16_t>(found - ofSigns.begin());
   }
   return codes;
 }
@@ -234,8 +232,8 @@ void TQXTextCall::ChooseCharset(int32_t set) {
 void TQXTextCall::ChooseType3() {
   const bool thai = script == kThai && device.FDeviceModesEx.Has(qxThaiAlwaysAsOutline);
   // Of a font that is only named, readers without it would show letters in the place of signs.
-  const bool named = device.FFontMode == qxUseTrueTypeFonts && device.FPDFAMode == vexaaOff &&
-                     device.CidFontMode() == qxCIDOff && font->IsSymbol();
+  const bool named = font->IsSymbol() && device.FPDFAMode == vexaaOff && device.CidFontMode() == qxCIDOff &&
+                     (device.FFontMode == qxUseTrueTypeFonts || device.LeavesFontOut(state.faFontName));
   if (thai || named || SignsAsGlyphs()) ++device.FUseType3Fonts;
 }
 

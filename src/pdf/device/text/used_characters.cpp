@@ -1,7 +1,11 @@
 // Which characters the document used: fonts are cut down to them.
+#include <algorithm>
+
 #include "pdf/device/pdf_device.h"
 #include "platform/fonts/log_font.h"
+#include "platform/runtime/blanks.h"
 #include "platform/runtime/restored.h"
+#include "platform/text/unicode.h"
 
 namespace vexa {
 namespace {
@@ -34,6 +38,15 @@ bool TQXPDFDevice::PSKnownAsciiCodes(std::u16string_view text, char* codes, int3
 }
 
 // The text is written as any other, and the page then forgets it.
+bool TQXPDFDevice::LeavesFontOut(std::u16string_view name) const {
+  const auto has = [&](const std::vector<std::u16string>& names) {
+    return std::ranges::any_of(names, [&](const std::u16string& each) { return SameText(Trim(each), name); });
+  };
+  const bool onlySome =
+      std::ranges::any_of(IncludedFonts, [](const auto& each) { return !Trim(each).empty(); });
+  return onlySome ? !has(IncludedFonts) : has(ExcludedFonts);
+}
+
 TQXPDFDevice::ShownText TQXPDFDevice::EmbedText(std::u16string_view text, const LogFont& font) {
   PSCheckOutput();
   PSEndText();
@@ -42,6 +55,11 @@ TQXPDFDevice::ShownText TQXPDFDevice::EmbedText(std::u16string_view text, const 
   Restored written(FWrittenData);
   Restored options(FOptions);
   FOptions.Remove(qxCreateAutoLinks);
+  const Restored unmarked(FMarksParagraphs, false);
+  // An archive holds the font of its fields, whatever becomes of other texts.
+  const Restored mode(FFontMode, FPDFAMode != vexaaOff ? qxEmbedSubsetTrueType_UsedChar : FFontMode);
+  const Restored modes(FDeviceModes,
+                       FPDFAMode != vexaaOff ? FDeviceModes - TQXDevModes{qxTextAsGlyphs} : FDeviceModes);
   ShownText shown;
   SaveDC();
   try {

@@ -8,13 +8,18 @@
 namespace vexa {
 namespace {
 
-const TQXTextStyle* NamedStyleOf(const TQXTextObj& object, const TQXRTFStyleCollection& sheet) {
+const TQXTextStyle* NamedStyleOf(const TQXTextObj& object, const TQXRTFStyleCollection& sheet,
+                                 uint32_t document) {
+  const auto find = [&](std::u16string_view name, std::u16string_view cssClass = {}) -> const TQXTextStyle* {
+    const TQXRTFStyleElement* element = sheet.FindFor(document, name, cssClass);
+    return element ? &element->TextStyle() : nullptr;
+  };
   const std::u16string& name = object.StyleName();
   if (name.empty() || !object.ParentPar()) return nullptr;
-  if (object.ObjType() == qxobjSPANStyle) return sheet.FindTextStyle(name, u"SPAN");
+  if (object.ObjType() == qxobjSPANStyle) return find(name, u"SPAN");
   if (object.ObjType() == qxobjHyperlink || object.ObjType() == qxobjBookmark)
-    if (const TQXTextStyle* linkStyle = sheet.FindTextStyle(u"A", name)) return linkStyle;
-  return sheet.FindTextStyle(name);
+    if (const TQXTextStyle* linkStyle = find(u"A", name)) return linkStyle;
+  return find(name);
 }
 
 }  // namespace
@@ -30,7 +35,7 @@ bool TQXCharAttrStack::Handle(const TQXTextObj* object) {
   const TQXTextStyle* named = nullptr;
   if (const TQXRTFProps* props = document_ ? document_->RTFProps() : nullptr)
     named = namesStyle ? props->ParStyles().FindTextStyle(object->Name())
-                       : NamedStyleOf(*object, props->ParStyles());
+                       : NamedStyleOf(*object, props->ParStyles(), document_->InRTFProps());
   if (named) named->AGetCharProps(ca);
   if (object->Style()) object->Style()->AGetCharProps(ca);
   return named || object->Style();

@@ -98,7 +98,7 @@ void TQXTextStyle::TakeLook(const TQXTextStyle& source, LookPart part) {
   if (template_ && !Has(qxstyIgnoreTemplate)) return template_->TakeLook(source, part);
   const bool foreign = props_ && source.props_ && props_ != source.props_;
   const auto isTaken = [part](uint32_t word) { return AttrCode(word) <= static_cast<uint8_t>(part); };
-  if (block_) RecordUndo();  // a style is no part of the text
+  RecordUndo();
   std::erase_if(words_, isTaken);
   // The style goes first, so that the attributes that name it find it.
   LinkBaseStyle(foreign ? paragraph_tools::TranslateStyle(source.style_, *source.props_, *props_)

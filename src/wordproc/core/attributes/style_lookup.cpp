@@ -58,11 +58,12 @@ bool LayChainOver(TQXCharAttr& record, const TQXTextStyle& style, bool overwrite
 TQXRTFStyleElement* FindStyleFor(const TParagraph* paragraph, const TQXRTFStyleCollection& sheet,
                                  std::u16string_view name) {
   if (!paragraph) return sheet.FindStyle(name);
+  const uint32_t document = paragraph->Document() ? paragraph->Document()->InRTFProps() : 0;
   const TQXParagraphType type = paragraph->ParagraphType();
   if (type != qxIsTable && type != qxIsTableRow)
-    return sheet.FindStyle(name, paragraph->Cell() ? u"td" : u"p");
-  if (TQXRTFStyleElement* found = sheet.FindStyle(name)) return found;
-  return sheet.FindStyle(name, type == qxIsTable ? u"table" : u"tr");
+    return sheet.FindFor(document, name, paragraph->Cell() ? u"td" : u"p");
+  if (TQXRTFStyleElement* found = sheet.FindFor(document, name)) return found;
+  return sheet.FindFor(document, name, type == qxIsTable ? u"table" : u"tr");
 }
 
 }  // namespace
@@ -78,7 +79,9 @@ TQXTextStyle* TQXTextStyle::FindBaseStyle() const {
 
 void TQXTextStyle::LinkBaseStyle(int number) {
   const bool circle = props_ && props_->ParStyles().CheckStyleIntegrity(this, number) == kStyleCircle;
-  style_ = circle ? 0 : number;
+  if (circle) number = 0;
+  if (style_ != number) RecordUndo();
+  style_ = number;
 }
 
 void TQXTextStyle::ASetBaseStyle(int number) {

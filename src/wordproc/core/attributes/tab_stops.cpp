@@ -38,6 +38,7 @@ bool TQXTextStyle::TabstopSet(int position, uint32_t flags) {
   position = std::clamp(position, kMinTabPosition, kMaxTabPosition);
   const uint32_t word =
       static_cast<uint32_t>(position - kMinTabPosition) << kTabFlagBits | (flags & kTabFlagsMask);
+  RecordUndo();
   const int index = TabstopFind(position);
   if (index == kNoTabStop)
     tabs_.push_back(word);
@@ -58,6 +59,7 @@ bool TQXTextStyle::TabstopDelete(int position) {
   const bool inTemplate = template_ && template_->TabstopDelete(position);
   const int index = TabstopFind(position);
   if (index == kNoTabStop) return inTemplate;
+  RecordUndo();
   tabs_.erase(tabs_.begin() + index);
   return true;
 }
@@ -73,6 +75,7 @@ void TQXTextStyle::TabstopMove(int from, int to) {
 
 void TQXTextStyle::TabstopClear() {
   if (template_) template_->TabstopClear();
+  if (!tabs_.empty()) RecordUndo();
   tabs_.clear();
 }
 
@@ -87,9 +90,9 @@ bool TQXTextStyle::TabstopEqual(const TQXTextStyle* other) const {
 }
 
 void TQXTextStyle::TabstopAssign(const TQXTextStyle* source) {
-  if (template_)
-    template_->TabstopAssign(source);
-  else if (source)
+  if (template_) return template_->TabstopAssign(source);
+  RecordUndo();
+  if (source)
     tabs_ = source->TabHolder().tabs_;
   else
     tabs_.clear();

@@ -55,6 +55,7 @@ void TQXTextStyle::SetSourceTemplate(TParagraph* paragraph) {
 
 void TQXTextStyle::SetName(std::u16string_view name) {
   if (Has(qxstyDontChangeName)) throw Error("Name cannot be modified");
+  if (name_ != name) RecordUndo();
   name_ = name;
 }
 
@@ -137,18 +138,20 @@ int TQXTextStyle::AStringToNumber(std::u16string_view text) const {
   return props_ ? props_->AStringToNumber(text) : 0;
 }
 
+// Styles are no part of the text. The record is the same as for the characters, so that a paragraph needs
+// one.
 void TQXTextStyle::RecordUndo() {
-  if (props_ && props_->UndoRTFData())
-    props_->UndoRTFData()->UndoBufferSaveTo(this, qxuUpdateAttr, qxutChangeAttributes);
+  if (block_ && block_->ActivateUNDO())
+    block_->DataCollection()->UndoBufferSaveTo(this, qxuReplaceParText, qxutChangeAttributes);
 }
 
 int TQXTextStyle::ASet(uint8_t code, int value) {
   if (TQXTextStyle* holder = TemplateFor(code)) return holder->ASet(code, value);
+  uint32_t* word = FindWord(code);
+  const int replaced = word ? static_cast<int>(*word & kAttrValueMask) : 0;
+  if (word && replaced == value) return 0;
   RecordUndo();
-  int replaced = 0;
-  if (uint32_t* word = FindWord(code)) {
-    replaced = static_cast<int>(*word & kAttrValueMask);
-    if (replaced == value) return 0;
+  if (word) {
     *word = AttrWord(code, value);
   } else {
     // Most paragraphs have a handful: one allocation in place of four.
@@ -253,17 +256,19 @@ void TQXTextStyle::ADel(uint8_t code) {
 }
 
 void TQXTextStyle::ADelAllIn(std::span<const uint8_t> codes) {
-  bool recorded = false;
   std::array<bool, 256> goes{};
   for (uint8_t code : codes) {
     if (TQXTextStyle* holder = TemplateFor(code)) {
       holder->ADel(code);
       continue;
     }
-    if (!std::exchange(recorded, true)) RecordUndo();
     goes[code] = true;
   }
-  if (std::erase_if(words_, [&](uint32_t word) { return goes[AttrCode(word)]; }) > 0) ANeedUpdateProps();
+  const auto isGone = [&](uint32_t word) { return goes[AttrCode(word)]; };
+  if (std::ranges::none_of(words_, isGone)) return;
+  RecordUndo();
+  std::erase_if(words_, isGone);
+  ANeedUpdateProps();
 }
 
 void TQXTextStyle::ADelAllFromTo(uint8_t from, uint8_t to) {
@@ -297,6 +302,7 @@ void TQXTextStyle::ClearCharAttributes(bool clearParAttrToo) {
 }
 
 void TQXTextStyle::Clear() {
+  if (!words_.empty() || !tabs_.empty()) RecordUndo();
   words_.clear();
   if (!Has(qxstystateProtectTabs)) tabs_.clear();
 }

@@ -338,6 +338,7 @@ class TQXTextStyle : public TObject {
     if (!template_ || Has(qxstyIgnoreTemplate) || attr::StaysWithParagraph(code)) return nullptr;
     return template_;
   }
+  void RecordUndo();  // before a change, where those of its text are recorded
 
  private:
   const TQXTextStyle& Holder(uint8_t code) const {
@@ -354,7 +355,6 @@ class TQXTextStyle : public TObject {
   uint32_t* FindWord(uint8_t code) { return const_cast<uint32_t*>(std::as_const(*this).FindWord(code)); }
   TQXTextStyle* FindBaseStyle() const;
   void LinkBaseStyle(int number);
-  void RecordUndo();
   void TranslateFrom(const TQXTextStyle& source);
   void TranslateTabs(const TQXTextStyle& source);
 

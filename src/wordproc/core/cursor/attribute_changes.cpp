@@ -149,7 +149,11 @@ void TQXRTFDataCursor::GetCharAttr(TThreeState lock) {
   if (caret_ == lockedCharAttrPlace_) return;
   TextPlace place = anchor_ && !reversed_ && caret_ == reach_ ? anchor_ : caret_;
   place.pos = std::max(std::min(place.pos, place.par->CharCount() - 1), 0);
-  owner_.DefaultAttr()->SetCharAttr(AttrForTyping(BesideFootnoteMark(place)));
+  TQXOwnedCharAttrInterface& typing = *owner_.DefaultAttr();
+  auto& ofText = owner_.state.typingAttr;
+  if (!ofText || ofText->ofText != typing.CA()) ofText = {.before = typing.CA()};
+  typing.SetCharAttr(AttrForTyping(BesideFootnoteMark(place)));
+  ofText->ofText = typing.CA();
 }
 
 void TQXRTFDataCursor::LockGetCharAttr(bool lockAtCurrPos) {

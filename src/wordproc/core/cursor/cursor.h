@@ -40,6 +40,7 @@ class TQXRTFDataCursor {
   CursorHotRange hot;
   CursorMouseTargets mouse;
   CursorFieldPlaces fields;
+  HostTraces host;
   std::vector<TQXNeedRepaintParLin> needRepaintParLin;
 
   // ---- Document, block and engine (cursor.cpp)
@@ -122,7 +123,7 @@ class TQXRTFDataCursor {
 
   // After a change of text. Markers follow their characters, and paprHasDroppedMarker is kept right. The
   // caret and the selection are for the editing operation to place: they are only kept inside their
-  // paragraphs.
+  // paragraphs, unless host.textLeads.
   void TextInserted(TParagraph& par, int pos, int count);
   void TextErased(TParagraph& par, int pos, int count);
   // The tail of a paragraph, from the offset on, now stands at the other place: a split or a join.
@@ -285,7 +286,7 @@ class TQXRTFDataCursor {
   TextPlace MarkerPlace(int marker) const;
   std::array<TextPlace*, 14> OwnPlaces();
   template <class Change>
-  void ChangeMarkersIn(TParagraph& par, Change change);
+  void ChangePlacesIn(TParagraph& par, Change change);
   void KeepInside(const TParagraph& par);
 
   TQXTextObj* StepToObject(bool back);

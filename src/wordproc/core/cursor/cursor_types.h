@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <functional>
 #include <optional>
+#include <vector>
 
 #include "platform/runtime/types.h"
 #include "wordproc/core/cursor/text_place.h"
@@ -56,6 +57,15 @@ struct CursorSwitches {
   int activePage = 0;
   int maxPosInLine = 0;   // the column and the x offset that moves up and down come back to
   int maxPosInLineX = 0;  // device units; 0 for none
+};
+
+// What the calls of a host leave for the next one. A paragraph is known by its IDPTR, and may be gone.
+struct HostTraces {
+  bool textLeads = false;        // caret and selection follow their text, as markers do
+  bool selectionIsDone = false;  // it was marked: a look still reaches it, and typing goes on behind it
+  std::vector<uint32_t> cells;   // that were selected when the cursor moved on
+  int bodyPosition = 0;          // where the cursor left the body for another text
+  uint32_t filledParagraph = 0;  // its whole text was given while the cursor stood there
 };
 
 // The hyperlink under the mouse.

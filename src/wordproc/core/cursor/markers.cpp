@@ -90,7 +90,9 @@ std::array<TextPlace*, 14> TQXRTFDataCursor::OwnPlaces() {
 }
 
 template <class Change>
-void TQXRTFDataCursor::ChangeMarkersIn(TParagraph& par, Change change) {
+void TQXRTFDataCursor::ChangePlacesIn(TParagraph& par, Change change) {
+  for (TextPlace* place : {&caret_, &anchor_, &reach_})
+    if (host.textLeads && place->par == &par) change(*place);
   if (!par.Has(paprHasDroppedMarker)) return;
   par.Exclude(paprHasDroppedMarker);
   for (TQXDroppedTextMarkers& marker : markers_) {
@@ -122,23 +124,23 @@ void TQXRTFDataCursor::RewriteText(TParagraph& par, const std::function<void()>&
 }
 
 void TQXRTFDataCursor::TextInserted(TParagraph& par, int pos, int count) {
-  ChangeMarkersIn(par, [&](TextPlace& place) { place.pos += place.pos >= pos ? count : 0; });
+  ChangePlacesIn(par, [&](TextPlace& place) { place.pos += place.pos >= pos ? count : 0; });
 }
 
 void TQXRTFDataCursor::TextErased(TParagraph& par, int pos, int count) {
-  ChangeMarkersIn(par, [&](TextPlace& place) { place.pos -= std::clamp(place.pos - pos, 0, count); });
+  ChangePlacesIn(par, [&](TextPlace& place) { place.pos -= std::clamp(place.pos - pos, 0, count); });
   KeepInside(par);
 }
 
 void TQXRTFDataCursor::TailMoved(TParagraph& from, int pos, TParagraph& to, int toPos) {
-  ChangeMarkersIn(from, [&](TextPlace& place) {
+  ChangePlacesIn(from, [&](TextPlace& place) {
     if (place.pos >= pos) place = {&to, toPos + place.pos - pos};
   });
   KeepInside(from);
 }
 
 void TQXRTFDataCursor::TextReplaced(TParagraph& par) {
-  ChangeMarkersIn(par, [](TextPlace& place) { place = InsideText(place); });
+  ChangePlacesIn(par, [](TextPlace& place) { place = InsideText(place); });
   KeepInside(par);
 }
 

@@ -3,6 +3,7 @@
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/engine_link.h"
+#include "wordproc/core/paragraph/place_edits.h"
 
 namespace vexa {
 
@@ -265,13 +266,20 @@ void RangeDeletion::DeleteTable(TParagraph& table) {
     Record(*table.SetNextPar(TParagraph::Create(&block_)), qxuDeletePar);
   if (!table.NextPar() && table.Contains(cursor_.ActiveParagraph()))
     cursor_.SetPlace(EndOfParagraph(TextParagraphBackFrom(table.Prev())));
+  HandOnPlace(table);
   Remove(table);
+}
+
+void RangeDeletion::HandOnPlace(TParagraph& par) {
+  const BlockRecording recording(&block_, how_.withUndo);
+  LeavePlace(par);
 }
 
 void RangeDeletion::DeleteRow(TParagraph& row) {
   DeletePartnersOutside(SubtreeSpan(row));
   if (row.Contains(cursor_.ActiveParagraph()))
     cursor_.SetPlace({TextParagraphFrom(row.NextPar() ? row.NextPar() : row.PrevPar()), 0});
+  HandOnPlace(row);
   Remove(row);
 }
 

@@ -42,6 +42,7 @@ class RangeDeletion {
   void Cut(TParagraph& par, int from, int to);
   void EmptyCell(TParagraph& cell);
   void Remove(TParagraph& par);
+  void HandOnPlace(TParagraph& par);
   void RemoveBetween(TParagraph* first, const TParagraph& end);
   bool Join(TParagraph& start, TParagraph& end);
 

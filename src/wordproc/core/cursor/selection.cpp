@@ -156,7 +156,7 @@ bool TQXRTFDataCursor::HideSelection() {
   const bool wasSelected = block_ && IsSelected();
   if (!owner_.state.reportDestination) UnmarkAll();
   DropSelectionEnds();
-  hasFieldSelection_ = selectText_ = false;
+  hasFieldSelection_ = selectText_ = host.selectionIsDone = false;
   lastSelectMode_ = qxSelectUnknown;
   if (!wasSelected) return false;
   owner_.BroadcastToEngines(EngineMessage::Repaint);
@@ -169,7 +169,7 @@ bool TQXRTFDataCursor::HideSelection() {
 void TQXRTFDataCursor::Anchor(TextPlace place) {
   anchor_ = InsideText(place);
   reach_ = {};
-  reversed_ = false;
+  reversed_ = host.selectionIsDone = false;
   snap_ = {};
   selectedText_->SetNeedReadCA();
 }

@@ -30,6 +30,7 @@ bool TQXRTFDataContents::LoadFromStream(TStream& stream, std::u16string_view for
   if (!readerClass) return false;
   const std::unique_ptr<TQXCustomTextReader> reader = readerClass->create(document);
   reader->SetOptions(format);
+  reader->load.destKind = source_->Kind();
   TQXRTFDataBlock* loaded = document.LoadFromStreamWithReader(stream, *reader, true);
   if (loaded) {
     const ReplacementUndo undo(*source_);

@@ -110,6 +110,9 @@ void TQXRTFDataCollectionBase::Clear(ClearOptions options, TQXRTFProps* newRTFPr
   DeleteBlocks([](const TQXRTFDataBlock&) { return true; });
   UndoClear();
   TakeBackPlainTextAttr();
+  if (const auto typing = std::exchange(state.typingAttr, {}); typing && defaultAttr_->CA() == typing->ofText)
+    defaultAttr_->SetCA(typing->before);
+  variables_->TextGoes();
   if (options.styles == StylesFate::AllGo && props_ && !props_->Locked()) {
     if (!variables_->Locked()) variables_->ClearWithDocument();
     if (!props_->Shared(*this)) props_->SetAlwaysFormatWithScreenRes(Has(qxfAlwaysFormatWithScreenRes));
@@ -125,6 +128,7 @@ void TQXRTFDataCollectionBase::Clear(ClearOptions options, TQXRTFProps* newRTFPr
   state.maxPages = std::numeric_limits<int>::max();
   newSectionIDInReformat_ = 0;
   ClearAllQXObjects();
+  if (props_) props_->FreeUnseenObjects();
   modified_ = false;
   BroadcastToEngines(EngineMessage::AfterClear);
 }

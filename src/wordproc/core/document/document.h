@@ -24,6 +24,7 @@
 #include "wordproc/core/attributes/char_attr.h"
 #include "wordproc/core/document/block_index.h"
 #include "wordproc/core/document/document_types.h"
+#include "wordproc/core/document/joining.h"
 #include "wordproc/core/document/text_block.h"
 #include "wordproc/core/engine_events.h"
 #include "wordproc/core/engine_messages.h"
@@ -113,6 +114,7 @@ class TQXRTFDataCollectionBase : public TPersistent {
   DocumentSettings settings;
   DocumentState state;
   TQXRTFEngineParams RTFEngineParams;
+  BookmarkNames bookmarkNames;
 
   // Class names of paragraphs, in lower case and numbered from 1.
   int GetAClassNr(std::u16string_view name);
@@ -254,7 +256,8 @@ class TQXRTFDataCollectionBase : public TPersistent {
                                             bool onlyBody,
                                             const TQXIOAfterLoadWithReader& afterLoadEvent = {});
   TQXRTFDataBlock* LoadRTFDataBlock(TStream& source, std::u16string_view formatName,
-                                    std::u16string_view filenameAndPath = {}, uint32_t firstCharAttr = 0);
+                                    std::u16string_view filenameAndPath = {}, uint32_t firstCharAttr = 0,
+                                    TQXPagePropertyKind destKind = qxIsBody);
 
   // Blocks made within a transaction are the new ones. A commit deletes unnamed headers and footers: the old
   // ones on request, and the new ones only together with the old.
@@ -267,6 +270,11 @@ class TQXRTFDataCollectionBase : public TPersistent {
   TextPlace InsertRTFData(TQXRTFDataBlock* source, TQXRTFDataBlock* dest, TextPlace at,
                           InsertOptions options = {});
   TParagraph* AppendRTFData(TQXRTFDataBlock* source, TQXRTFDataBlock* dest);  // returns dest's last paragraph
+
+  // ---- Joining (joining.cpp) ----
+
+  // Appends copies of all paragraphs of a text, which may be one of any document, to one of this document.
+  JoinedText AppendText(TQXRTFDataBlock& source, TQXRTFDataBlock& target, const JoinOptions& options = {});
   TQXRTFSectionProps* AppendAsSection(Document& from, TQXAppendAsSectionOptions options = {});
 
   // ---- Saving (saving.cpp) ----

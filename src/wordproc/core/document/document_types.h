@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <functional>
 #include <limits>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -48,6 +49,11 @@ struct DocumentSettings {
   std::u16string useAttachmentPath;
 };
 
+struct EndOfJoinedText {
+  uint32_t par = 0;  // the number of the last paragraph
+  int columns = 1;   // in which it stands
+};
+
 // What the work on a document leaves for those who come later.
 struct DocumentState {
   // Of the last load, save and layout.
@@ -55,6 +61,7 @@ struct DocumentState {
   bool linksHaveOwnLook = false;  // the loaded text says where they are coloured and underlined
   Colour paper = kNoColour;       // of the pages, where the loaded text says it
   int maxPages = std::numeric_limits<int>::max();  // that the size of its file makes credible
+  uint64_t measuredLook = 0;        // of styles and plain text, when the characters were last measured
   std::u16string loadError;         // of the last load, which kept the text before that place; empty for none
   bool noWriterClassFound = false;  // by the last save
   bool noReformatterFound = false;
@@ -69,6 +76,13 @@ struct DocumentState {
   int pdfRun = 0;
   int imageEmbedNr = 0;
   int objectNameNr = 0;  // in automatic names
+
+  EndOfJoinedText joined;
+  // The attributes for typing, where the cursor has them from its place. They go with the text.
+  struct TypingAttr {
+    TQXCharAttr before, ofText;
+  };
+  std::optional<TypingAttr> typingAttr;
 
   // While something goes on.
   int currentPaintPageNr = -1;

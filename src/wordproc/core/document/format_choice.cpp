@@ -82,10 +82,25 @@ const TQXReaderClass* ReaderForContents(const std::vector<const TQXReaderClass*>
   return html;
 }
 
-// A word in angle brackets, such as a token for a merge, does not make a page of a text file.
+// Whether there is a tag that no token for a merge looks like: one that never has an end, or has attributes.
+bool HasTagsOfPages(std::string_view folded) {
+  constexpr std::string_view kWithoutEnd[] = {"p", "br", "hr", "img", "li", "td", "tr"};
+  for (size_t at = folded.find('<'); at != folded.npos; at = folded.find('<', at + 1)) {
+    const std::string_view tag = folded.substr(at + 1, folded.find_first_of("<>", at + 1) - at - 1);
+    const std::string_view name = tag.substr(0, tag.find_first_of(" \t\r\n/"));
+    if (std::ranges::find(kWithoutEnd, name) != std::end(kWithoutEnd)) return true;
+    if (!name.empty() && name.size() < tag.size() && tag.find('=') != tag.npos) return true;
+  }
+  return false;
+}
+
+// A word in angle brackets, such as a token for a merge, does not make a page of a text.
 bool StaysPlainText(const TQXReaderClass& fitting, std::string_view bytes, std::u16string_view extension) {
-  return SameText(extension, u"txt") && IsHtmlReader(fitting) && bytes.find("</") == bytes.npos &&
-         FoldAscii(bytes).find("<html") == bytes.npos;
+  const bool isTextFile = SameText(extension, u"txt");
+  if ((!isTextFile && !extension.empty()) || !IsHtmlReader(fitting)) return false;
+  const std::string folded = FoldAscii(bytes);
+  const auto has = [&](std::string_view word) { return folded.find(word) != folded.npos; };
+  return !has("</") && !has("<html") && (isTextFile || (!has("<!") && !HasTagsOfPages(folded)));
 }
 
 const TQXReaderClass* ReaderForExtension(const std::vector<const TQXReaderClass*>& readers,

@@ -1,18 +1,14 @@
 // Moving the paragraphs of a loaded block into another block: whose attributes win where the two texts meet,
 // and which paragraphs are split and joined.
 #include <algorithm>
-#include <functional>
-#include <unordered_map>
 #include <vector>
 
 #include "platform/runtime/scope_exit.h"
 #include "wordproc/core/cursor/cursor.h"
-#include "wordproc/core/document/contents.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/insertion_undo.h"
 #include "wordproc/core/document/table_pasting.h"
 #include "wordproc/core/paragraph/look.h"
-#include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/undo/document_undo.h"
 
 namespace vexa {
@@ -184,74 +180,6 @@ TextPlace PlaceForText(const TQXRTFDataBlock& source, TQXRTFDataBlock& dest, Tex
   return at;
 }
 
-// A section without a header shows that of the section before it, which may be another letter's. Only those
-// that the host has given the whole document are meant for all.
-void KeepMarginTextsApart(TQXRTFDataCollectionBase& document, const TQXRTFSectionProps& section,
-                          const std::function<bool(const TQXRTFDataBlock&)>& isForAll) {
-  for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter}) {
-    std::vector<const TQXRTFDataBlock*> forAll;
-    const TQXRTFDataBlock* forTitlePage = nullptr;
-    bool hasOwn = false, hasOwnTitle = false, ofOthers = false;
-    for (const auto& block : document.Blocks()) {
-      if (block->Kind() != kind) continue;
-      if (block->UsedForSectionID() == section.SectionID())
-        (block->Range() == qxraOnFirstPage ? hasOwnTitle : hasOwn) = true;
-      else if (!isForAll(*block))
-        ofOthers = true;
-      else if (block->Range() == qxraOnFirstPage)
-        forTitlePage = block.get();
-      else
-        forAll.push_back(block.get());
-    }
-    if (hasOwn || !ofOthers) continue;
-    const auto give = [&](TQXPagePropertyRange range, const TQXRTFDataBlock* text) {
-      TQXRTFDataBlock* block =
-          document.Append(kind, range, text ? text->Name() : std::u16string(), section.SectionID());
-      if (text)
-        block->RtfText().Assign(text);
-      else
-        block->FirstPar();
-    };
-    const auto isOnAllPages = [](const TQXRTFDataBlock* text) { return text->Range() == qxraOnAllPages; };
-    if (std::ranges::none_of(forAll, isOnAllPages)) forAll.push_back(nullptr);
-    for (const TQXRTFDataBlock* text : forAll) {
-      const TQXPagePropertyRange range = text ? text->Range() : qxraOnAllPages;
-      give(range, text);
-      if (range == qxraOnAllPages && section.Layout().hasTitlePg && !hasOwnTitle)
-        give(qxraOnFirstPage, forTitlePage ? forTitlePage : text);
-    }
-  }
-}
-
-bool StartsSection(const TParagraph& par) {
-  return par.Has(paprNewSection) && par.SectionID() != 0;
-}
-
-// Visits what can start a section, a paragraph of the top level or a row, together with its copy.
-template <class Visit>
-void ForSectionStarts(TParagraph* par, TParagraph* copy, const Visit& visit) {
-  for (; par && copy; par = par->NextPar(), copy = copy->NextPar()) {
-    if (StartsSection(*par)) visit(*par, *copy);
-    if (par->ParagraphType() == qxIsTable) ForSectionStarts(par->ChildPar(), copy->ChildPar(), visit);
-  }
-}
-
-// The section of another document may leave its paper and margins to the default of that one.
-void TakePages(TQXRTFSectionProps& section, const TQXRTFSectionProps& source) {
-  section.Assign(&source);
-  TQXLayout& layout = section.Layout();
-  layout.paperw = source.LogPageWidth();
-  layout.paperh = source.LogPageHeight();
-  layout.landscape = source.Landscape();
-  layout.margl = source.LeftMargin();
-  layout.margr = source.RightMargin();
-  layout.margt = source.TopMargin();
-  layout.margb = source.BottomMargin();
-  layout.marg_header = source.MarginHeader();
-  layout.marg_footer = source.MarginFooter();
-  section.SetSelect(source.Select() | TQXRTFSectionPropsSelect{qxsec_PageSize, qxsec_Margins});
-}
-
 }  // namespace
 
 TextPlace TQXRTFDataCollectionBase::InsertRTFData(TQXRTFDataBlock* source, TQXRTFDataBlock* dest,
@@ -269,64 +197,6 @@ TParagraph* TQXRTFDataCollectionBase::AppendRTFData(TQXRTFDataBlock* source, TQX
   if (!dest) return nullptr;
   if (source && source != dest) dest->AppendParList(source->TakeParagraphs());
   return dest->LastPar();
-}
-
-TQXRTFSectionProps* TQXRTFDataCollectionBase::AppendAsSection(Document& from,
-                                                              TQXAppendAsSectionOptions options) {
-  const std::u16string format(kNativeFormatName);
-  TMemoryStream text;
-  if (!from.SaveToStream(text, format + u"-OnlyBody,-usenumstyles,")) return nullptr;
-  text.SetPosition(0);
-
-  TQXRTFDataBlock* body = Body();
-  const bool recorded = cursor_->RecordsUndo();
-  const UndoStep step(*this, recorded);
-  TParagraph* start = body->FirstPar();
-  const bool wasEmpty = body->Empty() && start->ParagraphType() == qxIsSTDPar;
-  if (!wasEmpty) {
-    start = body->AppendNewPar(true);
-    if (recorded) UndoBufferSaveTo(start, qxuDeletePar, qxutInput);
-    start->Put(paprNewPage, !options.Has(qxDontSetPageBreak));
-  }
-  TQXRTFSectionProps* section = start->StartNewSection();
-  if (options.Has(qxRemovePageBreak)) start->Exclude(paprNewPage);
-  section->Assign(from.Header());
-  section->SetSelect({qxsec_PageSize, qxsec_Margins});
-  std::unordered_map<int, int> sections{{0, section->SectionID()}};  // the new ones by those they are made of
-  TParagraph* source = from.Body()->FirstPar();
-  ForSectionStarts(source, source, [&](const TParagraph& par, const TParagraph&) {
-    if (sections.contains(par.SectionID())) return;
-    TQXRTFSectionProps* made = par.Prev() ? AddSectionProps() : section;
-    TakePages(*made, *from.GetSectionProps(par.SectionID()));
-    sections[par.SectionID()] = made->SectionID();
-  });
-  for (int index = 0, count = from.Count(); index < count; ++index) {
-    const TQXRTFDataBlock& block = *from.Items(index);
-    if (block.Kind() != qxIsHeader && block.Kind() != qxIsFooter) continue;
-    const auto own = sections.find(block.UsedForSectionID());
-    if (own == sections.end()) continue;  // its section has no text any more
-    Append(block.Kind(), block.Range(), block.Name(), own->second)->RtfText().Assign(&block);
-  }
-  const bool beganWithText = body->FirstPar()->CurrentSectionID() == 0;  // which has the loaded headers
-  KeepMarginTextsApart(*this, *section, [&](const TQXRTFDataBlock& block) {
-    return block.UsedForSectionID() == 0 && !(beganWithText && block.transactionID_ != 0);
-  });
-
-  cursor_->SetRTFData(body);
-  if (cursor_->RTFData() != body) return nullptr;
-  cursor_->HideSelection();
-  cursor_->SetPlace({start, 0});
-  const TParagraph* before = start->PrevPar();
-  const bool overwrite = options.Has(qxUseAttributeEvenIfSingleParagraph);
-  if (!LoadFromStream(text, overwrite ? format + u"-overwriteparattr" : format, true)) return nullptr;
-  ForSectionStarts(source, before ? before->NextPar() : body->FirstPar(),
-                   [&](const TParagraph& par, TParagraph& copy) {
-                     copy.SetSectionID(sections.at(par.SectionID()));
-                     copy.Include(paprNewSection);
-                   });
-  BroadcastToEngines(EngineMessage::TextLoaded);
-  if (wasEmpty) BroadcastToEngines(EngineMessage::BodyWasEmpty);
-  return section;
 }
 
 }  // namespace vexa

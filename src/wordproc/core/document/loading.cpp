@@ -19,6 +19,7 @@
 #include "wordproc/core/interfaces/selection_attr.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/reader.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/properties/style_sheet.h"
@@ -78,6 +79,22 @@ void ReportReadingError(TQXCustomTextReader& reader) {
   document.StatusMsg(kLoadStatus, document.state.loadError);
 }
 
+// A merged value looks as the opening half of its field, which readers make before they know the look of its
+// text.
+void GiveFieldsTheLookOfTheirText(const TQXRTFDataBlock& text) {
+  for (TParagraph* par = text._FirstPar(); par; par = par->Next()) {
+    if (!par->HasObjects({qxobjMergeField})) continue;
+    for (int pos = 0; pos < par->CharCount(); ++pos) {
+      const TQXTextObj* field = par->GetObjectRef(pos);
+      if (!field || field->ObjType() != qxobjMergeField || !field->Has(qxobjIsOpening)) continue;
+      int first = pos + 1;
+      while (par->IsCharObject(first) && par->GetObjectRef(first)->ObjType() != qxobjMergeField) ++first;
+      if (par->InText(first) && !par->IsCharObject(first))
+        par->SetCharAttr(pos, WithCharAttrIndex(par->CharAttr(pos), par->CharAttr(first)));
+    }
+  }
+}
+
 // Takes back what a reader has added to the document, unless it is told to keep it.
 class ReaderTraces {
  public:
@@ -94,6 +111,16 @@ class ReaderTraces {
     });
   }
   void Keep() { kept_ = true; }
+  // The text, and the notes, boxes and headers that came with it.
+  void Settle(const TQXRTFDataBlock& text) const {
+    for (const auto& block : document_.Blocks()) {
+      if (block.get() != &text && block->ID() <= lastBlockID_) continue;
+      if (!reader_.load.fieldsHaveLook) GiveFieldsTheLookOfTheirText(*block);
+      if (reader_.load.plainText)
+        for (TParagraph* par = block->_FirstPar(); par; par = par->Next())
+          KeepPlainLook(*par, *reader_.load.plainText);
+    }
+  }
 
  private:
   void TakeBack() {
@@ -216,7 +243,8 @@ class TQXRTFDataCollectionBase::Load {
         words_(format_),
         replacesRange_(selector.length > 0),
         insert_(replacesRange_ || (request.insertText && cursor_.ActiveParagraph())),
-        firstDestPar_(replacesRange_ ? selector.range.start.par : cursor_.ActiveParagraph()) {}
+        firstDestPar_(replacesRange_ ? selector.range.start.par : cursor_.ActiveParagraph()),
+        names_(document) {}
 
   bool Run() {
     ChooseReader();
@@ -284,6 +312,7 @@ class TQXRTFDataCollectionBase::Load {
     RespectStyleLock(*reader_);
     reader_->load.customOptions = request_.customLoadOptions;
     reader_->load.paramObj = request_.paramObj;
+    if (insert_ && firstDestPar_->RTFData()) reader_->load.destKind = firstDestPar_->RTFData()->Kind();
   }
 
   TQXRTFDataBlock* Parse() {
@@ -364,6 +393,7 @@ class TQXRTFDataCollectionBase::Load {
   }
 
   void Insert(TQXRTFDataBlock& loaded, TextPlace at) {
+    if (loaded._FirstPar()) names_.Settle(loaded._FirstPar(), loaded.LastPar());
     document_.StatusMsg(kLoadStatus, u"inserting...");
     TQXRTFDataBlock* dest = at.par->RTFData();
     const InsertOptions options{.splitDestPar = insert_ && request_.splitPar && at.par->CharCount() > 0,
@@ -389,6 +419,7 @@ class TQXRTFDataCollectionBase::Load {
   const QXOptionWords words_;
   const bool replacesRange_, insert_;
   TParagraph* const firstDestPar_;  // before the reader and its events have run
+  ArrivingNames names_;
   std::unique_ptr<TQXCustomTextReader> ownReader_;
   TQXCustomTextReader* reader_ = nullptr;
 };
@@ -453,8 +484,12 @@ TQXRTFDataBlock* TQXRTFDataCollectionBase::LoadFromStreamWithReader(
     const Restored quiet(updateLocks_, updateLocks_ + 1);
     const TextArrival arrival(*this, MayNotChangeStyles(reader));
     const TQXCharAttr plainText = ansiTextAttr_->CA();
+    const ScopeExit takeBack([&] {
+      if (!parsed) ansiTextAttr_->SetCA(plainText);
+    });
     parsed = reader.Parse(stream);
     if (parsed) reader.BlockDone(*parsed);
+    if (parsed) traces.Settle(*parsed);
     if (plainText != ansiTextAttr_->CA()) {
       if (!plainTextChange_ || plainTextChange_->after != plainText) plainTextChange_ = {.before = plainText};
       plainTextChange_->after = ansiTextAttr_->CA();
@@ -486,11 +521,13 @@ TQXRTFDataBlock* TQXRTFDataCollectionBase::LoadFromStringWithReader(
 
 TQXRTFDataBlock* TQXRTFDataCollectionBase::LoadRTFDataBlock(TStream& source, std::u16string_view formatName,
                                                             std::u16string_view filenameAndPath,
-                                                            uint32_t firstCharAttr) {
+                                                            uint32_t firstCharAttr,
+                                                            TQXPagePropertyKind destKind) {
   const TQXReaderClass* readerClass = GetReaderClass(source, formatName);
   if (!readerClass) return nullptr;
   const std::unique_ptr<TQXCustomTextReader> reader = readerClass->create(*this);
   reader->SetOptions(formatName);
+  reader->load.destKind = destKind;
   if (QXOptionWords(formatName).Has(u"-usewriteattr")) {
     reader->Attr().Assign(&cursor_->WritingTextAttr());
     reader->Attr().SetDefaultCA(reader->Attr().CA());

@@ -117,7 +117,12 @@ class AttrHostFace final : public QXDispatch<IQXAttrInterface> {
     return Guard([&] { source_.ASetQXSS(WideView(text), {}); });
   }
   Status AttrSet(int32_t code, int32_t value) override {
-    return Guard([&] { source_.ASet(Code(code), value); });
+    return Guard([&] {
+      if (IsCharAttrCode(code))
+        source_.SetIntValue(code, value);
+      else
+        source_.ASet(Code(code), value);
+    });
   }
   Status AttrGet(int32_t code, int32_t* value, WordBool* defined) override {
     return Read(value, defined, [&] { return source_.AGet(Code(code)); });

@@ -5,6 +5,7 @@
 #include "wordproc/core/document/insertion_undo.h"
 #include "wordproc/core/io/text_bytes.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/undo/margin_texts_undo.h"
 
 namespace vexa {
 
@@ -43,7 +44,7 @@ Status TQXDataBlockInt::Delete() {
     TQXRTFDataBlock& block = Block();
     TQXRTFDataCollectionBase* document = block.DataCollection();
     block_ = nullptr;
-    document->DeleteRTFData(&block);
+    MarginTextsUndo(*document, {block.Kind()}).Remove(block);
     NoteEdit(document);
   });
 }
@@ -100,7 +101,10 @@ Status TQXDataBlockInt::Set_SectionID(int32_t value) {
 }
 
 Status TQXDataBlockInt::Set_WorkOnText(WordBool value) {
-  return Read([&] { Block().SetWorkOnText(value != 0); });
+  return Move([&] {
+    if (value) RememberBodyPosition(*Block().DataCollection()->Cursor());
+    Block().SetWorkOnText(value != 0);
+  });
 }
 
 Status TQXDataBlockInt::Set_Text(const char16_t* value) {

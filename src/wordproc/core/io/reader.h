@@ -19,6 +19,7 @@
 #include <vector>
 
 #include "platform/canvas/picture.h"
+#include "wordproc/core/attributes/char_attr.h"
 #include "wordproc/core/basics/document_kinds.h"
 #include "wordproc/core/basics/file_options.h"
 #include "wordproc/core/io/reader_writer.h"
@@ -31,11 +32,16 @@ class TQXCustomHTMLTag;
 // What the document tells a reader before Parse.
 struct QXLoadSetup {
   bool bodyOnly = false;                              // other destinations are refused
+  TQXPagePropertyKind destKind = qxIsBody;            // of the text that this one will be, or go into
   TQXRTFSectionProps* currentSectionProps = nullptr;  // headers and footers are bound to its section
   TQXTextStyle* destParagraphStyle = nullptr;         // of the paragraph that text is inserted into
   std::u16string path, name;                          // where the input came from
   int customOptions = 0;
   TObject* paramObj = nullptr;
+  bool fieldsHaveLook =
+      false;  // the file says how merged values look; else they look as the text of their field
+  std::optional<TQXCharAttr>
+      plainText;  // how text without attributes looks in a file that goes into another text
   std::optional<TPicture> defaultImage;
 };
 

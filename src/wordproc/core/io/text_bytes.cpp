@@ -43,6 +43,7 @@ std::string BytesForReader(std::u16string_view text) {
 }
 
 std::string BytesForReader(std::u16string_view text, std::u16string_view format) {
+  if (SameText(NameIn(format), u"RTF")) return RtfBytes(text);
   if (!IsUtf16Format(format)) return BytesForReader(text);
   return {reinterpret_cast<const char*>(text.data()), text.size() * sizeof(char16_t)};
 }

@@ -34,7 +34,7 @@ class TQXCustomTextWriter::Walk {
     } else if (AreSiblingsInText()) {
       WriteRange(false);
     } else if (w_.save.onlySelection && w_.save.cellSelection && start->ParentTable()) {
-      WriteSelectedCells(*start->ParentTable());
+      WriteSelectedCells(TableOfSelectedCells());
     } else if (enclose && end && start->ParentRow() && end->ParentRow() && start->ParentTable() &&
                start->ParentTable() == end->ParentTable()) {
       WriteRows(*start->ParentTable(), start->ParentRow(), end->ParentRow());
@@ -79,6 +79,15 @@ class TQXCustomTextWriter::Walk {
     Open(table);
     for (TParagraph* row = first; row; row = row == last ? nullptr : row->NextPar()) Tree(*row);
     Close(table);
+  }
+
+  // The range may begin in a table inside one of the cells.
+  TParagraph& TableOfSelectedCells() const {
+    TParagraph* table = range_.startPar->ParentTable();
+    for (const TParagraph* par = range_.startPar; par; par = par->ParentPar())
+      if (par->Has(paprIsTable) && par->Has(paprCellIsSelected) && par->ParentTable())
+        table = par->ParentTable();
+    return *table;
   }
 
   void WriteSelectedCells(TParagraph& table) {
@@ -134,6 +143,11 @@ class TQXCustomTextWriter::Walk {
   void Tree(TParagraph& par, int from = 0) { Tree(par, from, Manner{}); }
 
   void Tree(TParagraph& par, int from, Manner manner) {
+    if (w_.save.onlySelection && &par == range_.endPar && &par != range_.startPar && par.IsTable() &&
+        range_.endPos == 0) {
+      ended_ = true;  // the selection reaches up to the table, not into it
+      return;
+    }
     const bool brackets = !manner.plain && !options_.dontSeparateTables;
     if (w_.opt.ignoreCollapsedPar && par.Has(paprIsCollapsed)) {
       if (par.Contains(range_.endPar)) ended_ = true;

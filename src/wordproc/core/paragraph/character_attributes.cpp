@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "wordproc/core/attributes/char_stack.h"
+#include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/paragraph/look.h"
@@ -123,6 +124,47 @@ void KeepCharacterLook(TParagraph& par, const TParagraph& home, bool plainToo) {
     if (between) between->AGetCharProps(said);
     StoreGiven(record, between ? Without(given, said) : given, ofHome);
   });
+}
+
+void KeepPlainLook(TParagraph& par, const TQXCharAttr& plain) {
+  TQXRTFProps* props = par.RTFProps();
+  if (!props || !par.Document() || par.IsTable()) return;
+  const TQXCharAttr here = par.Document()->ANSITextAttr()->CA();
+  if (plain == here) return;
+  TQXCharAttrStack around(par.Document());  // the paragraph's style, and the spans
+  if (par.AGetStyleCharAttr(around.ca)) around.SetUsed(true);
+  const auto kept = [&](uint32_t word) {
+    TQXCharAttr record = RecordOf(par, word), said = around.ca;
+    if (const int number = record.GetDef(attr::CharStyleSheet, said.Value(attr::CharStyleSheet)))
+      if (const TQXTextStyle* style = props->ParStyles().GetTextStyle(number)) style->AGetCharProps(said);
+    // Text with a look of its own, and no style around it, takes no more than font and size from the
+    // document.
+    const bool takesAll = around.Used() || CharAttrIndex(word) == 0;
+    for (int code = 1; code <= attr::kLastChar; ++code) {
+      if (code == attr::CharStyleMask || code == attr::CharStyleON || record.Has(code) || said.Has(code))
+        continue;
+      if (code == attr::CharFont)
+        record.Set(code, plain.Has(code) ? plain.Value(code) : props->AddFontName(QXDefaultFontName()));
+      else if (code == attr::CharFontSize)
+        record.Set(code, plain.GetDef(code, QXStoredFontSize(QXDefaultFontSize)));
+      else if (takesAll && (plain.Has(code) || here.Has(code)))
+        record.Set(code, plain.Value(code));
+    }
+    const WrtStyle open = (plain.StyleMask() | here.StyleMask()) - record.StyleMask() - said.StyleMask();
+    if (takesAll && !open.Empty()) record.DecideStyles(open, plain.StylesOn());
+    return WithCharAttrIndex(word, IndexOf(par, record));
+  };
+  par.SetLoadedCharAttr(kept(par.LoadedCharAttr()));
+  if (par.CharCount() == 0 || !par.NeedAttr()) return;
+  const std::span<uint32_t> words = par.CharAttr();
+  uint32_t before = words[0], after = kept(before);
+  for (int pos = 0; pos < par.CharCount(); ++pos) {
+    const TQXTextObj* object = par.GetObjectRef(pos);
+    if (object) around.Handle(object);
+    if (object || words[pos] != before) after = kept(before = words[pos]);
+    words[pos] = after;
+  }
+  par.Include(paprMustInit);
 }
 
 bool TParagraph::NeedAttr() {

@@ -144,7 +144,8 @@ int TParagraph::ComparePar(const TParagraph& other, CompareMethod method) const 
   switch (method) {
     case CompareMethod::TextIgnoringCase: return OrderOf(CompareText(GetText(), other.GetText()), 0);
     case CompareMethod::Numbers:
-      return OrderOf(ParseHostNumber(GetText()).value_or(0), ParseHostNumber(other.GetText()).value_or(0));
+      return OrderOf(ParseHostNumber(GetText()).value_or(AsNumber()),
+                     ParseHostNumber(other.GetText()).value_or(other.AsNumber()));
     case CompareMethod::Dates: return OrderOf(LocalDateOf(GetText()), LocalDateOf(other.GetText()));
     default: return ComparePar(other);
   }

@@ -74,7 +74,7 @@ bool TParagraph::LoadFromStream(TStream& stream, std::u16string_view format, std
   std::u16string formatName(format);
   if (options.Has(qxloadpar_UseWritingAttr)) formatName += u"-usewriteattr";
   const std::unique_ptr<TQXRTFDataBlock, BlockDeleter> block(
-      Document()->LoadRTFDataBlock(stream, formatName, path, startAttr));
+      Document()->LoadRTFDataBlock(stream, formatName, path, startAttr, RTFData()->Kind()));
   if (!block) return false;
 
   SaveUndo(*this, qxuReplaceParTotal, qxutAny);

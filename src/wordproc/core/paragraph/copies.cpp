@@ -1,5 +1,10 @@
 // Copies of paragraphs, within a document and between two.
+#include "platform/runtime/restored.h"
+#include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/paragraph/look.h"
+#include "wordproc/core/properties/style_sheet.h"
+#include "wordproc/core/textobjects/object.h"
 
 namespace vexa {
 
@@ -7,7 +12,46 @@ using namespace paragraph_tools;
 
 namespace {
 
-// A report prints its template many times, and each print of a footnote needs a text of its own.
+// What a copy leaves out. All else goes along: type, flags, attributes, style, pictures, states.
+//   - what its place makes of it: links, lines, number, the section that starts there, marks of the cursor
+//   - its name, unless a caller asks for it: programs look for the first paragraph that has it
+//   - marks that last for one run over the text
+//   - hidden templates of a data-bound table, and pointers of the host, of which nobody knows when they end
+constexpr TParProp kFlagsOfPlace{paprHasDroppedMarker, paprIsSelected, paprCellIsSelected};
+constexpr TQXTextStyleStates kPassingMarks{qxstParError, qxstParWarning, qxstystateMarked,
+                                           qxstystateDebugLock, qxstTemporaryMarkerForQuorile};
+
+void CopyBackground(const TParagraph& source, TParagraph& copy) {
+  const TQXRTFDataCollectionBase* from = source.Document();
+  TQXRTFDataCollectionBase* to = copy.Document();
+  copy.SetBackgroundImageMode(source.BackgroundImageMode());
+  if (!from || !from->VerifyQXObject(source.BackgroundImage())) return;
+  if (from == to || (to && to->VerifyQXObject(source.BackgroundImage())))
+    copy.SetBackgroundImage(source.BackgroundImage());
+  else if (to)
+    copy.AdoptBackgroundImage(source.BackgroundImage()->CreateCopy(to));
+}
+
+ParagraphPtr CopyOne(const TParagraph& source, TQXRTFProps* props, TQXRTFDataBlock* block,
+                     const AssignOptions& options) {
+  ParagraphPtr copy = TParagraph::Create(props, block);
+  copy->SetParagraphType(source.ParagraphType());
+  copy->SetProp(source.Prop() - kFlagsOfPlace);
+  // The style goes first, so that the attributes that name it find it.
+  const bool foreign = props && source.RTFProps() && props != source.RTFProps();
+  const int style = foreign ? TranslateStyle(source.Style(), *source.RTFProps(), *props) : source.Style();
+  copy->Assign(&source, options);
+  copy->MarkStale();
+  copy->SetStyleNr(style);
+  copy->SetState(source.State() - kPassingMarks);
+  CopyBackground(source, *copy);
+  copy->layout.isWidth = source.layout.isWidth;
+  copy->SetMinMaxWidth(source.layout.minWidth, source.layout.maxWidth);
+  if (source.AClassNr() != 0 && source.Document() && copy->Document())
+    copy->SetAClassNr(copy->Document()->GetAClassNr(source.Document()->GetAClassName(source.AClassNr())));
+  return copy;
+}
+
 void GiveOwnFootnoteText(TQXTextObj& footnote, TQXRTFDataCollectionBase* from, TQXRTFDataCollectionBase& to) {
   const TQXRTFDataBlock* original =
       from ? from->Find(qxIsFootnote, qxraOnAllPages, footnote.Name()) : nullptr;
@@ -17,22 +61,32 @@ void GiveOwnFootnoteText(TQXTextObj& footnote, TQXRTFDataCollectionBase* from, T
   to.state.reportRTFDataList.push_back(text->ID());
 }
 
-ParagraphPtr CopyOne(const TParagraph& source, TQXRTFProps* props, TQXRTFDataBlock* block,
-                     const AssignOptions& options) {
-  ParagraphPtr copy = TParagraph::Create(props, block);
-  copy->SetParagraphType(source.ParagraphType());
-  copy->SetProp(source.Prop() - TParProp{paprHasDroppedMarker});
-  // The style goes first, so that the attributes that name it find it.
-  const bool foreign = props && source.RTFProps() && props != source.RTFProps();
-  const int style = foreign ? TranslateStyle(source.Style(), *source.RTFProps(), *props) : source.Style();
-  copy->Assign(&source, options);
-  copy->MarkStale();
-  copy->SetStyleNr(style);
-  copy->layout.isWidth = source.layout.isWidth;
-  copy->SetMinMaxWidth(source.layout.minWidth, source.layout.maxWidth);
-  if (source.AClassNr() != 0 && source.Document() && copy->Document())
-    copy->SetAClassNr(copy->Document()->GetAClassNr(source.Document()->GetAClassName(source.AClassNr())));
-  return copy;
+// Documents with common properties can still have styles of one name that look different.
+void TakeStylesFor(TParagraph& copy, const TQXRTFDataCollectionBase& document) {
+  TQXRTFProps& props = *copy.RTFProps();
+  TQXRTFStyleCollection& styles = props.ParStyles();
+  const uint32_t bit = document.InRTFProps();
+  if (copy.Style() != 0) copy.SetStyleNr(styles.ForCopy(copy.Style(), bit));
+  uint32_t before = 0, after = 0;
+  const auto takeOfCharacters = [&](uint32_t word) {
+    if (CharAttrIndex(word) == before) return WithCharAttrIndex(word, after);
+    TQXCharAttr record = RecordOf(copy, word);
+    const int style = record.Value(attr::CharStyleSheet), own = style == 0 ? 0 : styles.ForCopy(style, bit);
+    before = after = CharAttrIndex(word);
+    if (own != style) {
+      record.Set(attr::CharStyleSheet, own);
+      after = IndexOf(copy, record);
+    }
+    return WithCharAttrIndex(word, after);
+  };
+  copy.SetLoadedCharAttr(takeOfCharacters(copy.LoadedCharAttr()));
+  if (copy.HasAttr()) std::ranges::transform(copy.CharAttr(), copy.CharAttr().begin(), takeOfCharacters);
+  for (int slot = 1; slot <= copy.ObjectSlotCount(); ++slot) {
+    TQXTextObj* object = copy.GetQXTextObj(slot);
+    const int style = object && !object->StyleName().empty() ? styles.GetID(object->StyleName()) : 0;
+    if (const int own = style == 0 ? 0 : styles.ForCopy(style, bit); own != style)
+      object->SetStyleName(styles.GetStyleName(own));
+  }
 }
 
 // What text that begins like the paragraph has.
@@ -55,6 +109,22 @@ void CopyDescendants(Par& root, TParagraph& copy, Copy copyOne) {
 }
 
 }  // namespace
+
+void paragraph_tools::GiveOwnTexts(TParagraph& root) {
+  TQXRTFDataCollectionBase* document = root.Document();
+  if (!document || document->state.reportDestination || root.RTFData()->Kind() == qxIsFootnote) return;
+  const Restored asInReport(document->state.reportDestination, true);
+  ForSubtree(root, [&](TParagraph& par) {
+    for (int slot = 1; slot <= par.ObjectSlotCount(); ++slot) {
+      TQXTextObj* object = par.GetQXTextObj(slot);
+      if (!object) continue;
+      if (object->ObjType() == qxobjFootnote)
+        GiveOwnFootnoteText(*object, document, *document);
+      else if (const TQXObject* shown = object->ObjRef(); shown && shown->GetRTFDataBlock())
+        object->SetObjRef(shown->CreateCopy(document));
+    }
+  });
+}
 
 void TParagraph::TakeLook(const TParagraph& source, LookPart part) {
   if (&source == this) return;
@@ -129,6 +199,7 @@ ParagraphPtr TParagraph::DuplicateUnlinked(const DuplicateOptions& options) {
     if (options.modes.Has(qxParCopyName)) copy->SetName(source.Name());
     if (withChildren && source.HasChildren())
       copy->AppendChild(source.ChildPar()->CreateCopyList(options.copyText, nullptr, options.modes));
+    GiveOwnTexts(*copy);
     return copy;
   };
   if (!IsRow(this)) return copyOf(*this, options.copyChildren);
@@ -176,8 +247,18 @@ ParagraphPtr TParagraph::CreateCopyList(bool copyText, const TParagraph* untilSi
 ParagraphPtr TParagraph::CreateCopy(TQXRTFDataBlock* block, TQXTextObjTypes skipObjects,
                                     bool assignTemplate) const {
   TQXRTFProps* props = block ? block->RTFProps() : RTFProps();
+  // Text that says nothing of itself looks as its document wants it.
+  std::optional<TQXCharAttr> plain;
+  if (const auto* from = Document(); from && block && block->DataCollection() != from) {
+    CharAttrTranslator translator(RTFProps(), props);
+    plain = translator.Needed()
+                ? props->Attributes().GetCharAttr(translator.Translate(from->ANSITextAttr()->CharAttr()))
+                : from->ANSITextAttr()->CA();
+  }
   const auto copyOne = [&](const TParagraph& source) {
     ParagraphPtr copy = CopyOne(source, props, block, {.textToo = true, .skipObjects = skipObjects});
+    if (plain && props == source.RTFProps()) TakeStylesFor(*copy, *block->DataCollection());
+    if (plain) KeepPlainLook(*copy, *plain);
     if (assignTemplate) {
       copy->SetSourceTemplate(source.SourceTemplate());
       copy->sourceTemplateIndex_ = source.sourceTemplateIndex_;

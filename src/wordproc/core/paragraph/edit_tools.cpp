@@ -34,22 +34,6 @@ bool EngineWantsUndo(const TParagraph& par) {
   return cursor && cursor->RTFEngine() && cursor->RTFEngine()->EditOptions().Has(qxActivateUndo);
 }
 
-UndoPause::UndoPause(const TParagraph& par) : block_(par.RTFData()), props_(par.RTFProps()) {
-  if (block_) {
-    recordedText_ = block_->ActivateUNDO();
-    block_->SetActivateUNDO(false);
-  }
-  if (props_) {
-    recordedAttributes_ = props_->UndoRTFData();
-    props_->SetUndoRTFData(nullptr);
-  }
-}
-
-UndoPause::~UndoPause() {
-  if (block_) block_->SetActivateUNDO(recordedText_);
-  if (props_) props_->SetUndoRTFData(recordedAttributes_);
-}
-
 uint32_t CharAttrTranslator::Translate(uint32_t word) {
   const uint32_t index = CharAttrIndex(word);
   if (index == 0 || !Needed()) return word;

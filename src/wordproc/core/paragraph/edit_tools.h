@@ -12,6 +12,7 @@
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/paragraph_object.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/undo/document_undo.h"
 
 namespace vexa {
 
@@ -108,19 +109,13 @@ inline void SaveUndo(TParagraph& par, TQXUndoType type, TQXUndoKind kind) {
 void SaveUndoOfInserted(TParagraph& first, const TParagraph& last);
 bool EngineWantsUndo(const TParagraph& par);  // that of the cursor
 
-// The steps of a composite edit record nothing, neither for the text nor for attributes.
+// The steps of a composite edit record nothing.
 class UndoPause {
  public:
-  explicit UndoPause(const TParagraph& par);
-  ~UndoPause();
-  UndoPause(const UndoPause&) = delete;
-  UndoPause& operator=(const UndoPause&) = delete;
+  explicit UndoPause(const TParagraph& par) : recording_(par.RTFData(), false) {}
 
  private:
-  TQXRTFDataBlock* block_;
-  TQXRTFProps* props_;
-  bool recordedText_ = false;
-  TQXRTFDataCollectionBase* recordedAttributes_ = nullptr;
+  const BlockRecording recording_;
 };
 
 // Gives attribute words of one document the numbers that their fonts, colours and styles have in another.
@@ -136,6 +131,11 @@ class CharAttrTranslator {
   TQXRTFProps* to_;
   std::unordered_map<uint32_t, uint32_t> known_;
 };
+
+// A copy within the document still shows the texts of the original: a note would stand on the page twice with
+// one number, and a change of one box be one of the other. Gives the footnotes and boxes below the paragraph
+// their own.
+void GiveOwnTexts(TParagraph& root);
 
 // The number of the style of the same name in other properties, which get a copy when they have none.
 int TranslateStyle(int number, TQXRTFProps& from, TQXRTFProps& to);

@@ -23,8 +23,7 @@ void ShrinkIfWasteful(Array& array) {
 }
 
 void TellInserted(TParagraph& par, int pos, int count) {
-  TQXRTFDataCursor* cursor = par.Has(paprHasDroppedMarker) ? CursorOf(par) : nullptr;
-  if (cursor) cursor->TextInserted(par, pos, count);
+  if (TQXRTFDataCursor* cursor = CursorOf(par)) cursor->TextInserted(par, pos, count);
   par.NotifyChange();
 }
 
@@ -297,9 +296,18 @@ void TParagraph::SetANSIText(std::string_view text) {
 void TParagraph::StoreText(std::u16string_view text, uint32_t attr) {
   std::u16string kept(text);
   std::erase(kept, u'\r');
-  DropText();
-  InsertRange(0, kept, attr);
-  TellReplaced(*this);
+  const auto store = [&] {
+    DropText();
+    InsertRange(0, kept, attr);
+  };
+  TQXRTFDataCursor* cursor = CursorOf(*this);
+  if (!cursor || !cursor->host.textLeads) {
+    store();
+    return TellReplaced(*this);
+  }
+  const int end = CharCount();
+  cursor->RewriteText(*this, store,
+                      [&](int pos) { return pos == end ? static_cast<int>(kept.size()) : pos; });
 }
 
 TParagraph& TParagraph::SetText(std::u16string_view text) {

@@ -105,9 +105,11 @@ int HeightTotalAt(const TParagraph& par, int depth) {
   return height;
 }
 
+// The frame of a cell stands on each page that the cell reaches, with the number of its first line.
 const TQXVirtPageImageLineRef* FindLineOnPage(const TParagraph& par, int line, int page) {
   for (const TQXVirtPageImageLineRef& record : par.RTFData()->GetAPage(page)->Lines())
-    if (record.par == &par && record.lineNr == line) return &record;
+    if (record.par == &par && record.lineNr == line && !(record.Has(lineflag::Box) && par.LineCount() > 0))
+      return &record;
   return nullptr;
 }
 
@@ -173,7 +175,8 @@ int TParagraph::LineOffset(int line) const {
   line = std::min(line, LastLine());
   if (Has(paprMustReformat) || line < 1) return 0;
   const int start = lines_[line].charStart;
-  return start == CharCount() - 1 && CharAtIs(start, u'\n') ? start + 1 : start;
+  const bool behindBreak = lines_[line].charPLen == 0 && start == CharCount() - 1 && CharAtIs(start, u'\n');
+  return behindBreak ? start + 1 : start;
 }
 
 int TParagraph::LineEndOffset(int line) const {
@@ -189,7 +192,8 @@ int TParagraph::Reformat(bool always, int maxWidth, int options) {
 // ---- Positions
 
 int TParagraph::LineOfPos(int pos, bool favourizeEnd) const {
-  if (pos >= 1 && pos == CharCount() - 1 && text_[pos] == u'\n' && LineCount() >= 2) return LineCount() - 2;
+  const bool endsWithEmptyLine = LineCount() >= 2 && lines_.back().charPLen == 0;
+  if (endsWithEmptyLine && pos >= 1 && pos == CharCount() - 1 && text_[pos] == u'\n') return LineCount() - 2;
   auto line = std::ranges::partition_point(lines_, [&](const TLine& each) { return EndOf(each) < pos; });
   while (line != lines_.end() && !favourizeEnd && line->charPLen != 0 && EndOf(*line) <= pos) ++line;
   return std::min(static_cast<int>(line - lines_.begin()), LastLine());

@@ -137,6 +137,9 @@ void TakeLookOfContent(TParagraph& par, const TParagraph& content) {
 void LeaveBorders(TParagraph& par) {
   par.ADelAllFromTo(attr::kFirstBorder, attr::BorderFlags);
   if (BorderFlagsOf(par) != 0) par.ASet(attr::BorderFlags, 0);
+  par.ADelAllIn(
+      {attr::PaddingLeft, attr::PaddingRight, attr::PaddingTop, attr::PaddingBottom, attr::PaddingAll});
+  if (PaddingOf(par) != SideValues{}) par.ASet(attr::PaddingAll, 0);
 }
 
 }  // namespace vexa

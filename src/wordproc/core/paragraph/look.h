@@ -58,10 +58,12 @@ std::unique_ptr<TQXTextStyle> Flattened(const TQXTextStyle& style);
 // An empty paragraph looks like the text that comes to stand in it. A cell keeps its borders, colours and
 // paddings.
 void TakeLookOfContent(TParagraph& par, const TParagraph& content);
-// A paragraph inside a cell, or behind a frame, does not repeat the lines.
+// A paragraph inside a cell, or behind a frame, repeats neither lines nor paddings.
 void LeaveBorders(TParagraph& par);
 // Characters that move to another paragraph take along what they have from theirs and its styles. With
 // plainToo, what only the other paragraph decides is written as the document's plain look.
 void KeepCharacterLook(TParagraph& par, const TParagraph& home, bool plainToo = false);
+// Text that comes from elsewhere, where text without attributes looks like `plain`, goes on doing so.
+void KeepPlainLook(TParagraph& par, const TQXCharAttr& plain);
 
 }  // namespace vexa

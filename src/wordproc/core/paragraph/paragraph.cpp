@@ -177,7 +177,10 @@ void TParagraph::Refresh() {
 // ---- Type and flags
 
 void TParagraph::SetParagraphType(TQXParagraphType type) {
-  if (type != type_) Include(paprMustInit);
+  if (type != type_) {
+    RecordUndo();
+    Include(paprMustInit);
+  }
   if (chain_) chain_->rowCount_ += (type == qxIsTableRow) - IsRow(this);
   type_ = type;
 }

@@ -5,6 +5,7 @@
 #include "wordproc/core/interfaces/selection_attr.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/paragraph/look.h"
+#include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/properties/style_sheet.h"
 
 namespace vexa {
@@ -112,6 +113,10 @@ TParagraph* TParagraph::SplitAt(int pos, bool withUndo) {
   for (const uint8_t code :
        {attr::USERPROPA, attr::USERPROPB, attr::ParID, attr::ParFlags, attr::ParKeep, attr::ParKeepN})
     if (const auto value = AGet(code)) second.ASet(code, *value);
+  if (const auto level = pos == 0 && CharCount() > 0 ? AGet(attr::ParIsOutline) : std::nullopt) {
+    second.ASet(attr::ParIsOutline, *level);  // a heading stays one
+    ADel(attr::ParIsOutline);
+  }
   if (pos < CharCount())
     second.SetStyleNr(Style());
   else
@@ -136,7 +141,11 @@ void TParagraph::Join(TParagraph& other) {
   TParagraph* lastChild = other.LastChild();
   {
     const UndoPause pause(*this);
-    if (text_.empty() && !IsTable()) TakeLookOfContent(*this, other);
+    if (text_.empty() && !IsTable()) {
+      TakeLookOfContent(*this, other);
+      if (other.Has(paprNewSection)) Exclude(paprNewSection);
+      if (!Has(paprIsTable)) MoveBreaks(other, *this);
+    }
     if (other.CharCount() > 0) DropMeasurements();
     other.MoveTail(0, *this, CharCount());
     other.MoveChildrenBelow();

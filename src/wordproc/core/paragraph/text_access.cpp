@@ -188,7 +188,12 @@ std::optional<TextMatch> TParagraph::QuickFind(std::u16string_view pattern, bool
 
 bool TParagraph::HasTextW(std::u16string_view text, bool alsoChildren, bool ignoreCase) const {
   const std::u16string pattern = ignoreCase ? ToLowerText(text) : std::u16string(text);
-  const auto has = [&](const TParagraph& par) { return par.QuickFind(pattern, ignoreCase) >= 0; };
+  const auto has = [&](const TParagraph& par) {
+    if (!par.HasObjects()) return par.QuickFind(pattern, ignoreCase) >= 0;
+    std::u16string own(par.CharItem());
+    std::erase_if(own, [](char16_t c) { return c <= kClosingObjectChar; });
+    return (ignoreCase ? ToLowerText(own) : own).find(pattern) != own.npos;
+  };
   return alsoChildren ? AnyInSubtree(*this, has) : has(*this);
 }
 

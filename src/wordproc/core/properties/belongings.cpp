@@ -8,8 +8,11 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/textobjects/object.h"
 
 namespace vexa {
 namespace {
@@ -97,6 +100,7 @@ class StylesInUse {
 
 TextArrival::TextArrival(const TQXRTFDataCollectionBase& document, bool asGuest)
     : props_(*document.RTFProps()),
+      variables_(*document.RTFVariables()),
       outer_(props_.arrival_),
       document_(document.InRTFProps() != 0 ? document.InRTFProps() : kAllDocuments),
       ofGuest_(asGuest) {
@@ -104,6 +108,7 @@ TextArrival::TextArrival(const TQXRTFDataCollectionBase& document, bool asGuest)
     Remember(props_.ParStyles());
     Remember(props_.NumberStyles());
   }
+  variables_.TextComes();
   props_.arrival_ = this;
   props_.Attributes().SetReading(true);
 }
@@ -114,6 +119,11 @@ void TextArrival::Remember(TQXRTFStyleCollection& styles) {
 }
 
 TextArrival::~TextArrival() {
+  try {
+    variables_.TextHasCome();
+  } catch (const std::bad_alloc&) {
+    // They stay. Mostly the text was too large, and goes with this error.
+  }
   props_.arrival_ = outer_;
   props_.Attributes().SetReading(outer_ != nullptr);
   for (Before& before : looks_) {
@@ -159,6 +169,51 @@ void TQXRTFProps::TextGoes(TQXRTFDataCollectionBase& document, StylesFate fate) 
   }
   if (numberStyles_->Count() == 0) numberStyles_->InitOutlineStyles(false);
   if (!shared && !HasHistory(document)) ForgetReadEntries();
+}
+
+void TQXRTFProps::FreeUnseenObjects() {
+  constexpr int64_t kEach = 1000, kNotWorthALook = 100'000;
+  const auto bytesOf = [](const TQXObject& object) { return kEach + std::ssize(object.Data()); };
+  int64_t bytes = 0;
+  for (const auto& object : objects_) bytes += bytesOf(*object);
+  if (arrival_ || bytes < std::max(2 * bytesOfSeenObjects_, kNotWorthALook)) return;
+
+  std::unordered_set<const TQXObject*> seen;
+  for (const TQXRTFStyleCollection* styles :
+       {parStyles_.get(), static_cast<TQXRTFStyleCollection*>(numberStyles_.get())})
+    for (int index = 0; index < styles->Count(); ++index)
+      seen.insert(styles->Items(index)->TextStyle().BackgroundImage());
+  for (TQXRTFDataCollectionBase* document : documents_) {
+    seen.insert(document->Header()->BackgroundImage());
+    for (int index = 0; index < document->SectionPropertyCount(); ++index)
+      seen.insert(document->SectionProperty(index)->BackgroundImage());
+    std::vector<const TParagraph*> texts;
+    for (const auto& block : document->Blocks()) texts.push_back(block->_FirstPar());
+    while (!texts.empty()) {
+      const TParagraph* par = texts.back();
+      texts.pop_back();
+      for (; par; par = par->Next()) {
+        seen.insert(par->BackgroundImage());
+        for (int slot = 1; slot <= par->ObjectSlotCount(); ++slot)
+          if (const TQXTextObj* object = par->GetQXTextObj(slot)) seen.insert(ObjRefOf(object));
+        if (par->TemplatePar()) texts.push_back(par->TemplatePar());
+      }
+    }
+  }
+  // An undo may bring back what its document has shown, and a host may hold the number of a picture.
+  bytesOfSeenObjects_ = 0;
+  std::vector<std::unique_ptr<TQXObject>> unseen;
+  for (auto& object : objects_) {
+    TQXRTFDataCollectionBase* document = object->ParentDataCollection();
+    if (seen.contains(object.get()) || object->hostTicket || (document && HasHistory(*document)))
+      bytesOfSeenObjects_ += bytesOf(*object);
+    else
+      unseen.push_back(std::move(object));
+  }
+  std::erase(objects_, nullptr);
+  for (const auto& object : unseen) objectSet_.erase(object.get());
+  for (auto& object : unseen)
+    if (!object->MayFree()) AdoptQXObject(std::move(object));
 }
 
 // Nobody holds a text. The tables shrink to what the styles need and what others than readers have asked for.

@@ -3,6 +3,9 @@
 // What a reader makes belongs to the text that it reads: styles, lists, fonts, colours. It goes with that
 // text, unless the text of another document uses it. What the reader has changed gets its old look back then.
 // All else belongs to the environment and stays: what a host makes, locks or loads as a style sheet.
+//
+// A document's own things follow the same rule: its title, author, user properties and other variables, what
+// its plain text looks like, its default tab stop.
 #pragma once
 
 #include <cstdint>
@@ -11,6 +14,7 @@
 namespace vexa {
 
 class TQXRTFDataCollectionBase;
+class TQXRTFExtraDataCollection;
 class TQXRTFProps;
 class TQXRTFStyleCollection;
 
@@ -56,6 +60,7 @@ class TextArrival {
   void Remember(TQXRTFStyleCollection& styles);
 
   TQXRTFProps& props_;
+  TQXRTFExtraDataCollection& variables_;
   const TextArrival* const outer_;
   const uint32_t document_;
   const bool ofGuest_;

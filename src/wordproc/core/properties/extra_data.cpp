@@ -95,6 +95,55 @@ void TQXRTFExtraDataCollection::ClearWithDocument() {
     if (!item->Options().Has(qxxDoNotClear)) item->Clear();
 }
 
+// ---- What texts bring
+
+TQXRTFExtraDataCollection::Value TQXRTFExtraDataCollection::ValueOf(const TQXRTFExtraDataItem& item) {
+  return {item.Text(), std::string(item.Data().Bytes())};
+}
+
+TQXRTFExtraDataCollection::ChangeByText* TQXRTFExtraDataCollection::ChangeOf(
+    const TQXRTFExtraDataItem& item) {
+  const auto found = std::ranges::find_if(changes_, [&](const ChangeByText& change) {
+    return change.mode == item.Mode() && SameText(change.name, item.Name());
+  });
+  return found == changes_.end() ? nullptr : &*found;
+}
+
+void TQXRTFExtraDataCollection::TextComes() {
+  if (reading_++ > 0) return;
+  for (const auto& item : items_) beforeReading_.emplace_back(item.get(), ValueOf(*item));
+}
+
+void TQXRTFExtraDataCollection::TextHasCome() {
+  if (--reading_ > 0) return;
+  const auto old = std::exchange(beforeReading_, {});
+  for (const auto& item : items_) {
+    const auto known =
+        std::ranges::find(old, item.get(), &std::pair<const TQXRTFExtraDataItem*, Value>::first);
+    Value now = ValueOf(*item);
+    if (known != old.end() && known->second == now) continue;
+    ChangeByText* change = ChangeOf(*item);
+    if (!change) change = &changes_.emplace_back(item->Name(), item->Mode());
+    // What a host has made of it meanwhile is its own value.
+    if (known != old.end() && change->after != known->second) change->before = known->second;
+    change->after = std::move(now);
+  }
+}
+
+void TQXRTFExtraDataCollection::TextGoes() {
+  if (locked_ || reading_ > 0) return;
+  std::erase_if(items_, [&](const auto& item) {
+    const ChangeByText* change = ChangeOf(*item);
+    if (!change || ValueOf(*item) != change->after || item->Options().Has(qxxDoNotClear)) return false;
+    if (!change->before) return true;
+    item->SetText(change->before->text);
+    TMemoryStream data(change->before->data);
+    item->SetData(&data);
+    return false;
+  });
+  changes_.clear();
+}
+
 void TQXRTFExtraDataCollection::Assign(const TQXRTFExtraDataCollection& source) {
   if (&source == this) return;
   Clear();
@@ -131,6 +180,9 @@ void TQXRTFExtraDataCollection::SetString(std::u16string_view name, std::u16stri
 void TQXRTFExtraDataCollection::AddString(std::u16string_view name, std::u16string_view value, bool append) {
   TQXRTFExtraDataItem* item = Find(name, qxxText);
   if (!item) item = Add(name);
+  // A value that the host sets is the host's, also when a text had brought the same.
+  if (const ChangeByText* change = reading_ > 0 ? nullptr : ChangeOf(*item))
+    changes_.erase(changes_.begin() + (change - changes_.data()));
   item->SetText(std::u16string(append ? item->Text() : u"").append(value));
 }
 

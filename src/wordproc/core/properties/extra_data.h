@@ -6,8 +6,10 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "platform/files/stream.h"
@@ -70,6 +72,11 @@ class TQXRTFExtraDataCollection {
   void Clear() { items_.clear(); }
   void ClearWithDocument();  // as the options of each item allow
   void Assign(const TQXRTFExtraDataCollection& source);
+  // Round the reading of a text. What that changes goes with the text, and the old value returns; what others
+  // set later stays.
+  void TextComes();
+  void TextHasCome();
+  void TextGoes();
   bool Locked() const { return locked_; }  // readers then leave the values alone
   void SetLocked(bool locked) { locked_ = locked; }
 
@@ -85,7 +92,24 @@ class TQXRTFExtraDataCollection {
   TMemoryStream& AddStream(std::u16string_view name) { return AddStreamItem(name)->Data(); }
 
  private:
+  struct Value {
+    std::u16string text;
+    std::string data;
+    bool operator==(const Value&) const = default;
+  };
+  struct ChangeByText {
+    std::u16string name;
+    TQXRTFExtraDataMode mode;
+    std::optional<Value> before;  // none for an item that the text has brought
+    Value after;
+  };
+  static Value ValueOf(const TQXRTFExtraDataItem& item);
+  ChangeByText* ChangeOf(const TQXRTFExtraDataItem& item);
+
   std::vector<std::unique_ptr<TQXRTFExtraDataItem>> items_;
+  std::vector<ChangeByText> changes_;
+  std::vector<std::pair<const TQXRTFExtraDataItem*, Value>> beforeReading_;
+  int reading_ = 0;
   bool locked_ = false;
 };
 

@@ -150,7 +150,6 @@ void TQXRTFProps::DetachRTFData(TQXRTFDataCollectionBase* document) {
     }
   std::erase(documents_, document);
   std::ranges::replace(slots_, document, nullptr);
-  if (undoDocument_ == document) undoDocument_ = nullptr;
 }
 
 TQXRTFDataCollectionBase* TQXRTFProps::AttachedRTFData(int index) const {

@@ -90,9 +90,6 @@ class TQXRTFProps : public TComponent {
   // The attribute text that qxParSetQXCSS applies.
   const std::u16string& CurrentQXCSS() const { return currentQXCSS_; }
   void SetCurrentQXCSS(std::u16string_view text) { currentQXCSS_ = text; }
-  // While it is set, this document records every text style of these properties before it changes.
-  TQXRTFDataCollectionBase* UndoRTFData() const { return undoDocument_; }
-  void SetUndoRTFData(TQXRTFDataCollectionBase* document) { undoDocument_ = document; }
 
   // ---- Fonts. Font 0 is the default one. Indexes outside the table read as nothing and are not written.
 
@@ -163,6 +160,9 @@ class TQXRTFProps : public TComponent {
   bool Shared(const TQXRTFDataCollectionBase& by) const;
   // Called when the document has let go of its text.
   void TextGoes(TQXRTFDataCollectionBase& document, StylesFate fate);
+  // Pictures lie here while any document may show them. This looks for those that none does, when enough have
+  // come since the last time.
+  void FreeUnseenObjects();
 
   TQXObject* AdoptQXObject(std::unique_ptr<TQXObject> object);
   const std::vector<std::unique_ptr<TQXObject>>& ReferencedObjects() const { return objects_; }
@@ -228,12 +228,12 @@ class TQXRTFProps : public TComponent {
   // The highest numbers that anybody else has asked for, and may have kept.
   int keptFont_ = 0, keptColour_ = 0, keptString_ = 0;
   std::u16string currentQXCSS_;
-  TQXRTFDataCollectionBase* undoDocument_ = nullptr;
 
   std::vector<TQXRTFDataCollectionBase*> documents_;
   std::array<TQXRTFDataCollectionBase*, kDocumentSlots> slots_{};
   std::vector<std::unique_ptr<TQXObject>> objects_;
   std::unordered_set<const TQXObject*> objectSet_;
+  int64_t bytesOfSeenObjects_ = 0;  // after the last look
 
   int xPixelsPerInch_ = 0, yPixelsPerInch_ = 0;
   bool alwaysScreenRes_ = false, formatToPrinter_ = false;

@@ -397,7 +397,6 @@ IQXPageSize* TQXRTFSectionProps::HostInterface() {
 TTextHeader::TTextHeader(TQXRTFDataCollectionBase* document) : TQXRTFSectionProps(document) {
   SetHeader(this);
   TakeDefaults();
-  Layout().deftabstop = kStandardTabWidth;
 }
 
 void TTextHeader::TakeDefaults() {
@@ -419,6 +418,7 @@ void TTextHeader::TakeDefaults() {
   layout.marg_header = defaults.marginHeader;
   layout.marg_footer = defaults.marginFooter;
   layout.landscape = defaults.landscape;
+  layout.deftabstop = kStandardTabWidth;
   StoreUnturned(layout);
 }
 

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "platform/runtime/blanks.h"
+#include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/texts.h"
@@ -265,6 +266,7 @@ void TQXRTFStyleCollection::AnnounceCleared() {
 
 TQXRTFStyleElement* TQXRTFStyleCollection::FindStyle(std::u16string_view name, std::u16string_view cssClass,
                                                      uint32_t usedBy) const {
+  usedBy = InScope(usedBy);
   // What one document does not find, another may.
   const bool remembers = optimizedSearch_ && usedBy == kAllDocuments;
   const std::u16string key = remembers ? FoldAscii(name).append(u"&").append(cssClass) : std::u16string();
@@ -280,7 +282,7 @@ TQXRTFStyleElement* TQXRTFStyleCollection::FindStyle(std::u16string_view name, s
 TQXRTFStyleElement* TQXRTFStyleCollection::Search(std::u16string_view name, std::u16string_view cssClass,
                                                   uint32_t usedBy) const {
   if (name.empty()) return nullptr;
-  if (name.find(u' ') != name.npos) return GetStyle(name);
+  if (name.find(u' ') != name.npos) return GetStyle(name, usedBy);
 
   // The first candidate that is wanted, else the last one without a class.
   const auto pass = [&](const std::u16string& key, auto wanted) {
@@ -311,11 +313,66 @@ TQXRTFStyleElement* TQXRTFStyleCollection::GetStyle(int id) const {
   return found == byId_.end() ? nullptr : found->second;
 }
 
-TQXRTFStyleElement* TQXRTFStyleCollection::GetStyle(std::u16string_view name) const {
+TQXRTFStyleElement* TQXRTFStyleCollection::GetStyle(std::u16string_view name, uint32_t usedBy) const {
   if (name.empty()) return nullptr;
+  usedBy = InScope(usedBy);
   for (TQXRTFStyleElement* element : WithSearchName(SearchNameOf(SplitNameValue(name, u' ').name)))
-    if (SameText(element->Name(), name)) return element;
+    if ((element->usedBy_ & usedBy) != 0 && SameText(element->Name(), name)) return element;
   return nullptr;
+}
+
+// A text that may not change the styles that are there takes theirs, whosever they are.
+uint32_t TQXRTFStyleCollection::InScope(uint32_t usedBy) const {
+  const TextArrival* arrival = props_.arrival_;
+  return arrival && !arrival->OfGuest() && usedBy == kAllDocuments ? arrival->Document() : usedBy;
+}
+
+TQXRTFStyleElement* TQXRTFStyleCollection::FindFor(uint32_t document, std::u16string_view name,
+                                                   std::u16string_view cssClass) const {
+  TQXRTFStyleElement* own = document != 0 ? FindStyle(name, cssClass, document) : nullptr;
+  return own ? own : FindStyle(name, cssClass);
+}
+
+bool TQXRTFStyleCollection::IsOfOthers(const TQXRTFStyleElement& element, uint32_t document) const {
+  return document != 0 && (element.usedBy_ & document) == 0;
+}
+
+int TQXRTFStyleCollection::ForCopy(int id, uint32_t document) {
+  TQXRTFStyleElement* source = GetStyle(id);
+  if (!source || document == 0 || (source->usedBy_ & document) != 0 || source->Name().empty()) return id;
+  // From the base styles up.
+  std::vector<TQXRTFStyleElement*> chain;
+  for (TQXRTFStyleElement* each = source; each && std::ssize(chain) < kMaxBaseStyles;
+       each = each->TextStyle().ABaseStyleElement())
+    chain.push_back(each);
+  int base = 0;
+  for (auto each = chain.rbegin(); each != chain.rend(); ++each) {
+    TQXRTFStyleElement& element = **each;
+    if ((element.usedBy_ & document) != 0) {
+      base = element.ID();
+      continue;
+    }
+    StyleLook look = element.Look();
+    look.base = base;
+    std::u16string name = element.Name();
+    TQXRTFStyleElement* taken = GetStyle(name, document);
+    for (int number = 2; taken && taken->Look() != look; ++number) {
+      name = element.Name() + u' ' + IntToStr16(number);
+      taken = GetStyle(name, document);
+    }
+    if (!taken && name == element.Name() && look.base == element.TextStyle().Style()) {
+      element.usedBy_ |= document;
+      taken = &element;
+    } else if (!taken) {
+      taken = AppendNumbered();
+      taken->SetName(name);
+      taken->CopySettings(element);
+      taken->SetLook(look);
+      taken->usedBy_ = document;
+    }
+    base = taken->ID();
+  }
+  return base;
 }
 
 TQXTextStyle* TQXRTFStyleCollection::GetTextStyle(int id) const {

@@ -127,14 +127,25 @@ class TQXRTFStyleCollection : public TObject {
   void TextGoes(uint32_t document, StylesFate fate, const std::function<bool(int id)>& inUse);
   std::function<void(TQXRTFStyleCollection&)> OnClearedStyles;
 
-  // ---- Finding. Names are compared without the case of A to Z.
+  // The style for a copy of text in another document: the same one, unless the text there has another of its
+  // name. Then it is one that looks alike, or a new one with a number behind its name.
+  int ForCopy(int id, uint32_t document);
+
+  // ---- Finding. Names are compared without the case of A to Z. While a text is read, those that came with
+  // the texts of other documents are none of it.
 
   TQXRTFStyleElement* FindStyle(std::u16string_view name, std::u16string_view cssClass = {},
                                 uint32_t usedBy = kAllDocuments) const;
   TQXTextStyle* FindTextStyle(std::u16string_view name, std::u16string_view cssClass = {},
                               uint32_t usedBy = kAllDocuments) const;
-  TQXRTFStyleElement* GetStyle(int id) const;                    // in constant time
-  TQXRTFStyleElement* GetStyle(std::u16string_view name) const;  // by the whole name
+  TQXRTFStyleElement* GetStyle(int id) const;  // in constant time
+  TQXRTFStyleElement* GetStyle(std::u16string_view name,
+                               uint32_t usedBy = kAllDocuments) const;  // by the whole name
+  // That of the document, else any.
+  TQXRTFStyleElement* FindFor(uint32_t document, std::u16string_view name,
+                              std::u16string_view cssClass = {}) const;
+  // Whether it only came with texts of other documents.
+  bool IsOfOthers(const TQXRTFStyleElement& element, uint32_t document) const;
   TQXTextStyle* GetTextStyle(int id) const;
   TQXTextStyle* GetTextStyleGroup(int id, int level) const;  // that level of the style's group, if any
   std::u16string GetStyleName(int id) const;
@@ -196,6 +207,7 @@ class TQXRTFStyleCollection : public TObject {
   TQXRTFStyleElement* FindOrAppend(std::u16string_view name, uint32_t usedBy);
   TQXRTFStyleElement* Search(std::u16string_view name, std::u16string_view cssClass, uint32_t usedBy) const;
   int CopyIn(const TQXRTFStyleElement& element);
+  uint32_t InScope(uint32_t usedBy) const;
   void ReadLine(std::u16string_view line, bool merge, uint32_t usedBy);
   void ResolveOpenBaseStyles();
   void MoveInIndex(TQXRTFStyleElement& element, const std::u16string& newName);

@@ -297,8 +297,7 @@ TQXTextObj* TQXObjectEnv::InsertTextBox(int width, int height, TParagraph* par) 
   if (!shown) return nullptr;
   shown->ObjRef()->MakeUniqueName();
   shown->SetFrame({qxframe1pt});
-  shown->SetMode({qxobjRelativeToParagraph, qxobjCreateAutoName});
-  shown->SetRelX(document_.Header()->LeftMargin());
+  shown->SetMode({qxobjRelativeToParagraph, qxobjPosHRelativeToLeftMargin, qxobjCreateAutoName});
   document_.Get(qxIsOwnerSelected, qxraNamed, shown->ObjRef()->ObjName());
   return shown;
 }

@@ -124,6 +124,7 @@ void TQXTextObj::SetParentPar(TParagraph* par) {
     MakeStyle()->Assign(foreign.get());
   }
   if (!document) return;
+  if (objType_ == qxobjBookmark) document->bookmarkNames.MayChange();
   dataCollection_ = nullptr;
   if (homelessObject_)
     document->AdoptQXObject(std::move(homelessObject_));

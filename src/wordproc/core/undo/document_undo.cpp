@@ -176,6 +176,7 @@ void TQXRTFDataCollectionBase::UndoBufferSaveTo(TQXTextStyle* style, TQXUndoType
   if (!record) return;
   record->SetKind(kind);
   stack.Save(saveInRedoBuffer, std::move(record));
+  undo_->madeParagraph_ = undo_->madeParagraph_ || type == qxuDeletePar;
 }
 
 bool TQXRTFDataCollectionBase::Undo() {
@@ -284,7 +285,11 @@ void TQXRTFDataCollectionBase::StartUndolevel() {
 bool TQXRTFDataCollectionBase::EndUndolevel() {
   if (undo_->level_ == 0) return false;
   const bool outerOpen = undo_->Stack().EndUndoLevel();
-  if (--undo_->level_ == 0) UndoChange();
+  if (--undo_->level_ == 0) {
+    // Else calls that each begin with a return would all be one step.
+    if (std::exchange(undo_->madeParagraph_, false)) undo_->Stack().NewUndoBreak();
+    UndoChange();
+  }
   return outerOpen && undo_->Recording();
 }
 

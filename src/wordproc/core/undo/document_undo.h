@@ -65,8 +65,9 @@ class DocumentUndo : public TComponent {
   int clearLocks_ = 0;
   bool inStream_ = false;
   bool busy_ = false;
-  bool inStep_ = false;       // records of this document are being applied
-  bool textChanged_ = false;  // by them
+  bool inStep_ = false;         // records of this document are being applied
+  bool textChanged_ = false;    // by them
+  bool madeParagraph_ = false;  // in the step that is open
 };
 
 // All records of a scope are one step.

@@ -233,8 +233,9 @@ std::unique_ptr<TQuorileUndoObject> TQuorileUndoObject::OfBlock(TQXRTFDataBlock&
 std::unique_ptr<TQuorileUndoObject> TQuorileUndoObject::OfParagraph(TParagraph& par, TQXUndoType type,
                                                                     int posInPar) {
   TQXRTFDataBlock* block = par.RTFData();
-  const ParagraphAddress address = block ? block->GetParagraphNr(&par) : ParagraphAddress{};
-  if (address.firstLevelNr < 1) return nullptr;
+  // One that is still being made, or was taken out, has no address.
+  if (!block || par.ParentParentPar()->FirstSibling() != block->_FirstPar()) return nullptr;
+  const ParagraphAddress address = block->GetParagraphNr(&par);
   auto record = std::make_unique<TQuorileUndoObject>(*block, type);
   record->address_ = address;
   record->nextIsMerged_ = par.NextPar() && par.NextPar()->Has(paprColMerge);

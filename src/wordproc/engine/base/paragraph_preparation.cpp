@@ -1,14 +1,17 @@
 // What an engine does for a paragraph before its lines are broken, and the layout of the whole document.
 #include <algorithm>
 
+#include "wordproc/core/basics/hashing.h"
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/frame.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/properties/style_sheet.h"
 #include "wordproc/engine/base/custom_syntax.h"
 #include "wordproc/engine/base/engine_basis.h"
 
@@ -63,6 +66,20 @@ SideValues PaddingInPixels(const TParagraph& par, const TQXRTFDataCollectionBase
           QXMulDiv(twips, across ? props.XPixelsPerInch() : props.YPixelsPerInch(), kTwipsPerInch);
   }
   return result;
+}
+
+// Whoever has changed a style, or another document that shares it, need not tell that its characters have
+// other sizes now.
+uint64_t LookOfStyles(const TQXRTFDataCollectionBase& document) {
+  uint64_t look = MixHash(0, document.ANSITextAttr()->CharAttr());
+  const TQXRTFStyleCollection& styles = document.RTFProps()->ParStyles();
+  for (int index = 0; index < styles.Count(); ++index) {
+    const TQXTextStyle& style = styles.Items(index)->TextStyle();
+    look = MixHash(look, static_cast<uint64_t>(styles.Items(index)->ID()) << 32 | style.Style());
+    for (const uint32_t word : style.Words())
+      if (IsCharAttrCode(AttrCode(word))) look = MixHash(look, word);
+  }
+  return look;
 }
 
 SpecialPageSetup StandardPageOf(const TQXRTFDataCollectionBase& document) {
@@ -136,7 +153,10 @@ void TQXRTFEngineBasis::ReformatAll(const ReformatOptions& options) {
     return body.Reformat(-1, -1, options.formatter, &one);
 
   // Blocks may be added on the way, so these loops count.
-  for (int i = 0; i < document.Count(); ++i) MarkForReformat(*document.Items(i), options);
+  const uint64_t look = LookOfStyles(document);
+  ReformatOptions wanted = options;
+  wanted.initializeAll |= std::exchange(document.state.measuredLook, look) != look;
+  for (int i = 0; i < document.Count(); ++i) MarkForReformat(*document.Items(i), wanted);
   body.Reformat(-1, -1, options.formatter);
   for (int i = 0; i < document.Count(); ++i) {
     TQXRTFDataBlock& block = *document.Items(i);

@@ -5,6 +5,7 @@
 #include "platform/runtime/restored.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/pages/page.h"
+#include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/textobjects/object_env.h"
 #include "wordproc/engine/base/shown_alignment.h"
 #include "wordproc/engine/edit/typist.h"
@@ -35,17 +36,6 @@ int DeleteCodePoint(TParagraph& par, int pos) {
   return pos;
 }
 
-void HandOnBreaks(const TParagraph& from, TParagraph& to) {
-  if (from.Has(paprNewPage)) to.Include(paprNewPage);
-  if (from.Has(paprNewSection) && !to.Has(paprNewSection)) {
-    to.Include(paprNewSection);
-    to.SetSectionID(from.SectionID());
-  }
-  if (!from.AGet(attr::COLUMNS)) return;
-  for (const uint8_t code : {attr::COLUMNS, attr::COLUMN_X, attr::COLRES3})
-    if (const std::optional<int> value = from.AGet(code)) to.ASet(code, *value);
-}
-
 using Paragraphs = std::unordered_set<TParagraph*>;
 
 // Gives the page's characters the deletion mark, but for halves of pairs that reach beyond it.
@@ -72,9 +62,22 @@ Paragraphs MarkTextOf(const TQXVirtPage& page) {
   return marked;
 }
 
+// A row whose cells have all been emptied, or a table without any other.
+bool IsUsedUp(const TParagraph& par, const Paragraphs& marked) {
+  if (par.ParagraphType() == qxIsTable) return !par.HasChildren();
+  for (TParagraph* cell = par.ChildPar(); cell; cell = cell->NextPar())
+    if (!marked.contains(cell) || cell->CharCount() > 0 || cell->HasChildren()) return false;
+  return par.HasChildren();
+}
+
 void DeleteMarkedText(TQXRTFDataBlock& block, Paragraphs marked) {
   for (TParagraph* before = block.LastPar()->LastInnerChild(); before;) {
     TParagraph* par = std::exchange(before, before->Prev());
+    if (par->IsTable() && IsUsedUp(*par, marked)) {
+      LeavePlace(*par);
+      par->DeleteParagraph();
+      continue;
+    }
     if (!marked.contains(par)) continue;
     par->DeleteMarkedChar();
     if (par->CharCount() > 0) continue;
@@ -201,11 +204,7 @@ bool Typist::DeleteEmptyParagraph() {
   const bool isOnly = !next && !par.PrevPar() && (!par.ParentPar() || par.ParentPar() == par.ParentSubPar());
   if (isOnly || Refused(par, -1).Has(qxNoDeletePar) || !document_.MayDeletePar(&par, par.ParagraphType()))
     return false;
-  if (next) {
-    Save(*next, qxuUpdateAttr, qxutDeleteText);
-    HandOnBreaks(par, *next);
-    next->MarkStale();
-  }
+  if (next) MoveBreaks(par, *next);
   Remove(par);
   return true;
 }

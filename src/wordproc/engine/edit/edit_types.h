@@ -45,6 +45,7 @@ enum TQXRTFPositionAtXYMode : uint8_t {
   qxRTFData_HasPriority,              // a header, footer or text box at the point wins over the body
   qxLocateDisplacedImages,            // with a negative page: images that lie on the desktop
   qxLocateObjectsLinkedInOtherLayers,
+  qxIgnoreTableBorders,  // which a mouse could drag
 };
 using TQXRTFPositionAtXYModes = Set<TQXRTFPositionAtXYMode>;
 

@@ -59,9 +59,9 @@ class HitTest {
       return hit_;
     }
     const bool onImage = FindImageOverText();
-    if (FindTableBorder(search_, static_cast<float>(engine_.CurrentZooming())) ||
-        (!onImage && LeaveMarginText()))
-      return hit_;
+    const bool onBorder = !modes_.Has(qxIgnoreTableBorders) &&
+                          FindTableBorder(search_, static_cast<float>(engine_.CurrentZooming()));
+    if (onBorder || (!onImage && LeaveMarginText())) return hit_;
     if (!FindText()) FindInTopmostFrame();
     if (!onImage && (hit_.frameBorder.Has(qxLineSmallerThanX) || !hit_.place)) FindImageUnderText();
     return hit_;
@@ -203,7 +203,9 @@ class HitTest {
     const TQXVirtPage::Frame* frame = body_.page->FindRTFDataXY(point);
     TQXVirtPage* page = frame ? frame->ShownPage() : nullptr;
     if (!page) return;
-    if (frame->rtfData == engine_.CursorOnText() && FindTableBorder({page, point}, 1)) return;
+    if (frame->rtfData == engine_.CursorOnText() && !modes_.Has(qxIgnoreTableBorders) &&
+        FindTableBorder({page, point}, 1))
+      return;
     const int lineNr = page->FindLineXY(point, false).line;
     const TQXVirtPage::Line* line = page->GetLine(lineNr);
     if (line && line->par && !line->Has(lineflag::Box))

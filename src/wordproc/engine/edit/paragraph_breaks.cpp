@@ -87,7 +87,7 @@ TParagraph* Typist::NewParagraph(bool pageBreak) {
 TParagraph* Typist::ParagraphBesideTable() {
   const TParagraph& cell = Par();
   TParagraph* table = cell.Has(paprIsTable) ? cell.ParentTable() : nullptr;
-  if (!table || engine_.EditOptions().Has(qxNoEditOutsideTable)) return nullptr;
+  if (!table || betweenText || engine_.EditOptions().Has(qxNoEditOutsideTable)) return nullptr;
   const TParagraph& row = *cell.ParentPar();
   if (Pos() == 0 && !cell.PrevPar() && !row.PrevPar() && TakesNoText(table->PrevPar()))
     return Inserted(table->SetPrevPar(TParagraph::Create(table->RTFData())));

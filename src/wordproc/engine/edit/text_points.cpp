@@ -81,8 +81,8 @@ PagePoint TQXRTFEngineEdit::GetXYPositionAtRTFTW(TextPlace place, bool includeMa
   if (!line) return {};
   const PageBox margins = includeMargins ? PageBox{} : page->Device();
   return {paintPage,
-          {MulDiv(XOfPlace(*line, place) - margins.left, kTwipsPerInch, page->XPixelsPerInch()),
-           MulDiv(line->y - margins.top, kTwipsPerInch, page->YPixelsPerInch())}};
+          {MulDiv(offset.x + XOfPlace(*line, place) - margins.left, kTwipsPerInch, page->XPixelsPerInch()),
+           MulDiv(offset.y + line->y - margins.top, kTwipsPerInch, page->YPixelsPerInch())}};
 }
 
 std::optional<TQXPoint> TQXRTFEngineEdit::GetXYOfRTFPage(const TQXRTFDataBlock* block, int rtfPageNr) const {

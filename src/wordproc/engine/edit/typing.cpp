@@ -4,6 +4,7 @@
 
 #include "platform/runtime/restored.h"
 #include "wordproc/core/basics/characters.h"
+#include "wordproc/core/cursor/range_deletion.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/engine/base/custom_syntax.h"
@@ -104,7 +105,8 @@ void Typist::Save(TParagraph& par, TQXUndoType type, TQXUndoKind kind) {
   if (undo_) document_.UndoBufferSaveTo(&par, type, kind);
 }
 
-bool Typist::ClearSelection() {
+bool Typist::ClearSelection(bool keepsRows) {
+  if (keepsRows && EmptySelectedRows()) return state_.needFullReformat = true;
   const bool hadSelection = cursor_.IsSelected(true) || cursor_.ParBlockCount() > 0;
   const Restored locked(state_.lockGUI, true);
   const ClearedText cleared = cursor_.ClearSelection();
@@ -117,12 +119,23 @@ bool Typist::ClearSelection() {
   return true;
 }
 
+bool Typist::EmptySelectedRows() {
+  const std::vector<TParagraph*> cells = cursor_.GetSelectedCells();
+  if (cells.empty() || cursor_.SelectionContents().Has(qxSelCompleteTable) || cursor_.IsSelectionProtected())
+    return false;
+  cursor_.HideSelection();
+  RangeDeletion deletion(cursor_, *cursor_.RTFData(), {.withUndo = undo_});
+  for (TParagraph* cell : cells) deletion.ClearCell(*cell);
+  cursor_.SetPlace({cells.front(), 0});
+  return true;
+}
+
 void Typist::Key(std::u16string_view key) {
   if (!cursor_.Place()) return;
   if (Par().ParagraphType() == qxIsTextBoxPar) cursor_.SetPlace({Par().ChildParagraph(), 0});
   if (engine_.EditOptions().Has(qxNoEditOutsideTable) && !Par().ParentTable()) return;
   const bool deletes = key[0] == kBackspaceKey || key[0] == kDeleteKey;
-  if ((ClearSelection() && deletes) || !cursor_.Place()) return;
+  if ((ClearSelection(!deletes) && deletes) || !cursor_.Place()) return;
 
   engine_.lastTypedPar_ = split_ = nullptr;
   bool changed = false;
@@ -209,7 +222,10 @@ bool TQXRTFEngineEdit::InputString(std::u16string_view input, bool handlePaint, 
   dBufferIsValid = false;
   if (textCodePage != 0) TypeInCodePage(*RTFData(), textCodePage);
 
+  const size_t firstText = text.find_first_not_of(kReturnKey), lastText = text.find_last_not_of(kReturnKey);
   for (std::u16string_view rest = text; !rest.empty();) {
+    const size_t at = text.size() - rest.size();
+    typist.betweenText = lastText != text.npos && at > firstText && at < lastText;
     const size_t length = std::clamp<size_t>(rest.find_first_of(kCommandKeys), 1, rest.size());
     // One layout at the end is cheaper than one for each of many paragraphs.
     if (rest[0] == kReturnKey && length < rest.size()) typing.needFullReformat = true;
@@ -225,7 +241,7 @@ bool TQXRTFEngineEdit::InsertWideString(std::u16string_view input, bool handlePa
   if (!CursorOnText() || !EditFieldAccepts(*this, text) || !Cursor()->Place()) return false;
   Typist typist(*this, handlePaint, qxutInput);
   typing.needFullReformat = false;
-  typist.ClearSelection();
+  typist.ClearSelection(!text.empty());
   if (typist.Put(text, RTFData()->DefaultAttr()->CA()) && !typing.needFullReformat)
     typing.needFullReformat = !typist.MendLines();
   if (handlePaint) AskForLayout(*this);

@@ -16,8 +16,10 @@ class Typist {
   // ---- typing.cpp
 
   void Key(std::u16string_view key);  // one command, or a run of text
-  bool ClearSelection();              // true when there was one, also a protected one
+  // True when there was one, also a protected one. Typing over some rows of a table keeps them.
+  bool ClearSelection(bool keepsRows);
   bool Put(std::u16string_view text, const TQXCharAttr& attributes);
+  bool betweenText = false;  // the key stands between two pieces of text of one input
   bool MendLines();  // of the edited paragraph and the pages around it; false when that takes a whole layout
 
   // ---- deleting.cpp
@@ -32,6 +34,7 @@ class Typist {
   void Save(TParagraph& par, TQXUndoType type, TQXUndoKind kind);
   TQXProtectedMode RefusedInput(TQXProtectedModeFlag afterProtectedText) const;
   bool TypeText(std::u16string_view text);
+  bool EmptySelectedRows();
 
   bool Backspace();
   bool Delete();

@@ -181,6 +181,14 @@ class ObjectMeasurer {
     if (!field.font.empty()) font.SetName(engine_.MapFontName(field.font));
     isSymbolText_ = TQXRTFProps::IsSymbolFontName(font.Name());
     font.SetCharset(isSymbolText_ ? kSymbolFontCharset : kDefaultFontCharset);
+    if (object_->Name() == u"FORMEDITFIELD" && result_.text.empty()) {
+      // Somebody is to write in it.
+      constexpr std::u16string_view kUsualWidth = u"0000000000";
+      minimumWidth_ = std::max(minimumWidth_, object_->Width() > 0 ? PixelsAcross(object_->Width())
+                                                                   : canvas->TextWidth(kUsualWidth));
+      result_.w = minimumWidth_;
+      result_.h = canvas->TextHeight(kHeightSample);
+    }
     hasOwnSize_ = field.size > 0;
     if (hasOwnSize_) font.SetHeight(-Round(field.size * engine_.CurrentResizing() * yRes_ / 72));
   }

@@ -60,6 +60,8 @@ void TakeLoadedLook(TParagraph& dest, const TParagraph& first, const TQXMMInsert
   TakeCodes(dest, first, 1, keepsBorders ? attr::kLastLayout : attr::kLastPar);
   for (const uint8_t code : {attr::ParKeep, attr::ParKeepN})
     if (keepsBorders && !always && first.AGetDef(code, 0) != 0) dest.ASet(code, 1);
+  const std::optional<int> start = first.AGet(attr::NumberStart);
+  start ? void(dest.ASet(attr::NumberStart, *start)) : dest.ADel(attr::NumberStart);
   if (!options.Has(mmDontUseLoadedParTabs)) dest.TabstopAssign(&first);
   if (!options.Has(mmDontUseLoadedParStyle) && first.Style() != 0) dest.SetStyleNr(first.Style());
   dest.MarkStale();

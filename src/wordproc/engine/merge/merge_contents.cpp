@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/properties/string_list.h"
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
@@ -173,6 +174,57 @@ bool TQXMMInsertTextContents::ReplaceImage(const std::function<bool(TQXTextObj&)
   }
   SetObj(field.currentObject = image.ObjRef());
   return loaded;
+}
+
+// The field may hold other objects too, such as the link of the record before.
+TQXTextObj* TQXMMInsertTextContents::ShownImage() const {
+  TQXTextObj* inside = field.currentTxtObject;
+  return inside && inside->ObjType() == qxobjImage ? inside : nullptr;
+}
+
+// The field notes it before the first picture of a record comes, and keeps it while it is empty.
+TQXSize TQXMMInsertTextContents::FrameOfTemplate() {
+  constexpr std::u16string_view kWidth = u"framewidth", kHeight = u"frameheight";
+  const TQXTextObj* shown = ShownImage();
+  TQXSize frame{shown ? shown->Width() : 0, shown ? shown->Height() : 0};
+  if (!field.startInspObject) return frame;
+  TStringList& lines = *field.startInspObject->MakeExtra();
+  if (lines.IndexOfName(kWidth) >= 0)
+    return {StrToIntDef(lines.Value(kWidth), 0), StrToIntDef(lines.Value(kHeight), 0)};
+  lines.Add(std::u16string(kWidth) + u'=' + IntToStr16(frame.cx));
+  lines.Add(std::u16string(kHeight) + u'=' + IntToStr16(frame.cy));
+  return frame;
+}
+
+void TQXMMInsertTextContents::PutPicture(std::unique_ptr<TQXObject> picture, int width, int height) {
+  const TQXSize frame = FrameOfTemplate();
+  const double across = std::max(picture->ContentsWidth(), 1), down = std::max(picture->ContentsHeight(), 1);
+  double scale = 1;
+  if (width > 0 || height > 0)
+    scale = width > 0 ? width / across : height / down;
+  else if (frame.cx > 0 && frame.cy > 0)
+    scale = std::min(frame.cx / across, frame.cy / down);
+  picture->SetWidthTW(width > 0 ? width : std::max(Round(across * scale), 1));
+  picture->SetHeightTW(height > 0 ? height : std::max(Round(down * scale), 1));
+  TQXTextObj* shown = ShownImage();
+  if (!shown) return SetObj(std::move(picture));
+  // Copies of the text share the old picture, which therefore stays as it is.
+  shown->SetObjRef(std::move(picture));
+  shown->SetWidth(shown->ObjRef()->WidthTW());
+  shown->SetHeight(shown->ObjRef()->HeightTW());
+  SetObj(field.currentObject = shown->ObjRef());
+}
+
+void TQXMMInsertTextContents::SetEmpty() {
+  TQXTextObj* shown = ShownImage();
+  if (shown) FrameOfTemplate();
+  if (!shown || shown->PositionMode() == qxotChar) return SetStringValue(std::u16string_view());
+  // One that stands at a place of the page waits there for the next record.
+  shown->SetObjRef(shown->ObjRef() ? shown->ObjRef()->CreateCopy(&document_) : nullptr);
+  if (shown->ObjRef()) shown->ObjRef()->Clear();
+  shown->SetWidth(0);
+  shown->SetHeight(0);
+  SetObj(field.currentObject = shown->ObjRef());
 }
 
 // A negative side is that of the picture for a file, and counts without its sign for a stream.

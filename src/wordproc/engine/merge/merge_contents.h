@@ -139,6 +139,10 @@ class TQXMMInsertTextContents : public TObject {
   // stream; where an image stands in the field already, it keeps that one's length.
   bool LoadImageFromFile(std::u16string_view fileName, int w = 0, int h = 0);
   bool LoadImageFromStream(TStream& imageData, std::u16string_view fileExt, int w = 0, int h = 0);
+  // Twips. A side that is not above 0 follows from the picture's proportions; without any, the picture fits
+  // into the frame of the one that the template has there, and has its own size where that has none.
+  void PutPicture(std::unique_ptr<TQXObject> picture, int width, int height);
+  void SetEmpty();  // the answer is nothing: no text, no picture, no mark in the check box
 
   void LoadTextFromStream(TStream& source);
   void LoadTextFromFile(std::u16string_view fileName);
@@ -166,6 +170,8 @@ class TQXMMInsertTextContents : public TObject {
   friend class FieldValue;
 
   void ClearValue();
+  TQXTextObj* ShownImage() const;
+  TQXSize FrameOfTemplate();
   std::u16string GivenText() const;
   bool ReplaceImage(const std::function<bool(TQXTextObj&)>& load, int w, int h, bool fromFile);
   void HasValue(TQXMMInsertTextContentsReplaceMode mode);

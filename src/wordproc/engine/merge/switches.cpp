@@ -64,8 +64,13 @@ class SwitchPass {
     // Only the host may name a file. Without its answer the value is the field's own text.
     if (contents_.replaceMode != qxconStringValue && contents_.replaceMode != qxconWideStringValue)
       return true;
-    if (const std::u16string path = contents_.StringValue(); !afterValue_ && IsRegularFile(path))
-      image ? void(contents_.LoadImageFromFile(path)) : contents_.LoadTextFromFile(path);
+    if (afterValue_) return true;
+    const std::u16string path = contents_.StringValue();
+    const bool isFile = IsRegularFile(path);
+    if (isFile && !image)
+      contents_.LoadTextFromFile(path);
+    else if (!isFile || !contents_.LoadImageFromFile(path))
+      contents_.SetEmpty();  // not the name of the file
     return true;
   }
 

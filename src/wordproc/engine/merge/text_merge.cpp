@@ -149,8 +149,9 @@ class FieldMerge {
   // False when the field itself has given way to paragraphs.
   bool Fill() {
     RunSwitches(false);
+    if (contents_->isNull == qxFieldIsNull) contents_->SetEmpty();  // or it would show the record before
     const TQXMMInsertTextContentsReplaceMode mode = contents_->replaceMode;
-    if (mode != qxconNoChange && contents_->isNull != qxFieldIsNull) {
+    if (mode != qxconNoChange) {
       merged_ = true;
       if (mode == qxconSubGroup || mode == qxconSubReport) {
         const uint32_t parId = contents_->field.startInspObject->ParentPar()->IDPTR();

@@ -264,7 +264,7 @@ TEST(HostInterfaces, ABlockIsFilledAndDeleted) {
   host.GetParPtrFirst(&handle);
   EXPECT_NE(handle, 0);
   host.Delete();
-  EXPECT_EQ(text.document.Count(), 1);
+  EXPECT_EQ(text.document.Find(qxIsHeader, qxraOnOddPages), nullptr);
   host.GetParPtrFirst(&handle);
   EXPECT_EQ(handle, 0);
 }

@@ -59,7 +59,6 @@ TEST(Look, StaysWhenParagraphsAreCopiedSplitAndJoined) {
     const std::string before = LooksOf(tree);
     tree.Document().settings.activateRedo = true;
     tree.Body().SetActivateUNDO(true);
-    tree.Props().SetUndoRTFData(&tree.Document());
     tree.Document().StartUndolevel();
     each.edit(tree);
     tree.Document().EndUndolevel();

@@ -99,9 +99,8 @@ TEST(DocumentUndo, MarkersGoBackWhenASplitOrAJoinIsUndone) {
   }
 }
 
-TEST(DocumentUndo, AttributesRecordThemselvesWhileThePropertiesNameADocument) {
+TEST(DocumentUndo, AttributesRecordThemselvesAsTheTextDoes) {
   EditedText text(u"^a");
-  text.document.RTFProps()->SetUndoRTFData(&text.document);
   text.ExpectEdit([&] { text.Par(u"a")->ASetProp(attr::Alignment, 1).ASet(attr::IndentLeft, 5); }, "^a");
 }
 

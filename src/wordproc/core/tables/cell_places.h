@@ -12,6 +12,10 @@
 
 namespace vexa {
 
+constexpr int kEdgeTolerance = 30;  // twips that rounding may have moved an edge by
+
+// In twips from the row's start: the left edge of each cell, and last the right edge of the row.
+std::vector<int> EdgesOfCells(const TParagraph& row);
 // The cell of the row that starts where this one does; nothing when there is none, or no row.
 TParagraph* CellInLineWith(const TParagraph& cell, const TParagraph* row);
 TParagraph* CellAbove(const TParagraph& cell);

@@ -1,30 +1,15 @@
-#include "editor/tables/cell_places.h"
+#include "wordproc/core/tables/cell_places.h"
 
 #include <algorithm>
 #include <cstdlib>
 
-#include "editor/tables/table_change.h"
 #include "platform/runtime/numbers.h"
+#include "wordproc/core/cursor/text_walk.h"
+#include "wordproc/core/paragraph/place_edits.h"
+#include "wordproc/core/properties/section_props.h"
 
 namespace vexa {
 namespace {
-
-constexpr int kEdgeTolerance = 30;  // twips that rounding may have moved an edge by
-
-// In twips from the row's start: the left edge of each cell, and last the right edge of the row.
-std::vector<int> EdgesOfCells(const TParagraph& row) {
-  constexpr int kWidthBeforeLayout = 9000, kFarthestEdge = 1 << 28;
-  const int tableWidth = row.ParentPar()->IsWidthTw();
-  const int shared = std::max((tableWidth > 0 ? tableWidth : kWidthBeforeLayout) - row.AGetAllColWidth(), 0);
-  std::vector<int> edges{0};
-  for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
-    const std::optional<int> share = cell->AGet(attr::COLWIDTH_PC);
-    int width = cell->AGetDef(attr::COLWIDTH, 0);
-    if (width <= 0) width = share ? MulDiv(shared, *share, kWholeWidthPC) : cell->IsWidthTw();
-    edges.push_back(edges.back() + std::clamp(width, 0, kFarthestEdge - edges.back()));
-  }
-  return edges;
-}
 
 bool HasFixedWidths(const TParagraph& row) {
   const TParagraph* cell = row.ChildPar();
@@ -77,7 +62,34 @@ void FoldRow(const TParagraph& row) {
   }
 }
 
+// Also of one that was not laid out yet.
+int WidthOfTable(const TParagraph& table) {
+  constexpr int kWidthWithoutPage = 9000;
+  if (const int width = table.IsWidthTw(); width > 0) return width;
+  int room = 0;
+  if (const TParagraph* outer = table.ParentPar() ? table.ParentPar()->Cell() : nullptr)
+    room = outer->IsWidthTw();
+  else if (table.Document())
+    room = table.CurrentSection()->TextAreaWidth();
+  if (room <= 0) return kWidthWithoutPage;
+  room -= table.AGetDef(attr::BoxMarginLeft, 0) + table.AGetDef(attr::BoxMarginRight, 0);
+  return std::max(MulDiv(room, table.AGetDef(attr::BoxWidth_PC, kWholeWidthPC), kWholeWidthPC), 1);
+}
+
 }  // namespace
+
+std::vector<int> EdgesOfCells(const TParagraph& row) {
+  constexpr int kFarthestEdge = 1 << 28;
+  const int shared = std::max(WidthOfTable(*row.ParentPar()) - row.AGetAllColWidth(), 0);
+  std::vector<int> edges{0};
+  for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
+    const std::optional<int> share = cell->AGet(attr::COLWIDTH_PC);
+    int width = cell->AGetDef(attr::COLWIDTH, 0);
+    if (width <= 0) width = share ? MulDiv(shared, *share, kWholeWidthPC) : cell->IsWidthTw();
+    edges.push_back(edges.back() + std::clamp(width, 0, kFarthestEdge - edges.back()));
+  }
+  return edges;
+}
 
 TParagraph* CellInLineWith(const TParagraph& cell, const TParagraph* row) {
   if (!row) return nullptr;

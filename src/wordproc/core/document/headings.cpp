@@ -1,0 +1,55 @@
+#include "wordproc/core/document/headings.h"
+
+#include <algorithm>
+
+#include "platform/runtime/blanks.h"
+#include "wordproc/core/basics/field_words.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa {
+namespace {
+
+bool IsHidden(const TParagraph& par, int pos, const TQXCharAttr& around) {
+  const TQXCharAttr& own = par.RTFProps()->Attributes().GetCharAttr(par.CharAttr(pos));
+  return (own.StyleMask().Has(afsHidden) ? own : around).StylesOn().Has(afsHidden);
+}
+
+std::u16string TextShownBy(const TQXTextObj& object) {
+  if (object.ObjType() == qxobjReference) return object.StoredSource();
+  if (object.ObjType() != qxobjTextObject || object.IsFORMCHECKBOX()) return {};
+  if (object.NameIs(u"UNICODEC")) return {static_cast<char16_t>(object.CParam())};
+  if (object.NameIs(u"SYMBOL"))
+    return TQXWordCommands(object.Source()).GetSymbol() +
+           TQXWordCommands::GetSymbolModifier(object.CParam(), object.Extra(), false);
+  return object.Params();  // as it was laid out last
+}
+
+}  // namespace
+
+int HeadingLevel(const TParagraph& par) {
+  const int level = par.AGetDefInherited(attr::ParIsOutline, 0);
+  // Level 1 may only say that it is a heading, and leave the depth to its number.
+  return level == 1 ? std::max(par.AGetDefInherited(attr::NumberLevel, 0), 1) : std::max(level, 0);
+}
+
+std::u16string HeadingText(const TParagraph& par) {
+  TQXCharAttr around;
+  par.AGetCharProps(around);
+  std::u16string text;
+  for (int pos = 0; pos < par.CharCount(); ++pos) {
+    if (IsHidden(par, pos, around)) continue;
+    const TQXTextObj* object = par.GetObjectRef(pos);
+    if (object)
+      text += TextShownBy(*object);
+    else if (par.CharItem(pos) > kClosingObjectChar)
+      text += par.CharItem(pos);
+  }
+  std::ranges::replace_if(
+      text, [](char16_t c) { return c < u' '; }, u' ');
+  text = Trim(std::u16string_view(text));
+  const std::u16string number = text.empty() ? std::u16string() : par.GetNumberText().text;
+  return number.empty() ? text : number + u' ' + text;
+}
+
+}  // namespace vexa

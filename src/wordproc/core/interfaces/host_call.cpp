@@ -1,0 +1,135 @@
+#include "wordproc/core/interfaces/host_call.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/cursor/text_walk.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/interfaces/busy_text.h"
+
+namespace vexa {
+
+namespace {
+
+TQXRTFDataCursor* CursorOfText(const TQXRTFDataCollectionBase* document) {
+  return document && !BusyText::Holds(document) ? document->Cursor() : nullptr;
+}
+
+// Typing there would go into the first cell.
+void LeaveBareTable(TQXRTFDataCursor& cursor) {
+  TParagraph* table = cursor.ActiveParagraph();
+  if (!table || !table->IsTable()) return;
+  if (table->ParagraphType() == qxIsTableRow && table->ParentTable()) table = table->ParentTable();
+  TParagraph* behind = table->SetNextPar(TParagraph::Create(table->RTFData()));
+  if (RecordsHostEdits(cursor.DataCollection()))
+    cursor.DataCollection().UndoBufferSaveTo(behind, qxuDeletePar, qxutInput);
+  behind->MarkStale();
+  cursor.MoveTo(behind, 0);
+}
+
+}  // namespace
+
+bool RecordsHostEdits(const TQXRTFDataCollectionBase& document) {
+  return document.Cursor()->RecordsUndo() && !BusyText::Holds(&document);
+}
+
+void RememberBodyPosition(TQXRTFDataCursor& cursor) {
+  if (cursor.ActiveParagraph() && cursor.RTFData()->Kind() == qxIsBody)
+    cursor.host.bodyPosition = cursor.Position();
+}
+
+HostStep::HostStep(TQXRTFDataCollectionBase* document, TQXRTFDataBlock* block)
+    : document_(document && RecordsHostEdits(*document) ? document : nullptr), block_(block) {
+  if (!document_) return;
+  step_.emplace(*document_);
+  if (!block_) return;
+  wasOn_ = block_->ActivateUNDO();
+  block_->SetActivateUNDO(true);
+}
+
+HostStep::~HostStep() {
+  if (document_ && block_ && document_->Verify(block_)) block_->SetActivateUNDO(wasOn_);
+}
+
+HostMove::HostMove(TQXRTFDataCollectionBase* document) {
+  TQXRTFDataCursor* cursor = CursorOfText(document);
+  if (!cursor) return;
+  cursor->host.filledParagraph = 0;
+  if (!cursor->IsSelected()) return;
+  cursor->host.cells.clear();
+  for (const TParagraph* cell : cursor->GetSelectedCells()) cursor->host.cells.push_back(cell->IDPTR());
+  cursor->HideSelection();
+}
+
+void SelectPassedCells(TQXRTFDataCursor& cursor) {
+  const TParagraph* table = cursor.ActiveParagraph() ? cursor.ActiveParagraph()->ParentTable() : nullptr;
+  if (!table || cursor.IsSelected() || cursor.host.cells.empty()) return;
+  ForEachCell(*table, [&](TParagraph& cell) {
+    if (std::ranges::count(cursor.host.cells, cell.IDPTR()))
+      cursor.SelectCell(&cell, {.continueSelection = true});
+  });
+}
+
+HostInput::HostInput(TQXRTFDataCollectionBase* document, TQXRTFDataBlock* block, Needs needs)
+    : step_(document, block), cursor_(CursorOfText(document)) {
+  if (!cursor_) return;
+  cursor_->host.cells.clear();
+  if (cursor_->host.selectionIsDone) cursor_->HideSelection();
+  if (needs == Needs::Room) LeaveBareTable(*cursor_);
+}
+
+HostInput::~HostInput() {
+  if (cursor_) cursor_->host.filledParagraph = 0;
+}
+
+HostMark::HostMark(TQXRTFDataCollectionBase* document, TQXRTFDataBlock* block, Selection selection)
+    : step_(document, block), cursor_(CursorOfText(document)) {
+  if (!cursor_) return;
+  cursor_->host.filledParagraph = 0;
+  if (!cursor_->IsSelected()) LeaveBareTable(*cursor_);
+  if (selection == Selection::Meant || !cursor_->IsSelected()) return;
+  cells_ = cursor_->GetSelectedCells();
+  passed_ = cursor_->Selection();
+  const TextPlace behind = cursor_->GetBlockEnd();
+  cursor_->HideSelection();
+  if (cells_.empty() && behind) cursor_->SetPlace(behind);
+  from_ = cursor_->ActiveParagraph() ? cursor_->ActiveParagraph()->IDPTR() : 0;
+}
+
+HostMark::~HostMark() noexcept(false) {
+  if (cursor_) end_.Do([&] { BringBackSelection(); });
+}
+
+// Nothing was deleted, and what was put in stands behind it. Whoever has gone elsewhere has done with it.
+void HostMark::BringBackSelection() const {
+  TQXRTFDataCursor& cursor = *cursor_;
+  const TextPlace caret = cursor.Place();
+  if (passed_ && caret && caret.par->IDPTR() == from_ && !cursor.IsSelected()) {
+    if (cells_.empty()) {
+      cursor.SelectFromHere(passed_.start.par, passed_.start.pos);
+      cursor.SelectToHere(passed_.end.par, passed_.end.pos, {.noAutoSelExtension = true});
+      cursor.SetSelectText(false);
+    }
+    for (TParagraph* cell : cells_) cursor.SelectCell(cell, {.continueSelection = true});
+    cursor.SetPlace(caret);
+  }
+  cursor.host.selectionIsDone = cursor.IsSelected();
+}
+
+HostEdit::HostEdit(TQXRTFDataCollectionBase* document, TQXRTFDataBlock* block)
+    : step_(document, block), cursor_(CursorOfText(document)) {
+  if (!cursor_) return;
+  outer_ = std::exchange(cursor_->host.textLeads, true);
+  const TParagraph* par = cursor_->ActivePosInPar() == 0 ? cursor_->ActiveParagraph() : nullptr;
+  if (par && !par->IsTable()) inFrontOf_ = par->IDPTR();
+}
+
+HostEdit::~HostEdit() {
+  if (!cursor_) return;
+  cursor_->host.textLeads = outer_;
+  const TParagraph* par = cursor_->ActivePosInPar() > 0 ? cursor_->ActiveParagraph() : nullptr;
+  if (par && par->IDPTR() == inFrontOf_) cursor_->host.filledParagraph = inFrontOf_;
+}
+
+}  // namespace vexa

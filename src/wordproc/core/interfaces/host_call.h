@@ -1,0 +1,98 @@
+// What must happen around a call of a host: one class for each kind of call that host_object.h tells of. They
+// live as long as the call, and may be nested.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "platform/runtime/scope_exit.h"
+#include "wordproc/core/cursor/text_place.h"
+#include "wordproc/core/undo/document_undo.h"
+
+namespace vexa {
+
+bool RecordsHostEdits(const TQXRTFDataCollectionBase& document);
+// Before the cursor goes into a header, note or box. A number, since the paragraph may go meanwhile.
+void RememberBodyPosition(TQXRTFDataCursor& cursor);
+
+// What one call changes is one undo step, wherever the editor records any: the paragraphs of the block record
+// themselves. Document and block may be missing, and the call may delete the block.
+class HostStep {
+ public:
+  HostStep(TQXRTFDataCollectionBase* document, TQXRTFDataBlock* block);
+  ~HostStep();
+  HostStep(const HostStep&) = delete;
+  HostStep& operator=(const HostStep&) = delete;
+
+ private:
+  TQXRTFDataCollectionBase* const document_;
+  TQXRTFDataBlock* const block_;
+  std::optional<UndoStep> step_;
+  bool wasOn_ = false;
+};
+
+// A move: the selection ends. Cells that were selected can be taken up again by SelectCell.
+class HostMove {
+ public:
+  explicit HostMove(TQXRTFDataCollectionBase* document);
+};
+void SelectPassedCells(TQXRTFDataCursor& cursor);  // those of the table that the cursor is in
+
+// Text or something else at the cursor, or what the delete key does there. A selection is there to be
+// replaced, unless it was marked already. On a table there is no room, so the cursor goes behind it.
+class HostInput {
+ public:
+  enum class Needs { Room, Nothing };
+
+  HostInput(TQXRTFDataCollectionBase* document, TQXRTFDataBlock* block, Needs needs = Needs::Room);
+  ~HostInput();
+
+ private:
+  const HostStep step_;
+  TQXRTFDataCursor* const cursor_;
+};
+
+// A new paragraph, row, table or section, to which the cursor goes. Nothing is deleted.
+class HostAddition {
+ public:
+  HostAddition(TQXRTFDataCollectionBase* document, TQXRTFDataBlock* block)
+      : step_(document, block), move_(document) {}
+
+ private:
+  const HostStep step_;
+  const HostMove move_;
+};
+
+// A mark, which deletes nothing. Afterwards the selection is done with, but for looks.
+class HostMark {
+ public:
+  enum class Selection { Meant, Passed };  // the mark goes round it, or behind it
+
+  HostMark(TQXRTFDataCollectionBase* document, TQXRTFDataBlock* block, Selection selection);
+  ~HostMark() noexcept(false);
+
+ private:
+  void BringBackSelection() const;
+
+  const HostStep step_;
+  TQXRTFDataCursor* const cursor_;
+  TextSpan passed_;
+  std::vector<TParagraph*> cells_;
+  uint32_t from_ = 0;
+  const BlockEnd end_;
+};
+
+// A change of what the call names. Cursor and selection follow their text meanwhile.
+class HostEdit {
+ public:
+  HostEdit(TQXRTFDataCollectionBase* document, TQXRTFDataBlock* block);
+  ~HostEdit();
+
+ private:
+  const HostStep step_;
+  TQXRTFDataCursor* const cursor_;
+  uint32_t inFrontOf_ = 0;
+  bool outer_ = false;
+};
+
+}  // namespace vexa

@@ -1,0 +1,137 @@
+#include "wordproc/core/paragraph/place_edits.h"
+
+#include <array>
+
+#include "wordproc/core/cursor/text_walk.h"
+#include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/tables/cell_places.h"
+#include "wordproc/core/textobjects/text_object.h"
+
+namespace vexa {
+
+using namespace paragraph_tools;
+
+namespace {
+
+constexpr std::array<uint8_t, 3> kColumnCodes{attr::COLUMNS, attr::COLUMN_X, attr::COLRES3};
+
+// A merged cell outlives its first row: the next one takes over.
+void HandOverContents(TParagraph& from, TParagraph& to) {
+  for (TParagraph* cell : {&from, &to}) SaveUndo(*cell, qxuReplaceParTotal, qxutChangeTable);
+  const UndoPause pause(to);
+  if (from.CharCount() > 0 && !to.IsEmpty()) to.SplitAt(0);
+  from.MoveChar(0, from.CharCount(), to, 0);
+  if (from.HasChildren()) to.PrependChildren(from.UnlinkChildren());
+  to.TakeLook(from, LookPart::Layout);
+  to.Exclude(paprRowMerge);
+  to.Put(paprRowMergeFirst, MergedCellBelow(to) != nullptr);
+  to.MarkStale();
+}
+
+void MoveHalf(TextPlace from, TextPlace to) {
+  for (TParagraph* par : {from.par, to.par}) SaveUndo(*par, qxuReplaceParText, qxutDeleteText);
+  const UndoPause pause(*to.par);
+  from.par->MoveChar(from.pos, *to.par, to.pos);
+}
+
+void DeletePairIfEmpty(const TQXTextObj& half) {
+  const TQXTextObj* opening = half.IsStartTag() ? &half : half.StartTag();
+  const TextPlace start = PlaceOfObject(opening), end = opening ? PlaceOfObject(opening->EndTag()) : start;
+  if (start && start.par == end.par && start.pos + 1 == end.pos) start.par->DeleteChars(start.pos, 2);
+}
+
+void KeepPairsOutside(TParagraph& par) {
+  TParagraph* before = TextParagraphBackFrom(par.Prev());
+  TParagraph* behind = TextParagraphFrom(par.NextAfter());
+  int opened = 0;
+  for (TQXTextObj* half : LoneHalves(SubtreeSpan(par))) {
+    const bool opens = half->IsStartTag();
+    if (!(opens ? behind && half->EndTag() : before && half->StartTag())) continue;
+    MoveHalf(PlaceOfObject(half), opens ? TextPlace{behind, opened++} : EndOfParagraph(before));
+    DeletePairIfEmpty(*half);
+  }
+}
+
+// Before a heading there are only headings, and behind a footer only footers.
+bool StaysInBand(const TParagraph& row, TParOneProp band) {
+  const TParagraph* beside = band == paprIsHeader ? row.NextPar() : row.PrevPar();
+  return beside && beside->Has(band);
+}
+
+}  // namespace
+
+void MoveBreaks(TParagraph& from, TParagraph& to) {
+  const bool columns = from.AGet(attr::COLUMNS).has_value();
+  if (!from.Prop().HasAny(kBreaksBefore) && !columns) return;
+  for (TParagraph* par : {&from, &to}) SaveUndo(*par, qxuReplaceParText, qxutAny);
+  const UndoPause pause(to);
+  if (from.Has(paprNewSection) && !to.Has(paprNewSection)) to.SetSectionID(from.SectionID());
+  to.SetProp(to.Prop() | (from.Prop() & kBreaksBefore));
+  from.SetProp(from.Prop() - kBreaksBefore);
+  for (const uint8_t code : kColumnCodes) {
+    if (const std::optional<int> value = from.AGet(code)) to.ASet(code, *value);
+  }
+  from.ADelAllIn(kColumnCodes);
+  to.MarkStale();
+}
+
+void DrawLineBelow(const TParagraph& row) {
+  for (TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
+    if (cell->AGet(attr::BorderFlags) == 0) continue;
+    for (TParagraph* part = cell; part;) {
+      part->ASetAdd(attr::BorderFlags, kBottomBorderFlag);
+      part = ContinuesDown(part) ? CellAbove(*part) : nullptr;
+    }
+  }
+}
+
+bool HasLineBelow(const TParagraph& row) {
+  return HasLine(row.ChildPar(), kBottomBorderFlag);
+}
+
+TParagraph& InsertCopy(TParagraph& par, const DuplicateOptions& options) {
+  TParagraph& copy = *par.Duplicate(options);
+  SaveUndo(copy, qxuDeletePar, qxutInput);
+  copy.SetProp(copy.Prop() - kBreaksBefore);
+  copy.ADelAllIn(kColumnCodes);
+  if (options.linkBefore) MoveBreaks(par, copy);
+  if (!IsRow(&par)) return copy;
+  for (const TParOneProp band : {paprIsHeader, paprIsFooter}) {
+    const bool insideBand = options.linkBefore == (band == paprIsHeader);
+    if (copy.Has(band) && !insideBand && !StaysInBand(copy, band)) copy.ExcludeProp(band);
+  }
+  for (TParagraph* cell = copy.ChildPar(); cell; cell = cell->NextPar()) {
+    cell->Exclude(paprRowMergeFirst);
+    cell->Put(paprRowMerge, MergedCellBelow(*cell) != nullptr);
+  }
+  return copy;
+}
+
+void LeavePlace(TParagraph& par) {
+  KeepPairsOutside(par);
+  // The breaks before a table stand at its first row.
+  if (par.ParagraphType() == qxIsTable && par.HasChildren()) MoveBreaks(*par.ChildPar(), par);
+  if (TParagraph* heir = par.NextPar()                   ? par.NextPar()
+                         : IsRow(&par) && !par.PrevPar() ? par.ParentPar()
+                                                         : nullptr)
+    MoveBreaks(par, *heir);
+  if (!IsRow(&par)) return;
+  for (TParagraph* cell = par.ChildPar(); cell; cell = cell->NextPar())
+    if (TParagraph* heir = cell->Has(paprRowMerge) ? nullptr : MergedCellBelow(*cell))
+      HandOverContents(*cell, *heir);
+  if (!par.NextPar() && par.PrevPar() && HasLineBelow(par)) DrawLineBelow(*par.PrevPar());
+}
+
+void SwapWithNext(TParagraph& par) {
+  TParagraph* next = par.NextPar();
+  if (!next) return;
+  const bool closedBelow = IsRow(next) && !next->NextPar() && HasLineBelow(*next);
+  const ParagraphPtr breaks = TParagraph::Create(par.RTFData());
+  MoveBreaks(*next, *breaks);
+  MoveBreaks(par, *next);
+  MoveBreaks(*breaks, par);
+  par.SwapWithNextPar();
+  if (closedBelow) DrawLineBelow(par);
+}
+
+}  // namespace vexa

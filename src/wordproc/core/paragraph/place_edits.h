@@ -1,0 +1,39 @@
+// What belongs to a place and not to the paragraph or row that stands there: page, column and section breaks,
+// the marks of cells that are merged downwards, the line below a table, and which rows repeat as headings.
+// Whoever inserts, copies, moves or removes paragraphs or rows hands it on with these, which record
+// themselves for undo.
+#pragma once
+
+#include "wordproc/core/fwd.h"
+#include "wordproc/core/paragraph/paragraph.h"
+
+namespace vexa {
+
+constexpr TParProp kBreaksBefore{paprNewPage, paprNewSection, paprNewColumn};
+constexpr TParProp kVerticalMerge{paprRowMerge, paprRowMergeFirst};
+
+// The break before one paragraph comes to stand before the other, which keeps a section of its own.
+void MoveBreaks(TParagraph& from, TParagraph& to);
+// Gives the cells of a row a bottom line. That of a merged cell belongs to its first one.
+void DrawLineBelow(const TParagraph& row);
+bool HasLineBelow(const TParagraph& row);
+
+// A copy beside it. One of a row is a heading where it stands among headings, and lengthens the merged cells
+// that it parts.
+TParagraph& InsertCopy(TParagraph& paragraphOrRow, const DuplicateOptions& options);
+// Before it goes: its breaks stay, and so does the text of cells that go on below it. Links, fields and
+// bookmarks that reach beyond it end before it, or begin behind it.
+void LeavePlace(TParagraph& paragraphOrRow);
+void SwapWithNext(TParagraph& paragraphOrRow);
+
+inline bool HasLine(const TParagraph* cell, int side) {
+  return (WithSidesOfBox(AGetDef(cell, attr::BorderFlags, 0)) & side) != 0;
+}
+inline bool ContinuesDown(const TParagraph* cell) {
+  return cell && cell->Has(paprRowMerge);
+}
+inline bool ContinuesRight(const TParagraph* cell) {
+  return cell && cell->Has(paprColMerge);
+}
+
+}  // namespace vexa

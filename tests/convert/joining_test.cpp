@@ -1,0 +1,107 @@
+// Documents that are joined to one, or follow each other in one environment.
+#include "convert/conversion.h"
+#include "vexa/host.h"
+
+namespace vexa::test {
+namespace {
+
+struct Documents : testing::Test {
+  ~Documents() override { VEXA_Finalize(environment); }
+
+  intptr_t Command(int id, void* pointer = nullptr) {
+    return VEXA_ExecCommandIntPtr(environment, id, 0, pointer, 0);
+  }
+  void Load(std::string text) { ASSERT_EQ(Command(VEXA_CMD_LOAD_MEMORY, text.data()), 1) << text; }
+  void Append(int mode) { EXPECT_EQ(GetEditor(environment, true)->AppendOtherText(mode), kStatusOk); }
+  // The texts joined in the second editor.
+  std::string Joined(const std::vector<std::string>& texts, int mode) {
+    Command(VEXA_CMD_RESET);
+    for (const std::string& text : texts) {
+      Load(text);
+      Append(mode);
+    }
+    return Pdf({VEXA_CMD_PRINT_SECOND});
+  }
+  std::string Pdf(const std::vector<int>& commands) {
+    VEXA_BeginDoc(environment, FromUtf8(folder.Path("a.pdf")).data(), VEXA_TO_FILE);
+    for (const int command : commands) EXPECT_GT(Command(command), 0);
+    EXPECT_TRUE(VEXA_EndDoc(environment));
+    return ReadFile(folder.Path("a.pdf"));
+  }
+  std::string Saved(const char* format) {
+    WideString text;
+    GetEditor(environment)->SaveToString(0, WideText(FromUtf8(format)), text.Receive());
+    return ToUtf8(text.View());
+  }
+
+  const int32_t environment = VEXA_Initialize();
+  TestFolder folder;
+};
+
+std::string Words(const std::string& pdf) {
+  return Ask(pdf, "pdftotext -layout $F - | tr -s '\\n\\f ' ' | '");
+}
+
+// Each page with its lines, as "word font size colour left top".
+std::string Look(const std::string& pdf, int firstPage) {
+  return Ask(pdf, "pdftohtml -xml -i -stdout -f " + std::to_string(firstPage) + R"PY( $F | python3 -c '
+import re, sys
+fonts = {}
+for line in sys.stdin:
+    if m := re.search("fontspec id=.(\d+). size=.(\d+). family=.[A-Z]*.([\w,]+). color=.(#\w+)", line): fonts[m[1]] = m.groups()[1:]
+    if m := re.search("top=.(\d+). left=.(\d+). .* font=.(\d+).>(.*)</text", line): print(re.sub("<.*?>", "", m[4]), *fonts[m[3]], m[2], m[1])
+')PY");
+}
+
+const std::string kLetter =
+    R"({\rtf1\deff0{\fonttbl{\f0 Times New Roman;}}{\stylesheet{\s1\b\fs40 heading 1;}}\fs24
+\pard\plain\s1\b\f0\fs40 Dear Anna\par\pard\plain\f0\fs24 letter\par})";
+
+// Whatever stands before: other fonts, styles of the same names, columns, lists, tab stops, web pages.
+TEST_F(Documents, GoOnLookingAsTheyDoAlone) {
+  const std::string texts[] = {
+      kLetter,
+      R"({\rtf1\deff0\deftab2000{\fonttbl{\f0 Courier New;}}{\colortbl;\red255\green0\blue0;}
+{\stylesheet{\s1\i\fs60\cf1\qr heading 1;}}\cols2\pard\plain\s1\qr\i\f0\fs60\cf1 Offer\par\pard\plain\f0\fs24 a\tab b\par})",
+      "<html><style>p{color:#0000ff;text-align:right} td{background:yellow}</style><p>blue</p></html>",
+      "<html><style>p{color:#ff0000}</style><p>red</p><table><tr><td><p>cell</p></td></tr></table></html>",
+      "plain\ttext\n",
+  };
+  std::string alone;
+  for (const std::string& text : texts) {
+    Command(VEXA_CMD_RESET);
+    Load(text);
+    alone += Look(Pdf({VEXA_CMD_PRINT}), 1);
+  }
+  EXPECT_EQ(Look(Joined({std::begin(texts), std::end(texts)}, kOtherAsSection), 1), alone);
+}
+
+TEST_F(Documents, BeginAPageWhereverTheCursorIs) {
+  for (const int mode : {kOtherOnNewPage, kOtherInNewSection, kOtherAsSection}) {
+    Command(VEXA_CMD_RESET);
+    Load(Rtf("B one"));
+    Append(kOtherText);
+    GetEditor(environment, true)->Set_Text(WideText(u"A one\rA two"));
+    Append(mode);
+    const std::string pdf = Pdf({VEXA_CMD_PRINT_SECOND});
+    EXPECT_EQ(PdfText(pdf, 1), "A one\nA two\n\f") << mode;
+    EXPECT_EQ(PdfText(pdf, 2), "B one\n\f") << mode;
+  }
+}
+
+TEST_F(Documents, HaveTheirOwnPlacesAndLists) {
+  const auto letter = [](const std::string& name) {
+    return R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}{\levelnumbers\'01;}}\listid1}}
+{\*\listoverridetable{\listoverride\listid1\listoverridecount0\ls1}})" +
+           name +
+           R"( page {\field{\*\fldinst PAGEREF terms}{\fldrslt 9}} {\field{\*\fldinst HYPERLINK \\l "terms"}{\fldrslt link}}
+\par\ls1 item\par\pard\page {\*\bkmkstart terms}Terms{\*\bkmkend terms}\par})";
+  };
+  const std::string joined = Joined({letter("Anna"), letter("Bert")}, kOtherAsSection);
+  EXPECT_TRUE(Holds(Words(joined), "Anna page 2")) << Words(joined);
+  EXPECT_TRUE(Holds(PdfText(joined, 3), "Bert page 4"));
+  EXPECT_TRUE(Holds(PdfText(joined, 3), "1."));
+}
+
+}  // namespace
+}  // namespace vexa::test

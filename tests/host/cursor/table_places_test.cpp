@@ -1,0 +1,105 @@
+// What belongs to a place in the text stays there when a host's calls insert, copy, move or remove what
+// stands at it: page breaks, merged cells, heading rows, the line below a table.
+#include "support/hosts.h"
+
+namespace vexa {
+namespace {
+
+using C = IQXTextCursor;
+using P = IQXParInterface;
+
+// The text as PrintBody has it, where "^" is a cell that is merged into the one above, "=" a heading row, "_"
+// a line below, and "/" the start of a new page.
+std::string PlacesIn(TestHost& host) {
+  host.Editor().PageCount();
+  std::string text;
+  int page = 0;
+  for (const TParagraph* par = host.Editor().FirstPar(); par; par = par->Next()) {
+    if (par->IsTable()) {
+      if (par->ParagraphType() == qxIsTableRow) text += par->Has(paprIsHeader) ? "=" : "|";
+      continue;
+    }
+    if (const int now = par->LinePageNr(0); now > page) {
+      text += '/';
+      page = now;
+    }
+    text += par->Has(paprRowMerge) ? "^" : ToUtf8(par->CharItem());
+    if (par->Has(paprIsTable) && par->AGetDef(attr::BorderFlags, 0) & P::kBorderBottom) text += '_';
+    text += ' ';
+  }
+  return text;
+}
+
+struct Edit {
+  const char* name;
+  std::function<void(TestHost&)> edit;
+  const char* after;
+};
+
+void ExpectPlaces(std::string_view rtf, std::string_view before, std::string_view at,
+                  std::span<const Edit> edits) {
+  WordBool done = 0;
+  for (const auto& [name, edit, after] : edits) {
+    SCOPED_TRACE(name);
+    TestHost host(rtf);
+    ASSERT_EQ(PlacesIn(host), before);
+    host.Editor().SetEditOptions(host.Editor().EditOptions() |
+                                 TQXEditOptions{qxActivateUndo, qxActivateRedo});
+    host.Cursor().FindText(Wide(at), -1, -1, 0, 0, &done);
+    edit(host);
+    EXPECT_EQ(PlacesIn(host), after);
+    EXPECT_EQ(CheckDocument(*host.Editor().RTFData(), true), "");
+    EXPECT_TRUE(Ask(host.Cursor(), &C::Undo));
+    EXPECT_EQ(PlacesIn(host), before);
+  }
+}
+
+void DeleteRow(TestHost& host) {
+  host.Cursor().SelectTableRow();
+  host.Cursor().Delete(1);
+}
+
+void RemoveRow(TestHost& host) {
+  Ask(host.Par(), &P::SetPtr, P::kItsRow);
+  host.Par().DeleteParagraph();
+}
+
+TEST(TablePlaces, MergedCellsKeepTheirText) {
+  const Edit edits[] = {
+      {"delete", DeleteRow, "|x a |^ b |y d |^ e z "},
+      {"remove", RemoveRow, "|x a |^ b |y d |^ e z "},
+      {"insert behind", [](TestHost& host) { Ask(host.Cursor(), &C::InsertRow, 0); },
+       "|x a |^ b |y c |^  |^ d |^ e z "},
+      {"insert before", [](TestHost& host) { Ask(host.Cursor(), &C::InsertRow, -1); },
+       "|x a |^ b |  |y c |^ d |^ e z "},
+      {"sort", [](TestHost& host) { Ask(host.Cursor(), &C::TableSort, 2, 0, 1, C::kSortText); },
+       "|x a |^ b |y c |^ d |^ e z "},
+  };
+  ExpectPlaces(R"(\trowd\clvmgf\cellx2000\cellx4000\intbl x\cell a\cell\row)"
+               R"(\trowd\clvmrg\cellx2000\cellx4000\intbl\cell b\cell\row)"
+               R"(\trowd\clvmgf\cellx2000\cellx4000\intbl y\cell c\cell\row)"
+               R"(\trowd\clvmrg\cellx2000\cellx4000\intbl\cell d\cell\row)"
+               R"(\trowd\clvmrg\cellx2000\cellx4000\intbl\cell e\cell\row\pard z)",
+               "|x a |^ b |y c |^ d |^ e z ", "c", edits);
+}
+
+TEST(TablePlaces, BreaksHeadingsAndLinesStay) {
+  const Edit edits[] = {
+      {"delete", DeleteRow, "a |/c |b_ z "},
+      {"remove", RemoveRow, "a |/c |b_ z "},
+      {"insert before", [](TestHost& host) { Ask(host.Cursor(), &C::InsertRow, -1); }, "a =/ =h |c |b_ z "},
+      {"insert behind", [](TestHost& host) { Ask(host.Cursor(), &C::InsertRow, 0); }, "a =/h | |c |b_ z "},
+      {"append", [](TestHost& host) { Ask(host.Cursor(), &C::AppendRow, Wide(""), 2); }, "a =/h | |c |b_ z "},
+      {"sort", [](TestHost& host) { Ask(host.Cursor(), &C::TableSort, 0, 0, 0, C::kSortText); },
+       "a |/b_ |c =h_ z "},
+      {"swap", [](TestHost& host) { Ask(host.Par(), &P::SetPtr, P::kItsRow), host.Par().SwapWithNextPar(); },
+       "a |/c =h |b_ z "},
+      {"delete the table", [](TestHost& host) { host.Cursor().TableDelete(); }, "a /z "},
+  };
+  ExpectPlaces(R"(a\par\pard\page\trowd\trhdr\cellx2000\intbl h\cell\row\trowd\cellx2000\intbl c\cell\row)"
+               R"(\trowd\clbrdrb\brdrs\cellx2000\intbl b\cell\row\pard z)",
+               "a =/h |c |b_ z ", "h", edits);
+}
+
+}  // namespace
+}  // namespace vexa
