@@ -22,7 +22,6 @@ namespace {
 using Declaration = TQXCSSParserStyleElement;
 
 constexpr int kNoLength = INT32_MIN;
-constexpr int kFallbackFontTwips = 220;
 constexpr int kLeastBoxLength = -36;
 constexpr int kTooWideBorder = 360;  // twips
 
@@ -88,9 +87,10 @@ void ForStyleWords(const Declaration& declaration, Decide decide) {
     return decide(bold ? WrtStyle{afsBold} : WrtStyle{}, bold ? WrtStyle{} : WrtStyle{afsBold});
   }
   const bool isFont = declaration.CSS() == qxcss_font;
+  const TQXCSSName property =
+      declaration.CSS() == qxcss_text_decoration_of_words ? qxcss_text_decoration : declaration.CSS();
   for (const StyleWord& each : kStyleWords)
-    if ((isFont ? IsPartOfFont(each.property) : each.property == declaration.CSS()) &&
-        declaration.HasValue(each.word))
+    if ((isFont ? IsPartOfFont(each.property) : each.property == property) && declaration.HasValue(each.word))
       decide(each.on, each.off);
 }
 
@@ -134,9 +134,10 @@ void ReadFont(const Declaration& declaration, TQXRTFProps& props, bool numberIsS
     if (const int font = name.empty() ? -1 : props.AddFontName(name); font >= 0) set(attr::CharFont, font);
   };
   if (declaration.CSS() == qxcss_font_family) return setName(FontList(declaration.Atoms()));
-  if (declaration.CSS() == qxcss_font_size)
-    return set(attr::CharFontSize,
-               FontSizeOfTwips(declaration.GetTwipValue(0, kFallbackFontTwips, qx_ptValue)));
+  if (declaration.CSS() == qxcss_font_size) {
+    const int twips = declaration.GetTwipValue(0, kNoLength, qx_ptValue);
+    return twips != kNoLength ? set(attr::CharFontSize, FontSizeOfTwips(twips)) : void();
+  }
   const auto& atoms = declaration.Atoms();
   auto size = std::ranges::find_if(atoms, &TQXCSSParserAtom::IsLength);
   // Among other values a number is a weight.
@@ -227,6 +228,7 @@ class StyleFilling {
       case qxcss_font_variant:
       case qxcss_font_weight:
       case qxcss_text_decoration:
+      case qxcss_text_decoration_of_words:
       case qxcss_text_transform: return ApplyStyleWords(d);
       case qxcss_visibility: return style_.ASetCharStyle(d.HasValue(u"hidden"), {afsHidden});
       case qxcss_color:
@@ -234,16 +236,15 @@ class StyleFilling {
           style_.ASetColor(attr::CharColor, colour);
         return;
       case qxcss_background:
-        // A rule may be meant for a span or for a block; a cell is filled, and not only behind its words.
-        if (!par_ && !IsGlass(d)) style_.ASetColor(attr::CharBGColor, NamedColourIn(d));
         if (NamedColourIn(d) == kNoColour && d.HasValue(u"none")) return NoBackground();
         return Background(d, NamedColourIn(d));
       case qxcss_background_color: return Background(d, d.GetColorValue(kNoColour));
       case qxcss_background_image:
         if (const Colour colour = NamedColourIn(d); colour != kNoColour) return Background(d, colour);
-        return BackgroundImage(d.GetAtoms(0));
+        return;
 
       case qxcss_line_height: return LineHeight(d.GetAtoms(0));
+      case qxcss_least_line: style_.ADel(attr::LineHeight); return Length(d, attr::SpaceBetween);
       case qxcss_text_align: return Set(attr::Alignment, KeywordIn(d, kAlignments));
       case qxcss_text_indent: return Length(d, attr::IndentFirst);
       case qxcss_list_style:
@@ -320,12 +321,6 @@ class StyleFilling {
     Set(attr::ShadingValue, 100);
   }
 
-  void BackgroundImage(const TQXCSSParserAtom& value) {
-    if (!how_.reader || value.Typ != qx_urlValue) return;
-    style_.BackgroundImageLoad(how_.reader, how_.reader->load.path, value.sValue);
-    style_.SetBackgroundImageMode(style_.BackgroundImageMode() | TQXBackgroundImageMode{qxbkTile});
-  }
-
   void LineHeight(const TQXCSSParserAtom& value) {
     if (value.Is(u"inherit")) return;
     const bool relative = value.IsNumber() || value.Typ == qx_PHValue;
@@ -365,7 +360,10 @@ class StyleFilling {
   }
 
   void Height(const TQXCSSParserAtom& value) {
-    TParagraph* row = par_ && par_->Has(paprIsTable) ? par_->ParentRow() : nullptr;
+    TParagraph* row = !par_                                   ? nullptr
+                      : par_->ParagraphType() == qxIsTableRow ? par_
+                      : par_->Has(paprIsTable)                ? par_->ParentRow()
+                                                              : nullptr;
     const int twips = std::min(value.AsTwips(), kLargestAttrValue);
     if (row && twips > row->AGetDef(attr::BoxMinHeight, 0)) row->ASet(attr::BoxMinHeight, twips);
   }

@@ -31,7 +31,6 @@ struct TQXCSSParserStyleQX {
 
   const TQXCSSParserStyle& rule;
   bool IsCharStyle = false;  // background and vertical alignment are those of characters and not of a cell
-  TQXCustomTextReader* reader = nullptr;  // without one no background image is loaded
 };
 
 // Fill and empty core/attributes/css_hooks.h.

@@ -329,8 +329,8 @@ void TQXCSSParser::AddStyleDefinition(std::u16string_view name, std::u16string_v
     style.Text = definition;
     return;
   }
-  style.Name = Trim(name);
   style.selector = QXCSS::ParseName(name);
+  style.Name = style.selector.isSingle ? WithoutCssEscapes(Trim(name)) : Trim(name);
   style.SetAsString(definition);
 }
 

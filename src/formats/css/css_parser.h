@@ -91,7 +91,7 @@ class TQXCSSParserStyle {
   // Whether a declaration whose name starts so has one of the words.
   bool HasValue(std::u16string_view nameStart, std::initializer_list<std::u16string_view> words) const;
 
-  std::u16string Name;  // the selector as it is written
+  std::u16string Name;  // the selector; that of a single element, class or id without escapes
   QXCSSSelector selector;
   bool IsComment = false;  // one between rules
   std::u16string Text;     // of the comment, with its delimiters

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "platform/runtime/blanks.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/basics/hex_data.h"
 
 namespace vexa {
 namespace {
@@ -13,6 +15,18 @@ bool IsLetterOrDigit(char16_t c) {
   return (c >= u'0' && c <= u'9') || (c >= u'A' && c <= u'Z') || (c >= u'a' && c <= u'z');
 }
 
+// Where one of the signs stands that is not escaped, or else the end.
+size_t FindSign(std::u16string_view text, std::u16string_view signs) {
+  std::u16string skipped;
+  for (std::u16string_view rest = text; !rest.empty();) {
+    const bool escaped = rest[0] == u'\\' && rest.size() > 1;
+    if (!escaped && signs.find(rest[0]) != signs.npos) return text.size() - rest.size();
+    rest.remove_prefix(1);
+    if (escaped) TakeCssEscape(rest, skipped);
+  }
+  return text.size();
+}
+
 class SheetScanner {
  public:
   SheetScanner(std::u16string_view input, TStringList* list, const QXCSSSetStyle& callback,
@@ -20,9 +34,7 @@ class SheetScanner {
       : input_(input), list_(list), callback_(callback), addEmptyStyles_(addEmptyStyles) {}
 
   bool Run() {
-    SkipBlanks();
-    SkipPageComment();
-    for (SkipBlanks(); position_ < input_.size(); SkipBlanks()) {
+    for (SkipSpace(); position_ < input_.size(); SkipSpace()) {
       if (IsAt(u"/*"))
         Comment(u'*', BlockCommentEnd());
       else if (IsAt(u"//"))
@@ -40,13 +52,9 @@ class SheetScanner {
     while (position_ < input_.size() && IsBlank(input_[position_])) ++position_;
   }
 
-  // "<!--" hides a style sheet from old browsers. A real comment may follow at once.
-  void SkipPageComment() {
-    if (input_.size() - position_ < 5 || input_[position_] != u'<') return;
-    if (input_[position_ + 1] != u'!' && input_[position_ + 2] != u'!') return;
-    while (position_ < input_.size() && std::u16string_view(u"!-/<").find(input_[position_]) != input_.npos &&
-           !IsAt(u"/*"))
-      ++position_;
+  // "<!--" and "-->" hide a style sheet from old browsers, and may stand between any rules.
+  void SkipSpace() {
+    for (SkipBlanks(); IsAt(u"<!--") || IsAt(u"-->"); SkipBlanks()) position_ += IsAt(u"-->") ? 3 : 4;
   }
 
   size_t BlockCommentEnd() const {
@@ -83,6 +91,11 @@ class SheetScanner {
       } else if (part == &selectors && IsAtLineComment(openBrackets)) {
         position_ = LineCommentEnd();
         continue;
+      } else if (c == u'\\' && part == &selectors && position_ + 1 < input_.size()) {
+        *part += c;
+        *part += input_[position_ + 1];
+        position_ += 2;
+        continue;
       } else if (c == u'}' && part == &body) {
         ++position_;
         break;
@@ -115,7 +128,8 @@ class SheetScanner {
     }
     if (list_) list_->Add(std::u16string(u"#").append(selectors).append(u"=").append(body));
     if (!callback_) return;
-    for (size_t comma; (comma = selectors.find(u',')) != selectors.npos; selectors.remove_prefix(comma + 1))
+    for (size_t comma; (comma = FindSign(selectors, u",")) < selectors.size();
+         selectors.remove_prefix(comma + 1))
       callback_(selectors.substr(0, comma), body, false);
     if (!Trim(selectors).empty()) callback_(selectors, body, false);
   }
@@ -130,12 +144,39 @@ class SheetScanner {
 
 }  // namespace
 
+void TakeCssEscape(std::u16string_view& rest, std::u16string& text) {
+  char32_t code = 0;
+  size_t digits = 0;
+  for (; digits < std::min<size_t>(rest.size(), 6) && QXHexDigit(rest[digits]) >= 0; ++digits)
+    code = code << 4 | QXHexDigit(rest[digits]);
+  if (digits == 0)
+    text += rest[0];
+  else
+    AppendCodePoint(text, code == 0 || code > 0x10FFFF ? 0xFFFD : code);
+  rest.remove_prefix(digits == 0 ? 1 : digits + (digits < rest.size() && IsBlank(rest[digits])));
+}
+
+std::u16string WithoutCssEscapes(std::u16string_view text) {
+  std::u16string plain;
+  for (size_t at; (at = text.find(u'\\')) != text.npos && at + 1 < text.size();) {
+    plain += text.substr(0, at);
+    text.remove_prefix(at + 1);
+    TakeCssEscape(text, plain);
+  }
+  return plain.append(text);
+}
+
 QXCSSSelector QXCSS::ParseName(std::u16string_view input) {
+  constexpr std::u16string_view kMarks = u"#.", kBetweenElements = u" \t\r\n\f>";
   QXCSSSelector result;
   input = Trim(input);
-  if (const size_t colon = input.find(u':'); colon != input.npos) {
+  while (input.size() > 2 && input.starts_with(u"..")) input.remove_prefix(1);
+  int marks = 0;
+  for (size_t at = 0; (at += FindSign(input.substr(at), kMarks)) < input.size(); ++at) ++marks;
+  result.isSingle = marks < 2 && FindSign(input, kBetweenElements) == input.size();
+  if (const size_t colon = FindSign(input, u":"); colon < input.size()) {
     result.aNameSpace = input.substr(0, colon);
-    result.valid = result.aNameSpace.find_first_of(u"#.") == std::u16string::npos;
+    result.valid = result.aNameSpace.find_first_of(kMarks) == std::u16string::npos;
     input.remove_prefix(colon + 1);
   }
   while (!input.empty()) {
@@ -143,9 +184,10 @@ QXCSSSelector QXCSS::ParseName(std::u16string_view input) {
     if (input.front() == u'.') part = &result.aName;
     if (input.front() == u'#') part = &result.aID;
     if (part != &result.aClass) input.remove_prefix(1);
-    *part = input.substr(0, input.find_first_of(u"#."));
+    const std::u16string_view name = input.substr(0, FindSign(input, kMarks));
+    *part = WithoutCssEscapes(name);
     result.valid = result.valid && std::all_of(part->begin(), part->end(), IsLetterOrDigit);
-    input.remove_prefix(part->size());
+    input.remove_prefix(name.size());
   }
   return result;
 }

@@ -17,7 +17,12 @@ struct QXCSSSelector {
   std::u16string aName;       // behind "."
   std::u16string aID;         // behind "#"
   bool valid = true;          // nothing but letters and digits in all parts
+  bool isSingle = true;       // no other elements are named, and not more than one class or id
 };
+
+// Behind a backslash: up to six hexadecimal digits and one blank, or a character that stands for itself.
+void TakeCssEscape(std::u16string_view& rest, std::u16string& text);
+std::u16string WithoutCssEscapes(std::u16string_view text);
 
 // Gets a selector as it is written with its declarations, or a comment with its delimiters and no name.
 using QXCSSSetStyle =
@@ -25,7 +30,7 @@ using QXCSSSetStyle =
 
 class QXCSS {
  public:
-  static QXCSSSelector ParseName(std::u16string_view input);
+  static QXCSSSelector ParseName(std::u16string_view input);  // escaped signs are letters of a name
   // At the first "-"; without one, all is in the first.
   static std::pair<std::u16string, std::u16string> SplitName(std::u16string_view input);
 

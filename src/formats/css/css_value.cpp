@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "formats/css/css_colours.h"
+#include "formats/css/css_scanner.h"
 #include "platform/graphics/colours.h"
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/error.h"
@@ -41,19 +42,6 @@ bool IsDecimalDigit(char16_t c) {
   return c >= u'0' && c <= u'9';
 }
 
-// Behind a backslash: up to six hexadecimal digits and one blank, or a character that stands for itself.
-void TakeEscape(std::u16string_view& rest, std::u16string& text) {
-  char32_t code = 0;
-  size_t digits = 0;
-  for (; digits < std::min<size_t>(rest.size(), 6) && QXHexDigit(rest[digits]) >= 0; ++digits)
-    code = code << 4 | QXHexDigit(rest[digits]);
-  if (digits == 0)
-    text += rest[0];
-  else
-    AppendCodePoint(text, code == 0 || code > 0x10FFFF ? 0xFFFD : code);
-  rest.remove_prefix(digits == 0 ? 1 : digits + (digits < rest.size() && IsBlank(rest[digits])));
-}
-
 // Two quotes in a row stand for one.
 std::u16string Unquoted(std::u16string_view rest, bool withEscapes) {
   if (!rest.starts_with(u'"') && !rest.starts_with(u'\'')) return std::u16string(rest);
@@ -63,7 +51,7 @@ std::u16string Unquoted(std::u16string_view rest, bool withEscapes) {
     const char16_t c = rest[0];
     rest.remove_prefix(1);
     if (c == u'\\' && withEscapes && !rest.empty()) {
-      TakeEscape(rest, text);
+      TakeCssEscape(rest, text);
       continue;
     }
     if (c == quote && !rest.starts_with(quote)) break;

@@ -175,6 +175,7 @@ constexpr std::string_view QXDOCXBorderNames[] = {"single",
                                                   "threeDEmboss",
                                                   "threeDEngrave",
                                                   "dotted"};
+static_assert(std::size(QXDOCXBorderNames) == kBorderLineCount);
 constexpr std::string_view QXDOCXStyleTypes[] = {"", "paragraph", "character", "table", "numbering"};
 constexpr std::string_view QXDOCXAlignments[] = {"left", "center", "right", "both"};
 constexpr std::string_view QXDOCXInsetNames[] = {"lIns", "tIns", "rIns", "bIns"};  // as kBoxInsets

@@ -111,8 +111,9 @@ void Reading::TakeLook(ElementLook& look, TParagraph& par) {
   }
   if (look.box.picture.empty() || par.ParagraphType() == qxIsTable || par.ParagraphType() == qxIsTableRow)
     return;
-  const TQXCSSParserStyle picture(u"background-image:url(\"" + look.box.picture + u"\")");
-  TQXCSSParserStyleQX{picture, false, &reader_}.ApplyToPar(props_, par);
+  par.BackgroundImageLoad(&reader_, reader_.load.path, look.box.picture);
+  par.SetBackgroundImageMode(
+      {qxbkTile, qxbkFromCorner, par.Has(paprIsTable) ? qxbkPaintCellRect : qxbkFillAllLines});
   look.hasUnseenGround = !par.BackgroundImage();
 }
 

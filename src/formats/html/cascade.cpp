@@ -83,7 +83,7 @@ void Cascade::AddRule(TQXCSSParserStyle& rule) {
   // The rule for all tables is no style of the document, which may get tables of its own.
   const bool isForTables = SameText(name, u"table");
   const TQXRTFStyleElement* known =
-      isForTables || ContextRules::IsFor(name) ? nullptr : props_.ParStyles().FindStyle(name);
+      isForTables || ContextRules::IsFor(rule) ? nullptr : props_.ParStyles().FindStyle(name);
   // To the document "td" and ".td" are one style.
   const bool isForOthers = known && known->Name().starts_with(u'.') != name.starts_with(u'.') &&
                            ElementOfName(FoldAscii(name.substr(name[0] == u'.'))).element != Element::Unknown;
@@ -94,7 +94,7 @@ void Cascade::AddRule(TQXCSSParserStyle& rule) {
   // What stands between two rules for the same counts after the first.
   const auto sameBefore = known ? orderOfStyle_.find(known->ID()) : orderOfStyle_.end();
   const bool isAddition = sameBefore != orderOfStyle_.end() && sameBefore->second != before;
-  const bool isInContext = ContextRules::IsFor(name) || isForOthers || isOfPart || isAddition;
+  const bool isInContext = ContextRules::IsFor(rule) || isForOthers || isOfPart || isAddition;
   ContextRule* inContext = isInContext ? contextRules_.Add(name, props_, rulesRead_) : nullptr;
   if (isInContext && !inContext) return;
   if (!inContext && known && known->Locked().Has(qxLoadDoesNotOverride)) return;

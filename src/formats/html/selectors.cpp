@@ -40,12 +40,9 @@ ContextRules::ContextRules() : stepsLeft_(kMostSteps) {
   KindOfNumbers({});
 }
 
-bool ContextRules::IsFor(std::u16string_view selector) {
-  selector = Trim(selector);
-  return std::ranges::any_of(selector, [](char16_t c) { return IsBlank(c) || c == u'>'; }) ||
-         Normalized(selector).find(kFirstChild) != std::u16string::npos ||
-         Normalized(selector).find(kNthChild) != std::u16string::npos ||
-         std::ranges::count_if(selector, [](char16_t c) { return c == u'.' || c == u'#'; }) > 1;
+bool ContextRules::IsFor(const TQXCSSParserStyle& rule) {
+  const std::u16string name = Normalized(rule.Name);
+  return !rule.selector.isSingle || name.find(kFirstChild) != name.npos || name.find(kNthChild) != name.npos;
 }
 
 int ContextRules::NumberOf(const std::u16string& name) {

@@ -20,6 +20,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "formats/css/css_parser.h"
 #include "formats/html/elements.h"
 #include "wordproc/core/attributes/text_style.h"
 
@@ -46,7 +47,7 @@ class ContextRules {
   ContextRules();
 
   // Whether the selector has more to it than one element, class or id.
-  static bool IsFor(std::u16string_view selector);
+  static bool IsFor(const TQXCSSParserStyle& rule);
 
   // Null for a selector that is not understood. Gives elements other kinds.
   ContextRule* Add(std::u16string_view selector, TQXRTFProps& props, int order);

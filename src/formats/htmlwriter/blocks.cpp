@@ -4,6 +4,7 @@
 
 #include "formats/htmlwriter/harmless.h"
 #include "formats/htmlwriter/html_writer.h"
+#include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
@@ -18,11 +19,13 @@
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/engine/base/shown_alignment.h"
 
 namespace vexa {
 namespace {
 
 constexpr int kNumberLevelIndent = 360;  // twips
+constexpr std::string_view kEndOfNumbers = "</ol>";
 constexpr std::string_view kBreakBeforeCss = "page-break-before:always;";
 
 // Neither a number nor a sign stands before its items.
@@ -78,33 +81,23 @@ std::optional<int> UniformBorder(const TParagraph& table) {
   return sides.value_or(0);
 }
 
-constexpr int kSameEdge = 20;  // twips; edges that lie closer are one
-
-int WidthOf(const TParagraph& cell) {
-  return cell.AGetDef(attr::COLWIDTH, 0);
-}
-
-// The right edges of all cells, in twips, which make the columns of a page. Empty for a table whose rows
-// share their columns anyway, as those of a web page do, or whose cells do not all tell their widths.
-std::vector<int64_t> ColumnEdges(const TParagraph& table) {
-  std::vector<int64_t> edges;
-  if (FitsItsText(table)) return edges;
-  for (const TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
-    int64_t x = 0;
-    for (const TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) {
-      if (WidthOf(*cell) < kSameEdge) return {};
-      edges.push_back(x += WidthOf(*cell));
-    }
-  }
-  std::ranges::sort(edges);
-  size_t kept = 0;
-  for (const int64_t edge : edges)
-    if (kept == 0 || edge - edges[kept - 1] >= kSameEdge) edges[kept++] = edge;
-  edges.resize(kept);
-  return edges;
-}
-
 }  // namespace
+
+// In points * 100, of a paragraph or cell that says how high its lines are at least.
+int TQXHTMLWriter::LargestLettersIn(const TParagraph& par) const {
+  if (LineSpacingOf(par).twips <= 0) return 0;
+  int largest = 0;
+  for (const TParagraph* inner = &par; inner; inner = inner->NextWithin(&par)) {
+    const int usual = inner->AGetDefInherited(attr::CharFontSize, UsualFontSize());
+    uint32_t known = kNoCharAttr;
+    for (int pos = 0; pos < inner->CharCount(); ++pos)
+      if (const uint32_t index = CharAttrIndex(inner->CharAttr(pos)); std::exchange(known, index) != index) {
+        const std::optional<int> size = RTFProps().Attributes().GetCharAttr(index).Get(attr::CharFontSize);
+        largest = std::max(largest, size.value_or(usual));
+      }
+  }
+  return largest;
+}
 
 bool HasLookOfItsOwn(const TParagraph& cell) {
   return cell.Has(paprIsTable) && cell.HasChildren() && cell.CharCount() > 0 && !StandsWithinIndents(cell);
@@ -127,7 +120,6 @@ bool TQXHTMLWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType type) 
   } else if (type == qxIsTableRow) {
     open_.push_back(StartRow(par));
   } else if (IsWrittenAsCell(par, range_) && ContinuesAnother(par)) {
-    if (!open_.empty()) open_.back().right += WidthOf(par);
     open_.push_back({.lists = lists_.size()});
     ++lockWriting_;
   } else {
@@ -184,7 +176,7 @@ std::string_view TQXHTMLWriter::OpenList(const TParagraph& par, const TQXTextSty
   // A list goes on counting behind the paragraphs that interrupt it.
   if (par.Number() > 1) WriteParam("start", IntToStr(par.Number()));
   WriteString(htmlOpt.dontWriteListType ? ">\r\n" : ">");
-  return "</ol>";
+  return kEndOfNumbers;
 }
 
 void TQXHTMLWriter::CloseLists(size_t staying) {
@@ -192,30 +184,29 @@ void TQXHTMLWriter::CloseLists(size_t staying) {
 }
 
 // A deeper level leaves the list around it open.
-void TQXHTMLWriter::ArrangeLists(const TParagraph& par, const TQXTextStyle* numbering, int level) {
+void TQXHTMLWriter::ArrangeLists(const TParagraph& par, const TQXTextStyle* numbering, int group, int level) {
   const auto isOwn = [&](const TQXHTNumberRef& list) {
     return list.numStyle == numbering && list.numLevel == level;
   };
   while (lists_.size() > OuterLists() && !isOwn(lists_.back()) &&
-         (!numbering || level <= lists_.back().numLevel))
+         (!numbering || group != lists_.back().numGroup || level <= lists_.back().numLevel))
     CloseLists(lists_.size() - 1);
   if (numbering && (lists_.size() <= OuterLists() || !isOwn(lists_.back())))
-    lists_.push_back({numbering, level, OpenList(par, numbering)});
+    lists_.push_back({numbering, group, level, OpenList(par, numbering), par.Number()});
 }
 
 // ---- Paragraphs
 
 TQXHTMLWriter::OpenElement TQXHTMLWriter::StartText(TParagraph& par) {
-  std::u16string className = ClassName(par, qxwriteruleStyle), tag = par.AClass();
-  const size_t dot = className.find(u'.');
-  if (dot != className.npos && IsTextBlockTag(className.substr(0, dot))) tag = className.substr(0, dot);
-  if (dot != className.npos) className.erase(0, dot + 1);
+  const std::u16string className = ClassName(par, qxwriteruleStyle), ofStyle = SelectorOf(className).element;
+  const std::u16string tag = IsTextBlockTag(ofStyle) ? ofStyle : par.AClass();
 
   const bool inList = !open_.empty() && open_.back().isList;
   const NumberingInfo numbering = inList || htmlOpt.writeNumbers ? NumberingInfo{} : par.GetNumberStyleEx();
   // The levels of items from web pages count numbered lists alone. Their indent tells how deep they lie.
-  const bool isSimple = numbering.element && numbering.element->Group() < 1;
-  ArrangeLists(par, numbering.style,
+  const int group = numbering.element ? std::max(numbering.element->Group(), 0) : 0;
+  const bool isSimple = numbering.element && group == 0;
+  ArrangeLists(par, numbering.style, group,
                isSimple ? std::max(numbering.level, par.AGetDef(attr::IndentLeft, 0) / kNumberLevelIndent)
                         : numbering.level);
   const bool isItem =
@@ -228,19 +219,27 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartText(TParagraph& par) {
   if (element.tag == "p" && par.HasChildren()) element.tag = "div";
 
   WriteString('<' + element.tag);
-  if (!opt.noStyles) WriteTextAttributes(par, className, isItem);
+  // A list can count anew without a paragraph between its items.
+  if (numbering.style && !lists_.empty() && lists_.back().closedTag == kEndOfNumbers && par.Number() > 0) {
+    if (par.Number() != lists_.back().next) WriteParam("value", IntToStr(par.Number()));
+    lists_.back().next = par.Number() + 1;
+  }
+  if (!opt.noStyles)
+    WriteTextAttributes(par, className, element.tag, group > 0 && isItem ? MarkOfItem(par) : std::string());
   WriteString('>');
   if (htmlOpt.writeNumbers && !inList) WriteNumberText(par);
   return element;
 }
 
-void TQXHTMLWriter::WriteTextAttributes(TParagraph& par, std::u16string_view className, bool isItem) {
-  WriteClassAttribute(className);
+void TQXHTMLWriter::WriteTextAttributes(TParagraph& par, std::u16string_view className, std::string_view tag,
+                                        std::string_view moreCss) {
+  WriteClassAttribute(className, tag);
   const bool numberInText = htmlOpt.writeNumbers && par.GetNumberStyle();
   std::string css = Css(par, {.addBorderProps = !par.Cell(),
-                              .ignoreMargins = isItem,
+                              .ignoreMargins = tag == "li",
                               .ignoreIndentFirst = numberInText,
-                              .basisIndent = numberInText ? par.NumberingLevel() * kNumberLevelIndent : 0});
+                              .basisIndent = numberInText ? par.NumberingLevel() * kNumberLevelIndent : 0,
+                              .largestLetters = LargestLettersIn(par)});
   if (par.CharCount() == 0 && !htmlOpt.dontWriteFontParams) {
     const TQXCharAttr& mark = RTFProps().Attributes().GetCharAttr(par.LoadedCharAttr());
     if (mark.Has(attr::CharFont) && !par.AHasAttrib(attr::CharFont))
@@ -249,6 +248,13 @@ void TQXHTMLWriter::WriteTextAttributes(TParagraph& par, std::u16string_view cla
       css += "font-size:" + QXFloatToStr(mark.Value(attr::CharFontSize) / 100.0) + "pt;";
   }
   if (par.Cell() ? par.Has(paprNewPage) : AsksForNewPage(par)) css += kBreakBeforeCss;
+  // The class may give it lines that are too low for letters of its own.
+  if (const int least = par.AHasAttrib(attr::SpaceBetween) ? 0 : LineSpacingOf(par).twips;
+      least > 0 && !IsHigherThanLetters(least, LargestLettersIn(par)) &&
+      IsHigherThanLetters(least, par.AGetDefInherited(attr::CharFontSize, UsualFontSize())))
+    css += "line-height:normal;-qx-least-line:" + CssLength(least) + ';';
+  css += moreCss;
+  css += WriteDirection(par);
 
   constexpr std::string_view kAlignments[] = {"left", "center", "right", "justify"};
   const int alignment = par.AGetDef(attr::Alignment, -1);
@@ -257,6 +263,33 @@ void TQXHTMLWriter::WriteTextAttributes(TParagraph& par, std::u16string_view cla
   else if (alignment >= 0 && alignment < std::ssize(kAlignments))
     WriteBareParam("align", kAlignments[alignment]);
   WriteParam("name", par.Name());
+}
+
+// Browsers count each level for itself, with a dot behind it. For "2.1." and "(a)" the item has a sign of its
+// own.
+std::string TQXHTMLWriter::MarkOfItem(const TParagraph& par) const {
+  const NumberText number = par.GetNumberText();
+  const std::u16string_view text = Trim(std::u16string_view(number.text));
+  const int mode = number.style ? number.style->AGetDefInherited(attr::NumberMode, 0) : 0;
+  const bool isUsual = text == QXNumberText(par.Number(), mode) + u'.';
+  if (htmlOpt.dontWriteListType || isUsual || par.Number() == 0 || text.empty() || lists_.empty() ||
+      lists_.back().closedTag != kEndOfNumbers)
+    return {};
+  return "list-style-type:" + CssString(std::u16string(text) + u' ') + ';';
+}
+
+// Returns the alignment that it brings, which a browser would not give.
+std::string TQXHTMLWriter::WriteDirection(const TParagraph& par) {
+  const bool isRight = par.Has(paprRightToLeft);
+  const TParagraph* cell = par.Cell();
+  if (isRight)
+    WriteParam("dir", "rtl");
+  else if (cell && cell != &par && cell->Has(paprRightToLeft) && !HasLookOfItsOwn(*cell))
+    WriteParam("dir", "ltr");
+  const int shown = ShownAlignment(par);
+  return isRight && shown == kAlignedRight && par.AGetDefInherited(attr::Alignment, kAlignedRight) != shown
+             ? "text-align:right;"
+             : "";
 }
 
 void TQXHTMLWriter::WriteNumberText(const TParagraph& par) {
@@ -279,11 +312,11 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartTable(TParagraph& table) {
   OpenElement element{.tag = "table", .lists = lists_.size()};
   for (const TParagraph* row = table.ChildPar(); row; row = row->NextPar())
     element.maxCol = std::max(element.maxCol, row->ChildrenCount());
-  if (std::vector<int64_t> edges = ColumnEdges(table); !edges.empty())
-    element.edges = std::make_shared<const std::vector<int64_t>>(std::move(edges));
+  if (table.ChildPar() && !FitsItsText(table))
+    element.widths = std::make_shared<const SavedWidths>(*table.ChildPar());
 
   WriteString("<table");
-  WriteClassAttribute(ClassName(table, qxreadruleStyle));
+  WriteClassAttribute(ClassName(table, qxreadruleStyle), "table");
   std::string css = Css(table, {.addBorderProps = true});
   if (css.empty())
     css = "padding:0px;margin:0px;";
@@ -324,36 +357,52 @@ void TQXHTMLWriter::WriteVerticalAlignment(int alignment) {
 TQXHTMLWriter::OpenElement TQXHTMLWriter::StartRow(TParagraph& row) {
   const OpenElement table = open_.empty() ? OpenElement{} : open_.back();
   WriteString("<tr");
-  WriteClassAttribute(ClassName(row, std::nullopt));
+  WriteClassAttribute(ClassName(row, std::nullopt), "tr");
   WriteVerticalAlignment(row.AGetDef(attr::VertAlignment, 0));
   std::string css = Css(row, {.addBorderProps = !table.dontWriteCellBrd});
   if (row.Has(paprNewPage)) css += kBreakBeforeCss;
+  if (const int least = row.AGetDefInherited(attr::BoxMinHeight, 0); least > 0)
+    htmlOpt.dontWriteStyleParam ? WriteParam("height", PixelsOf(least))
+                                : void(css += "height:" + CssLength(least) + ';');
   if (!htmlOpt.dontWriteStyleParam) WriteStyleParam(css);
   WriteParam("name", row.Name());
   WriteString('>');
   return {.tag = "tr",
           .lists = lists_.size(),
-          .maxCol = table.maxCol,
-          .edges = table.edges,
+          .cells = std::make_shared<const std::vector<SavedCell>>(CellsOf(row, table)),
           .dontWriteCellBrd = table.dontWriteCellBrd};
 }
 
-void TQXHTMLWriter::WriteCellWidth(const TParagraph& cell, int columns, std::string& css) {
-  int64_t twips = 0, share = 0, laidOut = 0;
-  const TParagraph* part = &cell;
-  for (int i = 0; i < columns; ++i, part = part->NextPar()) {
-    twips += part->AGetDef(attr::COLWIDTH, 0);
-    share += part->AGetDef(attr::COLWIDTH_PC, 0);
-    if (htmlOpt.writeAllColWidths) laidOut += part->IsWidthTw();
+// A web page says again what it said, and its rows share their columns anyway. The last cell stretches over
+// those that its row lacks.
+std::vector<SavedCell> TQXHTMLWriter::CellsOf(const TParagraph& row, const OpenElement& table) {
+  if (table.widths) return table.widths->CellsOf(row);
+  std::vector<SavedCell> cells;
+  for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
+    const int twips = cell->AGetDef(attr::COLWIDTH, 0), share = cell->AGetDef(attr::COLWIDTH_PC, 0);
+    const bool hasWidth = twips > 0 || share > 0;
+    cells.push_back({.cell = cell,
+                     .twips = hasWidth ? std::max(twips, 0) : cell->IsWidthTw(),
+                     .share = twips > 0 ? 0 : std::max(share, 0),
+                     .hasWidth = hasWidth});
   }
-  if (twips <= 0 && share <= 0) twips = laidOut;
+  if (!cells.empty()) cells.back().columns += std::max<int>(table.maxCol - std::ssize(cells), 0);
+  return cells;
+}
+
+void TQXHTMLWriter::WriteCellWidth(std::span<const SavedCell> parts, std::string& css) {
+  int64_t twips = 0, share = 0;
+  for (const SavedCell& part : parts) {
+    if (part.hasWidth || htmlOpt.writeAllColWidths) twips += part.twips;
+    share += part.share;
+  }
   if (twips <= 0 && share <= 0) return;
   const int width = static_cast<int>(std::min<int64_t>(twips, INT32_MAX));
-  const std::string percent = IntToStr(share / 100) + '%';
+  const std::string percent = FormatGeneral(static_cast<double>(share) / 100, 4) + '%';
   if (htmlOpt.dontWriteStyleParam || htmlOpt.useSTDWidthHeight)
-    WriteParam("width", twips > 0 ? PixelsOf(width) : percent);
+    WriteParam("width", share > 0 ? percent : PixelsOf(width));
   else
-    css += "width:" + (twips > 0 ? CssLength(width) : percent) + ';';
+    css += "width:" + (share > 0 ? percent : CssLength(width)) + ';';
 }
 
 // Of a cell with more paragraphs, what belongs to the first alone: a browser ignores the margins of a cell,
@@ -369,7 +418,7 @@ std::string TQXHTMLWriter::TakeLookOfText(const TParagraph& cell, TQXTextStyle& 
       ofText.ASet(code, *value);
     look.ADel(code);
   }
-  return Css(ofText, {});
+  return Css(ofText, {.largestLetters = LargestLettersIn(cell)});
 }
 
 TQXHTMLWriter::OpenElement TQXHTMLWriter::StartCell(TParagraph& cell) {
@@ -381,30 +430,31 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartCell(TParagraph& cell) {
   WriteString("<td");
   TQXTextStyle look(&RTFProps());
   look.TakeLook(cell);
+  // All text in the cell would take it.
+  if (cell.CharCount() == 0 && cell.HasChildren()) look.ADelAllIn({attr::LineHeight, attr::SpaceBetween});
   const std::string ofText = TakeLookOfText(cell, look);
-  std::string css = Css(look, {.addBorderProps = !row.dontWriteCellBrd});
+  std::string css =
+      Css(look, {.addBorderProps = !row.dontWriteCellBrd, .largestLetters = LargestLettersIn(cell)});
   // A browser pays no heed to the padding of a row.
   for (const auto& [side, name] : kPaddingNames)
     if (const std::optional<int> twips = SharedPadding(cell, side); twips > 0)
       css.append(name).append(CssLength(*twips)) += ';';
-  WriteCellWidth(cell, columns, css);
-  if (row.edges) {
-    const auto columnAt = [&](int64_t x) {
-      return std::ranges::upper_bound(*row.edges, x) - row.edges->begin();
-    };
-    int64_t right = row.right;
-    for (const TParagraph* part = &cell; part != next; part = part->NextPar()) right += WidthOf(*part);
-    columns = static_cast<int>(columnAt(right) - columnAt(row.right));
-    open_.back().right += WidthOf(cell);
-  } else if (!next) {
-    // The last cell stretches over the columns that its row lacks.
-    columns += std::max(row.maxCol - cell.ParentPar()->ChildrenCount(), 0);
+  if (row.cells) {
+    const auto own =
+        std::ranges::find(row.cells->begin() + row.passedCells, row.cells->end(), &cell, &SavedCell::cell);
+    const std::span<const SavedCell> parts(own, std::min<size_t>(columns, row.cells->end() - own));
+    open_.back().passedCells = own - row.cells->begin();
+    WriteCellWidth(parts, css);
+    columns = 0;
+    for (const SavedCell& part : parts) columns += part.columns;
   }
   if (columns > 1) WriteParam("colspan", IntToStr(columns));
   WriteVerticalAlignment(cell.AGetDef(attr::VertAlignment, -1));
   if (const int below = cell.RowSpan(); below > 0) WriteParam("rowspan", IntToStr(below + 1));
+  const bool isTextApart = HasLookOfItsOwn(cell) && (!ofText.empty() || cell.Has(paprRightToLeft));
+  if (cell.CharCount() > 0 && !isTextApart) css += WriteDirection(cell);
   if (!htmlOpt.dontWriteStyleParam) WriteStyleParam(css);
-  if (!HasLookOfItsOwn(cell)) WriteClassAttribute(ClassName(cell, qxreadruleStyle));
+  if (!HasLookOfItsOwn(cell)) WriteClassAttribute(ClassName(cell, qxreadruleStyle), "td");
   WriteParam("name", cell.Name());
   WriteString('>');
 
@@ -412,12 +462,13 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartCell(TParagraph& cell) {
   if (htmlOpt.writeNumbers) {
     WriteNumberText(cell);
   } else if (const NumberingInfo numbering = cell.GetNumberStyleEx(); numbering.style) {
-    lists_.push_back({numbering.style, numbering.level, OpenList(cell, numbering.style)});
+    lists_.push_back({numbering.style, 0, numbering.level, OpenList(cell, numbering.style)});
     WriteString("<li>");
     element.closesText = "</li>";
-  } else if (!ofText.empty()) {
+  } else if (isTextApart) {
     WriteString("<div");
-    WriteStyleParam(ofText);
+    const std::string aligned = WriteDirection(cell);
+    WriteStyleParam(ofText + aligned);
     WriteString('>');
     element.closesText = "</div>";
   }

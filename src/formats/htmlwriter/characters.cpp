@@ -19,6 +19,8 @@ namespace vexa {
 namespace {
 
 constexpr int kBlanksOfLeadingTab = 8;
+// The tag of a paragraph does not have them, since no word in it could take them back.
+constexpr WrtStyle kLinesOfText{afsUnderline, afsStrikeOut, afsDoubleStrikeOut};
 constexpr TOneWrtStyle kTaggedStyles[] = {afsUnderline, afsStrikeOut, afsItalic, afsBold, afsSuper, afsSub};
 constexpr std::string_view kStyleTagNames[] = {"b", "i", "u", "s", "sup", "sub"};  // as TOneWrtStyle counts
 
@@ -98,7 +100,8 @@ bool TQXHTMLWriter::CloseCharAttrTags() {
 void TQXHTMLWriter::OpenCharAttrTags() {
   if (runIsOpen_) return;
   ResumePairs();
-  const TQXCharAttr attributes = CompletedAttributes();
+  TQXCharAttr attributes = CompletedAttributes();
+  if (attributes.StylesOn().Has(afsDoubleStrikeOut)) attributes.DecideStyles({afsStrikeOut}, {afsStrikeOut});
   std::optional<int> font = attributes.Get(attr::CharFont);
   if (!font && runPar_) font = OfParagraph(*runPar_, attr::CharFont);
   signs_ = SymbolCharacters(font ? RTFProps().GetFontName(*font) : u"");
@@ -128,10 +131,11 @@ TQXCharAttr TQXHTMLWriter::CompletedAttributes() const {
         runPar_ && code != attr::CharBGColor ? OfParagraph(*runPar_, code) : std::nullopt;
     if (value || (value = standard.Get(code))) attributes.Set(code, *value);
   }
-  if (runPar_ && HasLookOfItsOwn(*runPar_)) {
+  if (runPar_) {
     TQXCharAttr ofStyle;
     runPar_->AGetStyleCharAttr(ofStyle);
-    attributes.DecideStyles(ofStyle.StyleMask() - attributes.StyleMask(), ofStyle.StylesOn());
+    const WrtStyle written = HasLookOfItsOwn(*runPar_) ? WrtStyle{} : ofStyle.StyleMask() - kLinesOfText;
+    attributes.DecideStyles(ofStyle.StyleMask() - written - attributes.StyleMask(), ofStyle.StylesOn());
   }
   if (!htmlOpt.useDefaultFont)
     attributes.DecideStyles(standard.StyleMask() - attributes.StyleMask(), standard.StylesOn());
@@ -139,6 +143,20 @@ TQXCharAttr TQXHTMLWriter::CompletedAttributes() const {
 }
 
 // On a dark ground our pages show text without a colour in white. A browser would show it in black.
+// What a browser gives the text of a paragraph for its tag and those around it.
+WrtStyle TQXHTMLWriter::StylesAround(const TParagraph& par) {
+  if (std::exchange(styledPar_, &par) == &par) return stylesAround_;
+  WrtStyle decided;
+  stylesAround_ = {};
+  for (const TParagraph* tag = &par; tag; tag = tag->ParentPar()) {
+    TQXCharAttr look;
+    HasLookOfItsOwn(*tag) ? tag->AGetCharProps(look, {.useInherited = false}) : tag->AGetStyleCharAttr(look);
+    stylesAround_ = stylesAround_ | (look.StylesOn() - decided);
+    decided = decided | look.StyleMask();
+  }
+  return stylesAround_;
+}
+
 bool TQXHTMLWriter::NeedsWhiteText(const TQXCharAttr& attributes) const {
   const auto givesColour = [](const OpenPair& pair) {
     return pair.object->ObjType() == qxobjHyperlink || AGetDef(pair.object->Style(), attr::CharColor, 0) != 0;
@@ -197,6 +215,23 @@ void TQXHTMLWriter::OpenFontTags(const TQXCharAttr& attributes) {
       {afsSmallCaps, "font-variant:small-caps;"}};
   for (const auto& [style, declaration] : kStylesWithoutTag)
     if (attributes.StylesOn().Has(style)) css += declaration;
+  constexpr std::pair<TOneWrtStyle, std::string_view> kTakenBack[] = {
+      {afsBold, "font-weight:normal;"},
+      {afsItalic, "font-style:normal;"},
+      {afsUppercaseStyle, "text-transform:none;"},
+      {afsSmallCaps, "font-variant:normal;"}};
+  const WrtStyle off = attributes.StyleMask() - attributes.StylesOn();
+  if (const WrtStyle takenBack = off.Empty() || !runPar_ || opt.noStyles ? off : StylesAround(*runPar_) & off;
+      !takenBack.Empty() && runPar_ && !opt.noStyles) {
+    for (const auto& [style, declaration] : kTakenBack)
+      if (takenBack.Has(style)) css += declaration;
+    if (takenBack.HasAny(kLinesOfText)) {  // of which only our reader knows
+      css += "-qx-text-decoration:none";
+      if (attributes.StylesOn().Has(afsUnderline)) css += " underline";
+      if (attributes.StylesOn().Has(afsStrikeOut)) css += " line-through";
+      css += ';';
+    }
+  }
   if (inSpan) {
     if (font.empty() && htmlOpt.writeAllFontNames) font = DefaultFontName();
     if (!colour.empty()) css += "color:" + colour + ';';

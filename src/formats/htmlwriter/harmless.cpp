@@ -85,15 +85,15 @@ bool IsHarmlessMarkup(std::u16string_view markup) {
   return true;
 }
 
-std::u16string EscapedSelector(std::u16string_view name) {
-  std::u16string selector;
-  for (char16_t c : name) {
-    if (IsWordCharacter(c) || c > 0x7F || std::u16string_view(u"_-.#").find(c) != name.npos)
-      selector += c;
-    else
-      selector += FromUtf8('\\' + IntToHex(c, 2) + ' ');
-  }
-  return selector;
+StyleSelector SelectorOf(std::u16string_view styleName) {
+  const size_t mark = styleName.find_first_of(u".#");
+  if (mark == styleName.npos || mark + 1 == styleName.size()) return {.name = std::u16string(styleName)};
+  const std::u16string element = FoldAscii(styleName.substr(0, mark));
+  if (!element.empty() && !IsTextBlockTag(element) && std::ranges::count(kOtherShowingTags, element) == 0)
+    return {.name = std::u16string(styleName)};
+  return {.element = element,
+          .name = std::u16string(styleName.substr(mark + 1)),
+          .isId = styleName[mark] == u'#'};
 }
 
 }  // namespace vexa

@@ -10,6 +10,14 @@ bool IsTextBlockTag(std::u16string_view name);    // "p", "h1", "div" and the li
 bool IsHarmlessAddress(std::u16string_view url);  // following it runs no script
 // Whole tags that only show something, with text between them.
 bool IsHarmlessMarkup(std::u16string_view markup);
-std::u16string EscapedSelector(std::u16string_view name);  // the name of a style in a style sheet
+
+// What the name of a style is to a page: "h2.title" and "#top" are selectors, all others classes. A rule and
+// the tag that it is for must both ask.
+struct StyleSelector {
+  std::u16string element;  // in front of a class, when the name begins with a tag
+  std::u16string name;
+  bool isId = false;
+};
+StyleSelector SelectorOf(std::u16string_view styleName);
 
 }  // namespace vexa

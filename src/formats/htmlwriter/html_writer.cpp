@@ -16,6 +16,7 @@
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/properties/style_sheet.h"
+#include "wordproc/core/textobjects/object.h"
 
 namespace vexa {
 namespace {
@@ -31,6 +32,18 @@ std::string AsciiCss(std::u16string_view css) {
     ascii += c < 0x80 && c != '>' ? std::string(1, static_cast<char>(c)) : '\\' + IntToHex(c, 2) + ' ';
   }
   return ascii;
+}
+
+// Two headers are alike when their words and pictures are.
+std::u16string ContentsOf(const TQXRTFDataBlock& block) {
+  std::u16string contents = IntToStr16(block.Kind()) + block.AsWidestring(u"\n");
+  TextPlace place;
+  while (const TQXTextObj* object = block.EnumTxtObjects(place, kAllTextObjTypes)) {
+    contents.append(object->Name()).append(object->Source()) += u'\n';
+    if (const TQXObject* picture = ObjRefOf(object))
+      contents += IntToStr16(std::hash<std::string_view>()(picture->Data()));
+  }
+  return contents;
 }
 
 }  // namespace
@@ -77,6 +90,7 @@ void TQXHTMLWriter::SetOptions(std::u16string_view format) {
 // ---- Head and foot
 
 bool TQXHTMLWriter::WriteHeader() {
+  writtenHeaders_.clear();
   if (!beforeHeader_.empty()) WriteString(beforeHeader_ + "\r\n");
   if (!OnlyBody()) {
     WriteString(xhtml_ ? "<!DOCTYPE html>\r\n<html xmlns=\"http://www.w3.org/1999/xhtml\">\r\n"
@@ -155,9 +169,11 @@ void TQXHTMLWriter::WriteStyleSheet() {
     if (name.empty() ||
         (styles.IsOfOthers(*styles.Items(i), document) && styles.GetStyle(styles.Items(i)->Name(), document)))
       continue;
-    const bool isSelector = name.find_first_of(u".#") != name.npos;
-    writeRule((isSelector ? u"" : u".") + EscapedSelector(name),
-              Css(*Flattened(styles.Items(i)->TextStyle()), {.addBorderProps = true}));
+    const StyleSelector own = SelectorOf(name);
+    std::u16string selector = own.element + (own.isId ? u'#' : u'.') + CssName(own.name);
+    // Its class on another tag, as one for "th" is on our cells.
+    if (!own.element.empty() && !own.isId) selector += u",." + CssName(name);
+    writeRule(selector, Css(*Flattened(styles.Items(i)->TextStyle()), {.addBorderProps = true}));
     hasDiv |= SameText(name, u"div");
   }
   if (!hasDiv)
@@ -180,6 +196,9 @@ bool TQXHTMLWriter::WriteElementStart(TQXRTFDataBlock& block) {
   const TQXPagePropertyKind kind = block.Kind();
   if ((!writtenBody_ && kind != qxIsHeader) || block.Empty() || htmlOpt.ignoreHeaderFooter ||
       kind == qxIsLoadedBody || kind == qxIsOwnerSelected || (kind == qxIsFootnote && !HasMark(block)))
+    return false;
+  // Sections can name the same one again and again.
+  if ((kind == qxIsHeader || kind == qxIsFooter) && !writtenHeaders_.insert(ContentsOf(block)).second)
     return false;
   CloseLists(0);
   pairs_.clear();
@@ -211,7 +230,11 @@ std::u16string TQXHTMLWriter::DefaultFontName() const {
 }
 
 std::string TQXHTMLWriter::DefaultFontSize() const {
-  return QXFloatToStr(RTFDataCollection().ANSITextAttr()->GetFontSize().value_or(QXDefaultFontSize)) + "pt";
+  return QXFloatToStr(UsualFontSize() / 100.0) + "pt";
+}
+
+int TQXHTMLWriter::UsualFontSize() const {
+  return Round(RTFDataCollection().ANSITextAttr()->GetFontSize().value_or(QXDefaultFontSize) * 100);
 }
 
 void TQXHTMLWriter::WriteEscaped(char16_t c) {
@@ -250,9 +273,10 @@ void TQXHTMLWriter::WriteStyleParam(std::string_view css) {
   WriteParam("style", css);
 }
 
-void TQXHTMLWriter::WriteClassAttribute(std::u16string_view name) {
-  if (const size_t hash = name.find(u'#'); hash != name.npos) return WriteParam("id", name.substr(hash + 1));
-  WriteParam("class", name.substr(name.starts_with(u'.')));
+void TQXHTMLWriter::WriteClassAttribute(std::u16string_view styleName, std::string_view tag) {
+  const StyleSelector own = SelectorOf(styleName);
+  const bool isForTag = own.element.empty() || own.element == FromUtf8(tag);
+  WriteParam(own.isId ? "id" : "class", isForTag || own.isId ? std::u16string_view(own.name) : styleName);
 }
 
 std::string TQXHTMLWriter::Css(const TQXTextStyle& style, CSSWriting options) const {

@@ -7,6 +7,7 @@
 #include <memory>
 #include <optional>
 #include <set>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -16,6 +17,7 @@
 #include "wordproc/core/attributes/style_flags.h"
 #include "wordproc/core/io/abstract_interfaces.h"
 #include "wordproc/core/io/writer.h"
+#include "wordproc/core/tables/saved_widths.h"
 
 namespace vexa {
 
@@ -66,17 +68,20 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
     std::string tag = {};  // empty for a cell that continues another, of which nothing is written
     size_t lists = 0;      // those that were open before it, and stay open
     bool isList = false;
-    std::string_view closesText = {};                        // of a cell: what its own text stands in
-    int maxCol = 0;                                          // of a table: the cells of its longest row
-    std::shared_ptr<const std::vector<int64_t>> edges = {};  // of a table and its rows: see ColumnEdges
-    int64_t right = 0;                                       // of a row: that of its last cell so far
+    std::string_view closesText = {};                          // of a cell: what its own text stands in
+    int maxCol = 0;                                            // of a table: the cells of its longest row
+    std::shared_ptr<const SavedWidths> widths = {};            // of a table
+    std::shared_ptr<const std::vector<SavedCell>> cells = {};  // of a row
+    size_t passedCells = 0;                                    // of these
     bool dontWriteCellBrd = false;  // of a table and its rows: the parameter "border" draws them
   };
   // A list that numbered paragraphs have opened.
   struct TQXHTNumberRef {
     const TQXTextStyle* numStyle;
+    int numGroup;  // of an outline; 0 for simple lists
     int numLevel;
     std::string_view closedTag;
+    int next = 0;  // the number that a browser gives the next item
   };
   struct OpenPair {
     const TQXTextObj* object;
@@ -90,13 +95,14 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   bool Stores(THTMLStoreOption option) const { return save.htmlStoreOptions.Has(option); }
   std::u16string DefaultFontName() const;
   std::string DefaultFontSize() const;
+  int UsualFontSize() const;  // the same in points * 100
   void WriteEscaped(char16_t c);
   void WriteEscaped(std::u16string_view text);
   void WriteParam(std::string_view name, std::u16string_view value);  // nothing for an empty value
   void WriteParam(std::string_view name, std::string_view value);
   void WriteBareParam(std::string_view name, std::string_view value);  // quoted only in XHTML
   void WriteStyleParam(std::string_view css);                          // in UTF-8
-  void WriteClassAttribute(std::u16string_view name);
+  void WriteClassAttribute(std::u16string_view styleName, std::string_view tag);
   std::string Css(const TQXTextStyle& style, CSSWriting options) const;
   std::string CssLength(int twips) const;
 
@@ -105,20 +111,26 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   std::u16string ClassName(TParagraph& par, std::optional<TQXCustomTextIORulesType> rule) const;
   std::string_view OpenList(const TParagraph& par, const TQXTextStyle* numbering);
   void CloseLists(size_t staying);
-  void ArrangeLists(const TParagraph& par, const TQXTextStyle* numbering, int level);
+  void ArrangeLists(const TParagraph& par, const TQXTextStyle* numbering, int group, int level);
   OpenElement StartText(TParagraph& par);
-  void WriteTextAttributes(TParagraph& par, std::u16string_view className, bool isItem);
+  void WriteTextAttributes(TParagraph& par, std::u16string_view className, std::string_view tag,
+                           std::string_view moreCss);
+  int LargestLettersIn(const TParagraph& par) const;
+  std::string MarkOfItem(const TParagraph& par) const;
+  std::string WriteDirection(const TParagraph& par);
   void WriteNumberText(const TParagraph& par);
   OpenElement StartTable(TParagraph& table);
   OpenElement StartRow(TParagraph& row);
   OpenElement StartCell(TParagraph& cell);
   std::string TakeLookOfText(const TParagraph& cell, TQXTextStyle& look) const;
-  void WriteCellWidth(const TParagraph& cell, int columns, std::string& css);
+  static std::vector<SavedCell> CellsOf(const TParagraph& row, const OpenElement& table);
+  void WriteCellWidth(std::span<const SavedCell> parts, std::string& css);
   void WriteVerticalAlignment(int alignment);
 
   // ---- Characters (characters.cpp)
   void OpenCharAttrTags();
   TQXCharAttr CompletedAttributes() const;
+  WrtStyle StylesAround(const TParagraph& par);
   bool NeedsWhiteText(const TQXCharAttr& attributes) const;
   void SwitchStyleTags(WrtStyle styles);
   void CloseFontTags();
@@ -146,12 +158,15 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   std::vector<OpenElement> open_;
   std::vector<TQXHTNumberRef> lists_;
   std::vector<OpenPair> pairs_;
-  Colour boxGround_ = kNoColour;                           // of the text box that is written
+  Colour boxGround_ = kNoColour;  // of the text box that is written
+  std::set<std::u16string> writtenHeaders_;
   std::optional<std::set<std::u16string>> footnoteMarks_;  // the names of those in the document
 
   // The tags of a run are written with its first character.
   uint32_t runAttr_ = 0;
   const TParagraph* runPar_ = nullptr;
+  const TParagraph* styledPar_ = nullptr;  // that StylesAround was asked for last
+  WrtStyle stylesAround_;
   bool runIsOpen_ = false;
   SymbolCharacters signs_{u""};  // of its font
   std::vector<TOneWrtStyle> styleTags_;

@@ -18,6 +18,7 @@
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/drawn_metafiles.h"
+#include "wordproc/core/io/linked_file.h"
 #include "wordproc/core/io/number_format.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/link_switch.h"
@@ -52,6 +53,14 @@ std::string_view TagOfPair(const TQXTextObj& object) {
 
 bool StyleIs(const TQXTextStyle& style, uint8_t code, TOneWrtStyle bit) {
   return WrtStyle::FromBits(static_cast<uint16_t>(style.AGetDef(code, 0))).Has(bit);
+}
+
+// These signs mean something else in an address.
+std::u16string AddressOfFile(std::u16string_view name) {
+  std::u16string address;
+  for (const char16_t c : name)
+    address += c == u'%' ? u"%25" : c == u'#' ? u"%23" : c == u'?' ? u"%3F" : std::u16string(1, c);
+  return address;
 }
 
 std::u16string WithoutDoubleQuotes(std::u16string_view text) {
@@ -154,7 +163,7 @@ void TQXHTMLWriter::WriteOpeningTag(const TQXTextObj& object) {
       WriteParam("title", object.Name());
       if (!hasStyle) WriteParam("style", object.Source());
   }
-  WriteClassAttribute(WithoutDoubleQuotes(object.StyleName()));
+  WriteClassAttribute(WithoutDoubleQuotes(object.StyleName()), TagOfPair(object));
   if (hasStyle) {
     std::u16string css = object.Style()->AGet_CSS({.addBorderProps = true});
     // A browser underlines links.
@@ -271,13 +280,20 @@ void TQXHTMLWriter::WriteSymbol(const TQXTextObj& object) {
 // ---- Images and text boxes
 
 void TQXHTMLWriter::WriteImage(TQXTextObj& object) {
+  if (opt.noImages) return;
   const QXImageReference reference = PrepareImageFileName(object);
   if (reference.dontSave) return;
   AddProcessedImage(&object);
   const TQXObject* picture = object.ObjRef();
-  std::u16string source = reference.fileName.empty() ? object.Source() : reference.fileName;
+  const auto addressOfLink = [this](const std::u16string& name) {
+    const std::optional<std::u16string> file = LinkedFileName(*this, name);
+    return file ? AddressOfFile(*file) : name;
+  };
+  std::u16string source = reference.fileName.empty() ? addressOfLink(object.Source())
+                          : opt.useImageElements     ? reference.fileName
+                                                     : AddressOfFile(reference.fileName);
   if (source.empty() && picture)
-    source = picture->FileName().empty() ? picture->StreamName() : picture->FileName();
+    source = addressOfLink(picture->FileName().empty() ? picture->StreamName() : picture->FileName());
   if (source.empty() || (opt.alwaysEmbed && !opt.useImageElements)) return WriteEmbeddedImage(object);
 
   // A mail program finds a part only by "cid:".

@@ -1,33 +1,49 @@
 // Mail messages and web archives ("MIME", "MHT", "MSG", "EML"): a page of HTML with its pictures beside it.
 #pragma once
 
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
 #include "formats/html/html_reader.h"
 #include "formats/htmlwriter/html_writer.h"
 #include "platform/mime/message.h"
 
 namespace vexa {
 
-// Reads the HTML of a message, else its plain text. The header and other attachments are not read.
+// Reads the texts of a message one behind the other, each with its own encoding and style sheet, and with the
+// pictures and style sheets that lie beside them. Of alternatives the best is read, and of a web archive its
+// page. The header and what is attached are not read, unless there is nothing else.
 class TQXMimeReader : public TQXHTMLReader {
  public:
   using TQXHTMLReader::TQXHTMLReader;
 
   static bool UseForContents(std::string_view firstBytes);
   TQXRTFDataBlock* Parse(TStream& stream) override;  // nullptr for a message without text and pictures
+  // By its content ID, or by its address, which the page may name as seen from its own.
+  TQXTextReaderWriterEmbeddedData* FindEmbeddedElement(std::u16string_view cidOrLocation) const override;
 
  private:
-  struct Texts {
-    const TMimePart* html = nullptr;
-    const TMimePart* plain = nullptr;
-  };
-
-  void Collect(const TMimePart& part, Texts& body, Texts& attached);
-  void AddPicture(const TMimePart& part);
+  TQXRTFDataBlock* ParseTexts(const std::vector<const TMimePart*>& texts);
+  void CollectElements(const TMimePart& part);
+  void AddElement(const TMimePart& part, std::string_view type);
   std::string PageOfPictures() const;
   void UseCharsetOf(const TMimePart& part);
+
+  std::u16string pageAddress_;
+  std::unordered_map<std::u16string, TQXTextReaderWriterEmbeddedData*> elementsByAddress_;
 };
 
-// Writes the HTML, the plain text and then each picture as a part.
+// Writes a mail as alternatives, the second with its pictures, so that mail programs show one of them:
+//
+//   multipart/alternative
+//     text/plain
+//     multipart/related
+//       text/html
+//       image/png ...
+//
+// In a web archive ("MHT") the page comes first, which browsers show, and then plain text and pictures.
 class TQXMimeWriter : public TQXHTMLWriter {
  public:
   explicit TQXMimeWriter(TQXRTFDataCollectionBase& document);
@@ -39,6 +55,8 @@ class TQXMimeWriter : public TQXHTMLWriter {
 
  private:
   std::string PlainText(TQXRTFDataBlock& block, QXWriteRange range);
+
+  bool isArchive_ = false;
 };
 
 void StartMail();

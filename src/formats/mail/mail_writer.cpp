@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <list>
+#include <utility>
 
 #include "formats/mail/mail.h"
 #include "formats/text/plain_text.h"
@@ -23,6 +25,13 @@ TMimePart TextPart(std::string_view subtype, std::string_view text) {
           .description = u"Message text",
           .encoding = TransferEncoding::QuotedPrintable,
           .data = std::string(text)};
+}
+
+TMimePart Multipart(std::string_view subtype, std::list<TMimePart> parts) {
+  return {.primary = "multipart",
+          .secondary = std::string(subtype),
+          .description = u"Multipart message",
+          .subParts = std::move(parts)};
 }
 
 TMimePart PicturePart(const TQXTextReaderWriterEmbeddedData& element) {
@@ -53,6 +62,10 @@ void TQXMimeWriter::SetOptions(std::u16string_view format) {
     OptNoHTML = words.Has(u"-nohtml,");
     OptNoPLAIN = words.Has(u"-noplain,");
   }
+  // The extension of the file is given first. "MIME" stands for both.
+  const std::u16string name = FoldAscii(format.substr(0, format.find(u'-')));
+  if (name == u"mht" || name == u".mht" || name == u".mhtml") isArchive_ = true;
+  if (name == u"eml" || name == u"msg") isArchive_ = false;
   TQXHTMLWriter::SetOptions(format);
 }
 
@@ -62,17 +75,26 @@ bool TQXMimeWriter::WriteText(TStream& out, TQXRTFDataBlock& block, QXWriteRange
   opt.unicode = false;
   if (!TQXHTMLWriter::WriteText(html, block, range)) return false;
 
-  TMimeMess message{
-      .header = {},
-      .messagePart = {.primary = "multipart", .secondary = "mixed", .description = u"Multipart message"}};
-  std::list<TMimePart>& parts = message.messagePart.subParts;
-  if (!OptNoHTML) parts.push_back(TextPart("html", html.Bytes()));
-  if (!OptNoPLAIN) parts.push_back(TextPart("plain", PlainText(block, range)));
+  TMimePart page = TextPart("html", html.Bytes());
+  TMimePart plain = OptNoPLAIN ? TMimePart{} : TextPart("plain", PlainText(block, range));
   RTFDataCollection().FinalizeMIME(*this);
+  std::list<TMimePart> pictures;
   for (const auto& element : EmbeddedElements())
-    if (element->data.Size() > 0) parts.push_back(PicturePart(*element));
-  message.header = MimeHeader;
+    if (element->data.Size() > 0) pictures.push_back(PicturePart(*element));
 
+  TMimeMess message{.header = MimeHeader, .messagePart = {}};
+  if (isArchive_ || OptNoHTML) {
+    if (!OptNoPLAIN) pictures.push_front(std::move(plain));
+    if (!OptNoHTML) pictures.push_front(std::move(page));
+    message.messagePart = Multipart("mixed", std::move(pictures));
+  } else {
+    if (!pictures.empty()) {
+      pictures.push_front(std::move(page));
+      page = Multipart("related", std::move(pictures));
+    }
+    message.messagePart =
+        OptNoPLAIN ? std::move(page) : Multipart("alternative", {std::move(plain), std::move(page)});
+  }
   const std::string bytes = message.EncodeMessage();
   SetOutStream(out);
   WriteBuffer(bytes);
@@ -83,7 +105,7 @@ std::string TQXMimeWriter::PlainText(TQXRTFDataBlock& block, QXWriteRange range)
   TQXTextWriter writer(RTFDataCollection());
   writer.opt.codePage = kUtf8CodePage;  // "-utf8" would put a mark in front
   writer.save.imagePlaceholder = true;
-  writer.leavesOutHidden = true;
+  writer.leavesOutHidden = writer.writesNumbers = true;
   writer.save.onlySelection = save.onlySelection;
   writer.save.cellSelection = save.cellSelection;
   TMemoryStream text;

@@ -49,13 +49,13 @@ TQXRTFDataBlock* TQUORILEReader::Parse(TStream& stream) {
   TQXRTFDataBlock* loaded = TQXCustomTextReader::Parse(stream);
   file_ = {};
   load.fieldsHaveLook = true;
+  if (SkipUTF8BOM()) opt.utf8 = true;
   SetNowUTF8(opt.utf8 && !opt.unicode);
   if (opt.ignoreFontSize || LoadOptions().Has(loIgnoreFontSize))
     Attr().SetIgnoredAttr(Attr().IgnoredAttr() | TQXCharAttr::Bit(attr::CharFontSize));
   if (opt.ignoreFonts || LoadOptions().Has(loIgnoreFonts))
     Attr().SetIgnoredAttr(Attr().IgnoredAttr() | TQXCharAttr::Bit(attr::CharFont));
   SelectDestination(qxIsBody);
-  SkipUTF8BOM();
 
   for (int c; !readingError_ && (c = ReadChar()) >= 0;) {
     if (c == '<')

@@ -137,6 +137,8 @@ bool TQUORILEWriter::WriteData(std::string_view bytes) {
 bool TQUORILEWriter::WriteHeader() {
   const TQXRTFDataCollectionBase& document = RTFDataCollection();
   const bool pages = !opt.noPageInfo && !save.storeOptions.Has(soNoPageFormatInRTF);
+  if (opt.utf8 && !opt.unicode && !save.name.empty())
+    WriteBuffer("\xEF\xBB\xBF");  // a file does not name its encoding
   WriteString(native::kSignature);
   if (!WriteString(" V=800/>\r\n")) return false;
   if (pages) {

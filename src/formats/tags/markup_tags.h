@@ -2,8 +2,9 @@
 // tag's name, and its parameters as the source. Only "footnote" and "symbol" have a meaning.
 //
 // What is no element is a single object as well: "xml" for the declaration, "?name" for other instructions,
-// "!--", "![CDATA[" and "!" for comments, sections and the document type. A reference to an entity that only
-// the file itself knows is a field that shows it.
+// "!--", "![CDATA[" and "!" for comments, sections and the document type, and "!text" for what stands in
+// "script" and "style" of a web page. A reference to an entity that only the file itself knows is a field
+// that shows it.
 #pragma once
 
 #include <string_view>
@@ -15,10 +16,12 @@
 namespace vexa {
 
 constexpr std::u16string_view kEntityFieldName = u"ENTITY";
+constexpr std::u16string_view kRawTextName = u"!text";
 
 class TQXHTMLTagReader : public TQXCustomTextReader {
  public:
   using TQXCustomTextReader::TQXCustomTextReader;
+  void SetOptions(std::u16string_view format) override;
   TQXRTFDataBlock* Parse(TStream& stream) override;
 
  private:
@@ -27,11 +30,13 @@ class TQXHTMLTagReader : public TQXCustomTextReader {
   void ReadEntity();
   void ReadTag();
   void AddElement(const TQXCustomHTMLTag& tag, std::u16string_view written);
+  void ReadRawText(const TQXCustomHTMLTag& tag);
   void OpenFootnote();
   void CloseFootnote();
 
   std::unordered_map<std::u16string, std::vector<int>> openTags_;  // the numbers of the pairs, by name
   int footnoteDepth_ = 0;
+  bool isXml_ = false;  // where scripts are markup, too
 };
 
 class TQXHTMLTagWriter : public TQXCustomTextWriter {

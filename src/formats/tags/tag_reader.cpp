@@ -5,6 +5,7 @@
 #include "formats/xml/html_symbols.h"
 #include "platform/runtime/blanks.h"
 #include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
 #include "wordproc/core/basics/characters.h"
 #include "wordproc/core/basics/html_entities.h"
 #include "wordproc/core/document/document.h"
@@ -35,6 +36,11 @@ bool IsEntityName(std::string_view name) {
 }
 
 }  // namespace
+
+void TQXHTMLTagReader::SetOptions(std::u16string_view format) {
+  isXml_ |= StartsWithText(format, u"XMLTAGS") || StartsWithText(format, u"xsd");
+  TQXCustomTextReader::SetOptions(format);
+}
 
 TQXRTFDataBlock* TQXHTMLTagReader::Parse(TStream& stream) {
   TQXRTFDataBlock* loaded = TQXCustomTextReader::Parse(stream);
@@ -116,6 +122,8 @@ void TQXHTMLTagReader::ReadTag() {
     if (tag.Typ() == qxXMLClosingTag && footnoteDepth_ > 0 && --footnoteDepth_ == 0) CloseFootnote();
   } else {
     AddElement(tag, written);
+    if (!isXml_ && tag.Typ() == qxXMLOpeningTag && (tag.NameEqual(u"script") || tag.NameEqual(u"style")))
+      ReadRawText(tag);
   }
 }
 
@@ -140,6 +148,16 @@ void TQXHTMLTagReader::AddElement(const TQXCustomHTMLTag& tag, std::u16string_vi
   // A line end of the input itself does the same, and the two would add up with every save.
   const bool endsLine = tag.NameEqual(u"table") || (closing && (tag.NameEqual(u"tr") || tag.NameEqual(u"p")));
   if (endsLine && !Rest().starts_with('\r') && !Rest().starts_with('\n')) NewParagraph();
+}
+
+void TQXHTMLTagReader::ReadRawText(const TQXCustomHTMLTag& tag) {
+  const std::string_view rest = Rest();
+  const std::string endTag = "</" + ToUtf8(tag.LowercaseName());
+  size_t end = rest.find('<');
+  while (end != rest.npos && !StartsWithText(rest.substr(end), endTag)) end = rest.find('<', end + 1);
+  const std::string_view text = rest.substr(0, end);
+  SkipBytes(text.size());
+  if (!text.empty()) PrintTextObj(qxobjCode, kRawTextName, Decoded(text));
 }
 
 void TQXHTMLTagReader::OpenFootnote() {

@@ -74,6 +74,7 @@ bool TQXHTMLTagWriter::WriteCode(const TQXTextObj& code, const TParagraph& par) 
     dropParagraphEnd_ = par.CharCount() == 1;  // the header has written the line
     return true;
   }
+  if (name == kRawTextName) return WriteMarkup(source);
   if (name.starts_with(u'!'))
     return WriteMarkup(u'<' + name + source + (name == u"!--" ? u"-->" : name == u"!" ? u">" : u"]]>"));
   if (code.IsEndTag()) return WriteMarkup(u"</" + name + u'>');

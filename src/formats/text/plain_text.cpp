@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/fonts/symbol_characters.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/characters.h"
@@ -65,6 +66,16 @@ bool IsHidden(const TParagraph& par, int pos) {
   const TQXCharAttr& own = par.RTFProps()->Attributes().GetCharAttr(par.CharAttr(pos));
   return own.StyleMask().Has(afsHidden) ? own.StylesOn().Has(afsHidden)
                                         : par.AGetFlagInherited(attr::CharStyleON, 1u << afsHidden) == tsTRUE;
+}
+
+// What stands before an item of a list, with a tab behind it.
+std::u16string NumberBefore(const TParagraph& par) {
+  const NumberText number = par.GetNumberText();
+  if (number.text.empty()) return {};
+  const SymbolCharacters signs(number.style ? number.style->AGetFontName() : u"");
+  std::u16string text;
+  for (const char16_t c : number.text) text += QXCodePointToString(signs.Of(c));
+  return text + u'\t';
 }
 
 // Dashes, bullets and what lies above 16 bits stand in a text as objects. Empty for all others.
@@ -143,7 +154,8 @@ bool TQXTextWriter::WriteHeader() {
 
 bool TQXTextWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType) {
   walk_.needEndPar = IsLineOfText(par) && par.Next();
-  return true;
+  const std::u16string number = writesNumbers || !save.name.empty() ? NumberBefore(par) : std::u16string();
+  return std::ranges::all_of(number, [this](char16_t c) { return TQXCustomTextWriter::WriteChar(c); });
 }
 
 bool TQXTextWriter::WriteParagraphEnd(TParagraph&, TQXParagraphType, bool needEnd) {
@@ -201,6 +213,10 @@ void TQXUNITextWriter::SetOptions(std::u16string_view format) {
 
 bool TQXUNITextWriter::WriteUnits(std::u16string_view text) {
   return std::ranges::all_of(text, [this](char16_t c) { return WriteWideChar(c); });
+}
+
+bool TQXUNITextWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType) {
+  return save.name.empty() || WriteUnits(NumberBefore(par));
 }
 
 bool TQXUNITextWriter::WriteParagraphEnd(TParagraph& par, TQXParagraphType, bool needEnd) {

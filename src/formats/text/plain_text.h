@@ -35,6 +35,7 @@ class TQXTextWriter : public TQXCustomTextWriter {
 
   bool noLineFeed = false;       // paragraphs end with CR alone
   bool leavesOutHidden = false;  // what has the character style
+  bool writesNumbers = false;    // of lists, as files always have them
 
  protected:
   bool WriteHeader() override;
@@ -63,6 +64,7 @@ class TQXUNITextWriter : public TQXCustomTextWriter {
   bool WriteChar(char16_t c) override { return WriteWideChar(c); }
 
  protected:
+  bool WriteParagraphStart(TParagraph& par, TQXParagraphType type) override;
   bool WriteParagraphEnd(TParagraph& par, TQXParagraphType type, bool needEnd) override;
   bool WriteCell(TParagraph& cell, bool start) override;
   bool WriteObject(TQXTextObj& textObj, TParagraph& par, int pos) override;

@@ -133,7 +133,12 @@ void TQXTextWriterXML::OpenList(const TQXTextStyle& numbering) {
 }
 
 StartTag TQXTextWriterXML::PlainParagraphTag(const TParagraph& par) const {
-  return StartTag(xmlOpt.usePTag ? u"p" : u"div").SetIfAny(u"class", par.ABaseStyleName());
+  const std::u16string ofPage = FoldAscii(par.AClass());
+  const bool isHeading = xmltext::HeadingLevel(ofPage) > 0;
+  return StartTag(isHeading        ? std::u16string_view(ofPage)
+                  : xmlOpt.usePTag ? u"p"
+                                   : u"div")
+      .SetIfAny(u"class", par.ABaseStyleName());
 }
 
 void TQXTextWriterXML::StartParagraph(const TParagraph& par) {
@@ -237,12 +242,18 @@ void TQXTextWriterXML::CloseRun() {
   runAttr_ = kNoCharAttr;
 }
 
-void TQXTextWriterXML::OpenRun(uint32_t index) {
+// What the letters don't say, their paragraph does.
+void TQXTextWriterXML::OpenRun(uint32_t index, const TParagraph& par) {
   if (index == runAttr_) return;
   CloseRun();
   ResumePairs();
   runAttr_ = index;
-  Attr().SetCharAttr(index);
+  TQXCharAttr look = RTFProps().Attributes().GetCharAttr(index), ofPar;
+  par.AGetStyleCharAttr(ofPar);
+  for (const uint8_t code : {attr::CharFont, attr::CharFontSize})
+    if (!look.Has(code) && ofPar.Has(code)) look.Set(code, ofPar.Value(code));
+  look.DecideStyles(ofPar.StyleMask() - look.StyleMask(), ofPar.StylesOn());
+  Attr().SetCA(look);
   if (!xmlOpt.noTextTag) {
     StartTag tag(u"text");
     if (!opt.ignoreFonts) {
@@ -263,7 +274,7 @@ void TQXTextWriterXML::OpenRun(uint32_t index) {
 }
 
 bool TQXTextWriterXML::WriteParText(TParagraph& par, int first, int last, uint32_t index) {
-  OpenRun(index);
+  OpenRun(index, par);
   std::u16string markup;
   for (char16_t c : par.CharItem().substr(first, last + 1 - first))
     c == u'\n' ? void(markup += u"<br/>") : xmltext::AppendEscaped(markup, c);

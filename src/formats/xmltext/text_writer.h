@@ -78,7 +78,7 @@ class TQXTextWriterXML : public TQXCustomTextWriter {
   void StartParagraph(const TParagraph& par);
   void StartItem(const TParagraph& par);
   xmltext::StartTag PlainParagraphTag(const TParagraph& par) const;
-  void OpenRun(uint32_t index);
+  void OpenRun(uint32_t index, const TParagraph& par);
   void CloseRun();
 
   // ---- Objects (text_writer_objects.cpp)

@@ -12,6 +12,7 @@
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/io/linked_file.h"
 #include "wordproc/core/io/lone_cell.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/textobjects/text_object.h"
@@ -77,10 +78,10 @@ bool TQXTextWriterXML::WriteObject(TQXTextObj& textObj, TParagraph& par, int pos
     // A dash or a bullet. An "obj" element has no place for its code.
     std::u16string markup;
     xmltext::AppendEscaped(markup, static_cast<char16_t>(textObj.CParam()));
-    OpenRun(CharAttrIndex(par.CharAttr(pos)));
+    OpenRun(CharAttrIndex(par.CharAttr(pos)), par);
     WriteMarkup(markup);
   } else if (const std::optional<StartTag> tag = SingleObjectTag(textObj)) {
-    OpenRun(CharAttrIndex(par.CharAttr(pos)));
+    OpenRun(CharAttrIndex(par.CharAttr(pos)), par);
     WriteMarkup(tag->Empty());
   }
   return true;
@@ -185,6 +186,8 @@ std::optional<StartTag> TQXTextWriterXML::ImageTag(TQXTextObj& image) {
     const QXImageReference reference = PrepareImageFileName(image);
     if (reference.dontSave) return std::nullopt;
     file = reference.fileName.empty() ? image.Source() : reference.fileName;
+  } else {
+    file = LinkedFileName(*this, file).value_or(file);
   }
   if (file.empty()) return std::nullopt;
   StartTag tag(u"object");

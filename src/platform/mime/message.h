@@ -52,7 +52,7 @@ struct TMessHeader {
 struct TMimeMess {
   // Throws an Error for a line break in a value of the header, which would start a line of its own.
   std::string EncodeMessage() const;
-  void DecodeMessage(std::string_view bytes);  // fills the parts and not the header
+  void DecodeMessage(std::string_view bytes);  // fills the parts, and of the header the mailer alone
 
   TMessHeader header;
   TMimePart messagePart;

@@ -141,6 +141,8 @@ TMimePart ReadPart(std::string_view rest, int depth, bool& cutShort) {
 void TMimeMess::DecodeMessage(std::string_view bytes) {
   if (bytes.starts_with("\xEF\xBB\xBF")) bytes.remove_prefix(3);
   cutShort = false;
+  std::string_view rest = bytes;
+  header.mailer = FromUtf8(Fields(rest)["X-Mailer"]);
   messagePart = ReadPart(bytes, 0, cutShort);
 }
 

@@ -4,6 +4,7 @@
 
 #include "formats/css/css_attributes.h"
 #include "platform/text/code_pages.h"
+#include "wordproc/core/attributes/css_string.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
@@ -51,6 +52,7 @@ TEST(CssParser, SheetsAreTakenApart) {
            {u"p{margin:5px 0;x}", "p {margin:5px 0 }\r\n"},
            {u"p{a:url(http://h/a;b) 'c;d';b:1 !important}", "p {a:url(http://h/a;b) \"c;d\" ;b:1 }\r\n"},
            {u"p{border:1px solid rgb(1, 2, 3)}", "p {border:1px solid #010203 }\r\n"},
+           {u"p{a:b}--> <!-- q{c:d}", "p {a:b }\r\nq {c:d }\r\n"},
            {u"p{font.family:'O\\27 Neil'}", "p {font-family:\"O'Neil\" }\r\n"},
            {u"@import 'a'; @media screen{a{b:1} c{d:2}} @media tv, print{e{f:3}} g{h:4}",
             "e {f:3 }\r\ng {h:4 }\r\n"}}) {
@@ -71,7 +73,7 @@ TEST(CssAttributes, DeclarationsBecomeAttributes) {
   };
   const Case cases[] = {
       {u"font-size:12", {{CharFontSize, 1200}}},
-      {u"font-size:large", {{CharFontSize, 1100}}},
+      {u"font-size:12pt;font-size:inherit", {{CharFontSize, 1200}}},
       {u"font:bold 10px/1.5 Courier New, serif", {{CharFontSize, 750}, {CharStyleON, 1}}},
       {u"margin:10pt 20pt", {{SpaceBefore, 200}, {SpaceAfter, 200}, {IndentLeft, 400}, {IndentRight, 400}}},
       {u"padding:1pt 2pt 3pt 4pt",
@@ -82,6 +84,9 @@ TEST(CssAttributes, DeclarationsBecomeAttributes) {
        {{BorderFlags, 13}, {BorderWidthB, 15}, {BorderTypeL, kLineDashed}}},
       {u"border-left:0.5in dotted", {{BorderFlags, 1}, {BorderTypeL, kLineDotted}, {BorderWidthL, kAbsent}}},
       {u"border-top:0", {{BorderFlags, 0}}},
+      {u"border:1px solid;border-width:2px;border-style:dotted",
+       {{BorderWidthL, 30}, {BorderTypeB, kLineDotted}}},
+      {u"background:#333", {{ShadingValue, 100}, {CharBGColor, kAbsent}}},
       {u"line-height:12pt;line-height:1.5", {{LineHeight, 150}, {SpaceBetween, kAbsent}}},
       {u"text-align:justify;vertical-align:bottom;list-style:square",
        {{Alignment, 3}, {VertAlignment, 2}, {NumberMode, 15}}},
@@ -122,6 +127,20 @@ TEST(CssAttributes, WhatAStyleWritesComesBack) {
   EXPECT_EQ(back.AGetFontName(), u"O'Neil <1>");
   EXPECT_EQ(back.AGet(attr::IndentLeft), 4 * 1440);
   EXPECT_EQ(back.AGetBorderColor(BlLeft), 0xFFu);
+}
+
+// As in the pages that are saved for browsers.
+TEST(CssParser, NamesMayHoldAnySignEscaped) {
+  for (const char16_t* name :
+       {u"\u00DCberschrift 1", u"Normal_(Web)", u"1.1 Clause", u"-2,a:b>c#d", u"\U0001F600"}) {
+    TQXCSSParser sheet;
+    sheet.SetAsString(u'.' + CssName(name) + u",.b{c:d}");
+    ASSERT_EQ(sheet.StyleCount(), 2) << ToUtf8(CssName(name));
+    EXPECT_EQ(sheet.GetAStyle(0).Name, u'.' + std::u16string(name));
+    EXPECT_EQ(sheet.GetAStyle(0).selector.aName, name);
+    EXPECT_TRUE(sheet.GetAStyle(0).selector.isSingle);
+  }
+  for (const char16_t* several : {u"a b", u"a>b", u"a.b.c"}) EXPECT_FALSE(QXCSS::ParseName(several).isSingle);
 }
 
 TEST(CssAttributes, SheetsFillStylesAndRulesFillRuns) {

@@ -40,6 +40,11 @@ TEST(HtmlWriter, HeadAndOrderOfBlocks) {
             "div></body></html>");
 }
 
+TEST(HtmlWriter, EqualHeadersStandOnce) {
+  const std::string html = Written(*LoadRtf(R"({\header h}a\sect\sectd{\header h}b\sect\sectd{\header i}c)"));
+  EXPECT_EQ(html, "<div>h</div><div>i</div><div>a</div><div>b</div><div>c</div>");
+}
+
 TEST(HtmlWriter, LeavesOutADeletedFootnote) {
   auto document = LoadRtf(R"(a{\footnote kept}{\footnote secret}b)");
   document->FirstPar()->DeleteChar(2);
@@ -105,6 +110,30 @@ TEST(HtmlWriter, Lists) {
   EXPECT_TRUE(Holds(Written(*LoadRtf(bare)), "<ul style=\"list-style-type:none;\"><li"));
 }
 
+TEST(HtmlWriter, AListMayCountAnewBetweenItsItems) {
+  const auto document = LoadBytes("<ol><li>a<li>b<li>c</ol>", u"HTML");
+  int number = 0;
+  for (TParagraph* item = document->FirstBodyPar(); item; item = item->NextPar())
+    item->SetNumber(++number % 3);
+  EXPECT_TRUE(Holds(Written(*document), "<li>b</li><li>c</li>")) << Written(*document);
+  document->FirstBodyPar()->NextPar()->NextPar()->SetNumber(7);
+  EXPECT_TRUE(Holds(Written(*document), "<li>b</li><li value=\"7\">c</li>")) << Written(*document);
+}
+
+TEST(HtmlWriter, NumbersOfAnOutlineAreWhole) {
+  const auto document = LoadRtf(
+
+      R"({\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}{\levelnumbers\'01;}}"
+               R"({\listlevel\levelnfc0\levelstartat1{\leveltext\'04\'00.\'01.;}{\levelnumbers\'01\'03;}}\listid1}})"
+      R"({\*\listoverridetable{\listoverride\listid1\listoverridecount0\ls1}})"
+      R"(\ls1 a\par\ls1\ilvl1 b\par\pard c)");
+  document->FirstBodyPar()->SetNumber(1);
+  document->FirstBodyPar()->NextPar()->SetNumber(1);
+  const std::string html = Written(*document, u"HTML-onlybody,");
+  EXPECT_EQ(html.find("list-style-type:'"), html.find("list-style-type:'1.1. ';")) << html;
+  EXPECT_TRUE(Holds(html, "list-style-type:'1.1. ';")) << html;
+}
+
 TEST(HtmlWriter, LinksToBookmarksAndHiddenTextStaySo) {
   const std::string html =
       Written(*LoadRtf(R"({\field{\*\fldinst HYPERLINK \\l "m"}{\fldrslt a}}\v b)"), u"HTML-onlybody,");
@@ -131,6 +160,19 @@ TEST(HtmlWriter, CellsSpanTheColumnsThatTheyLieOver) {
   const size_t span = html.find("colspan");
   EXPECT_TRUE(Holds(html.substr(span, html.find("Total") - span), "colspan=\"2\"")) << html;
   EXPECT_EQ(html.find("colspan", span + 1), html.npos) << html;
+}
+
+TEST(HtmlWriter, CellsSpanColumnsAlsoByTheirShares) {
+  const auto document = LoadRtf(R"(\trowd\cellx1000\cellx2000\cellx3000 \intbl a\cell b\cell c\cell\row)"
+                                R"(\trowd\cellx2000\cellx3000 \intbl d\cell e\cell\row)");
+  for (TParagraph* row = document->FirstBodyPar()->ChildPar(); row; row = row->NextPar())
+    for (TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) {
+      cell->ASet(attr::COLWIDTH_PC, cell->AGetDef(attr::COLWIDTH, 0) * 3333 / 1000);
+      cell->ADel(attr::COLWIDTH);
+    }
+  const std::string html = Written(*document, u"HTML-onlybody,-dontwritefontparams,-dontwritestyleparam,");
+  EXPECT_TRUE(Holds(html, "colspan=\"2\"") && Holds(html.substr(html.find("colspan")), ">d<")) << html;
+  EXPECT_EQ(html.find("colspan"), html.rfind("colspan")) << html;
 }
 
 TEST(HtmlWriter, TheHeadingOfACellKeepsItsLookToItself) {
@@ -180,6 +222,59 @@ TEST(HtmlWriter, ParagraphsSayThatTheyLackTheFrameOfTheirStyle) {
               u"HTML-onlybody,");
   EXPECT_TRUE(Holds(html, "border-top-style:solid;")) << html;
   EXPECT_TRUE(Holds(html, "border-bottom-style:none;")) << html;
+}
+
+// A class goes on with what its style says, and the lines under a paragraph reach all its words.
+TEST(HtmlWriter, WhatWordsTakeBackOfTheirStyleStaysAway) {
+  const std::string html = Written(
+      *LoadRtf(
+          R"({\stylesheet{\s1\b\ul\cbpat1\sl480\slmult1 Head;}}\pard\s1\cbpat1\sl480\slmult1\b\ul a{\b0 b}{\ulnone c})"
+          R"(\par\pard\s1\b0\ulnone d)"),
+      u"HTML-utf8,");
+  for (const char* part : {"-qx-text-decoration:underline;", "<u>", "font-weight:normal;", "background:none;",
+                           "line-height:normal;"})
+    EXPECT_TRUE(Holds(html, part)) << part << " in " << html;
+  EXPECT_FALSE(Holds(html, ";text-decoration:underline")) << html;
+  const auto back = LoadBytes(html, u"HTML");
+  const auto lookAt = [&](const TParagraph& par, int pos) {
+    TQXCharAttr look;
+    par.AGetStyleCharAttr(look);
+    const TQXCharAttr& own = back->RTFProps()->Attributes().GetCharAttr(par.CharAttr(pos));
+    const WrtStyle on = own.StylesOn() | (look.StylesOn() - own.StyleMask());
+    return on & WrtStyle{afsBold, afsUnderline};
+  };
+  const TParagraph& first = *back->FirstBodyPar();
+  EXPECT_EQ(lookAt(first, 0), (WrtStyle{afsBold, afsUnderline}));
+  EXPECT_EQ(lookAt(first, 1), WrtStyle{afsUnderline});
+  EXPECT_EQ(lookAt(first, 2), WrtStyle{afsBold});
+  EXPECT_EQ(lookAt(*first.NextPar(), 0), WrtStyle{});
+}
+
+TEST(HtmlWriter, RulesAndTagsNameAStyleAlike) {
+  const std::string html = Rewritten(
+      "<style>td.n{text-align:right}th.n{color:red}</style><table><tr><th class=n>a<td class=n>b</table>",
+      u"HTML-utf8,");
+  for (const char* part : {"td.n,.td\\2E n{", "class=\"n\">", "class=\"th.n\">"})
+    EXPECT_TRUE(Holds(html, part)) << part << " in " << html;
+  const std::string own =
+      Written(*LoadRtf(R"({\stylesheet{\s1\qr 1.1 Clause (a);}}\pard\s1\qr a)"), u"HTML-utf8,");
+  EXPECT_TRUE(Holds(own, ".\\31 \\2E 1_Clause_\\28 a\\29 {") && Holds(own, "class=\"1.1_Clause_(a)\""))
+      << own;
+}
+
+// A browser would print lines of large letters over each other.
+TEST(HtmlWriter, LinesThatAreHighEnoughAnywayHaveNoHeightInABrowser) {
+  const std::string html = Written(*LoadRtf(R"(\sl300\slmult0\fs60 a\par\fs20 b)"), u"HTML-onlybody,");
+  EXPECT_TRUE(Holds(html, "-qx-least-line:0.208in;\"><span")) << html;
+  EXPECT_TRUE(Holds(html, ";line-height:0.208in;") || Holds(html, "\"line-height:0.208in;")) << html;
+  const auto back = LoadBytes(html, u"HTML");
+  EXPECT_EQ(back->FirstBodyPar()->AGet(attr::SpaceBetween), 300);
+}
+
+TEST(HtmlWriter, TextFromRightToLeftSaysSo) {
+  const std::string html = Written(*LoadRtf(R"(\rtlpar a\par\pard b)"), u"HTML-onlybody,");
+  EXPECT_TRUE(Holds(html, "<div dir=\"rtl\"")) << html;
+  EXPECT_EQ(html.find("dir="), html.rfind("dir=")) << html;
 }
 
 // A browser counts the heights of lines in sizes of the font.

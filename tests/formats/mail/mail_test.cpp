@@ -18,6 +18,12 @@ std::string Multipart(std::string_view kind, std::initializer_list<std::string_v
 TEST(Mail, TheBodyIsFoundAndDecoded) {
   constexpr std::string_view kPlain = "\nplain", kHtml = "Content-Type: text/html\n\n<p>html",
                              kOther = "Content-Type: text/html\n\nother";
+  const auto inner = [](std::string message) {
+    for (size_t at; (at = message.find("--b")) != message.npos;) message.replace(at, 3, "--c");
+    return message.replace(message.find("=b"), 2, "=c");
+  };
+  const std::string kAlternatives = inner(Multipart("alternative", {kPlain, kHtml})),
+                    kParted = inner(Multipart("mixed", {kHtml, kOther}));
   for (const auto& [message, text] : std::initializer_list<std::pair<std::string, const char*>>{
            {"Content-Type: text/plain; charset=koi8-r\n\n\xC1 <b>\n\nc", "а <b>||c"},
            {"Content-Type: text/html; charset=utf-8\n\n<meta charset=latin1>\xC3\xA4", "ä"},
@@ -28,9 +34,59 @@ TEST(Mail, TheBodyIsFoundAndDecoded) {
            {Multipart("report", {"Content-Type: message/delivery-status\n\nAction: failed"}),
             "Action: failed"},
            {Multipart("mixed", {kPlain, "Content-Disposition: attachment\nContent-Type: text/html\n\nx"}),
-            "plain"}})
+            "plain"},
+           // Mail programs part a text where a file stands in it, and servers add their own to its end.
+           {Multipart("mixed", {kHtml, "Content-Type: application/pdf\n\n%PDF", kOther}), "html|other"},
+           {Multipart("mixed", {"Content-Type: text/plain; charset=koi8-r\n\n\xC1", kHtml}), "а|html"},
+           {Multipart("mixed", {kAlternatives, kPlain}), "html|plain"},
+           {Multipart("alternative", {kPlain, kParted}), "html|other"},
+           {Multipart("alternative", {kPlain, "Content-Type: text/html\n\n<style>p{}</style><p>&nbsp;"}),
+            "plain"},
+           {std::string("Content-Type: text/html; charset=utf-16le\n\n<\0p\0>\0a\0", 51), "a"}})
     EXPECT_EQ(PrintBody(*LoadBytes(message, u"AUTO")), text) << message;
   EXPECT_THROW(LoadBytes("Content-Type: image/tiff\n\nx", u"MIME"), std::runtime_error);
+}
+
+// Earlier versions wrote both forms of a text as two texts.
+TEST(Mail, ATextThatWasSavedTwiceIsReadOnce) {
+  constexpr std::string_view kSaved =
+      "MIME-Version: 1.0\r\nDate: 28 Dec 2026 10:00:00 +0000\r\nX-Mailer: Vexa\r\n"
+      "Content-Type: multipart/mixed;\r\n boundary=\"=_1\"\r\nContent-Description: Multipart message\r\n\r\n"
+      "--=_1\r\nContent-Type: text/html; charset=UTF-8\r\nContent-Transfer-Encoding: quoted-printable\r\n"
+      "Content-Disposition: inline\r\nContent-Description: Message text\r\n\r\n"
+      "<html><body><div>a</div></body></html>\r\n"
+      "--=_1\r\nContent-Type: text/plain; charset=UTF-8\r\nContent-Transfer-Encoding: quoted-printable\r\n"
+      "Content-Disposition: inline\r\nContent-Description: Message text\r\n\r\na\r\n--=_1--\r\n";
+  EXPECT_EQ(PrintBody(*LoadBytes(kSaved, u"AUTO")), "a");
+}
+
+TEST(Mail, EachTextHasItsOwnStyleSheet) {
+  const auto document = LoadBytes(
+      Multipart("mixed", {"Content-Type: text/html\n\n<style>.c{text-align:right}</style><p class=c>a",
+                          "Content-Type: text/html\n\n<style>.c{text-align:center}</style><p class=c>b"}),
+      u"MIME");
+  const TParagraph* first = document->FirstBodyPar();
+  EXPECT_EQ(first->AGetInherited(attr::Alignment), 2);
+  EXPECT_EQ(first->NextPar()->AGetInherited(attr::Alignment), 1);
+}
+
+// Browsers put the rules of a page beside it, and word processors name pictures as seen from the page.
+TEST(Mail, AnArchiveBringsItsStyleSheetsAndPictures) {
+  for (const auto& [page, name, location] : std::initializer_list<std::array<std::string, 3>>{
+           {"file:///C:/x%20y/d.htm", "d_files/a%20b.x", "file:///C:/x%20y/d_files/a%20b.x"},
+           {"http://h/a/b/d.htm?q=/", "../c/./e.x", "http://h/a/c/e.x"},
+           {"http://h/d.htm", "//i/e.x", "http://i/E.x"},
+           {"http://h", "/e.x", "http://h/e.x"},
+           {"d.htm", "e.x", "e.x"},
+           {"http://h/d.htm", "CID:e%40f", "cid:e@f"}}) {
+    const auto document = LoadBytes(
+        Multipart("related",
+                  {"Content-Location: " + page + "\nContent-Type: text/html\n\n<link rel=stylesheet href='" +
+                       name + "'><p class=c>a",
+                   "Content-Location: " + location + "\nContent-Type: text/css\n\n.c{text-align:right}"}),
+        u"MHT");
+    EXPECT_EQ(document->FirstBodyPar()->AGetInherited(attr::Alignment), 2) << name;
+  }
 }
 
 TEST(Mail, AMessageThatBreaksOffIsToldOf) {
@@ -66,6 +122,23 @@ TEST(Mail, APictureThatStandsInManyPlacesIsWrittenOnce) {
     const bool isShown = place && place->ObjRef() && place->ObjRef()->Data().starts_with("GIF");
     EXPECT_EQ(isShown, pos != 5) << pos;
   }
+}
+
+// So that mail programs show one of the two.
+TEST(Mail, AMailOffersAlternatives) {
+  const auto document = LoadBytes(
+      "a<img src='data:image/gif;base64,R0lGODlhAgABAIAAAAAAAP///ywAAAAAAgABAAACAkQKADs='>", u"HTML");
+  const std::string bytes = document->AsANSIString(u"EML");
+  TMimeMess message;
+  message.DecodeMessage(bytes);
+  const TMimePart& mail = message.messagePart;
+  ASSERT_TRUE(mail.Is("multipart", "alternative") && mail.subParts.size() == 2);
+  EXPECT_TRUE(mail.subParts.front().Is("text", "plain"));
+  const TMimePart& page = mail.subParts.back();
+  ASSERT_TRUE(page.Is("multipart", "related") && page.subParts.size() == 2);
+  EXPECT_TRUE(page.subParts.front().Is("text", "html") && page.subParts.back().Is("image", "gif"));
+  const TQXTextObj* picture = LoadBytes(bytes, u"AUTO")->FirstBodyPar()->GetObjectRef(1);
+  EXPECT_TRUE(picture && picture->ObjRef());
 }
 
 TEST(Mail, AMessageComesBackWithItsPicture) {

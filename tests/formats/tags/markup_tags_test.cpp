@@ -19,6 +19,11 @@ TEST(MarkupTags, TheDeclarationNamesTheCodePage) {
   EXPECT_EQ(PrintBody(*LoadBytes(saved, u"XMLTAGS")), "<xml/>|č");
 }
 
+TEST(MarkupTags, ScriptsAndStyleSheetsStayAsTheyAre) {
+  const std::string page = "<style>p > a{}</style><script>if(a<b&&c)x('</p>');\r\n</script>&amp;";
+  EXPECT_TRUE(LoadBytes(page, u"HTMLTAGS")->AsANSIString(u"HTMLTAGS").ends_with("\r\n" + page));
+}
+
 TEST(MarkupTags, AFileComesBackAsItWas) {
   const std::string xml =
       "<?xml version=\"1.0\" encoding=\"windows-1252\"?>\r\n<!DOCTYPE a><?pi x?><!-- c -->\r\n"

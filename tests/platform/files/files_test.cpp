@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
+#include <array>
 #include <filesystem>
 
+#include "platform/files/relative_path.h"
 #include "platform/runtime/error.h"
 #include "platform/text/code_pages.h"
 #include "support/pdf_readers.h"
@@ -32,6 +34,15 @@ TEST(Files, PartsOfANameKeepTheirLetters) {
   EXPECT_EQ(JoinPath(u"a\\", u"b"), u"a\\b");
   EXPECT_EQ(JoinPath(u"", u"b"), u"b");
   EXPECT_EQ(NativePath(u"ä\\b/c"), "ä/b/c");
+}
+
+TEST(Files, RelativeNamesCountFromTheFolder) {
+  const std::array<const char16_t*, 3> cases[] = {{u"out/pics/a.png", u"out", u"./pics/a.png"},
+                                                  {u"pics/a.png", u"out", u"../pics/a.png"},
+                                                  {u"/srv/out/a.png", u"/srv/out", u"./a.png"},
+                                                  {u"/srv/a.png", u"/srv/out", u"/srv/a.png"},
+                                                  {u"a.png", u"", u"a.png"}};
+  for (const auto& [path, folder, relative] : cases) EXPECT_EQ(RelativePath(path, folder), relative);
 }
 
 TEST(Files, WhatTheSystemSays) {

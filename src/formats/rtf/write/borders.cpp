@@ -33,6 +33,7 @@ constexpr std::string_view kLineWords[] = {"s",      "nil",        "th",     "sh
                                            "outset", "triple",     "tnthsg", "thtnsg",  "tnthtnsg", "tnthmg",
                                            "thtnmg", "tnthtnmg",   "tnthlg", "thtnlg",  "tnthtnlg", "wavy",
                                            "wavydb", "dashdotstr", "emboss", "engrave", "frame"};
+static_assert(std::size(kLineWords) == kBorderLineCount);
 
 // Some programs do not know all of them. They keep to the word before.
 std::string LineWords(size_t line) {

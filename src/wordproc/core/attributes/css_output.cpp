@@ -6,11 +6,14 @@
 
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
 #include "wordproc/core/attributes/code_values.h"
 #include "wordproc/core/attributes/css_hooks.h"
 #include "wordproc/core/attributes/css_string.h"
 #include "wordproc/core/attributes/text_style.h"
+#include "wordproc/core/basics/border_types.h"
 #include "wordproc/core/basics/colours.h"
+#include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -27,12 +30,22 @@ constexpr std::array kCssOuterSides{BlLeft, BlTop, BlRight, BLBottom};
 constexpr std::pair<TOneWrtStyle, std::string_view> kCssOfStyles[] = {
     {afsBold, "font-weight:bold;"},
     {afsItalic, "font-style:italic;"},
-    {afsUnderline, "text-decoration:underline;"},
-    {afsStrikeOut, "text-decoration: line-through;"},
     {afsSmallCaps, "font-variant: small-caps;"},
     {afsUppercaseStyle, "text-transform: uppercase;"},
     {afsSuper, "vertical-align: super;"},
     {afsSub, "vertical-align: sub;"}};
+constexpr std::pair<TOneWrtStyle, std::string_view> kCssOfStylesTakenBack[] = {
+    {afsBold, "font-weight:normal;"},
+    {afsItalic, "font-style:normal;"},
+    {afsSmallCaps, "font-variant:normal;"},
+    {afsUppercaseStyle, "text-transform:none;"}};
+
+// By QXBorderLine.
+constexpr std::string_view kCssOfLines[] = {
+    "solid",  "none",   "solid",  "solid",  "double", "dotted", "dashed", "solid",  "inset",  "dashed",
+    "dashed", "dashed", "outset", "double", "double", "double", "double", "double", "double", "double",
+    "double", "double", "double", "solid",  "double", "dashed", "solid",  "solid",  "solid"};
+static_assert(std::size(kCssOfLines) == kBorderLineCount);
 
 std::string TwoDecimals(double value) {
   return FormatFixed(value, 2);
@@ -54,6 +67,7 @@ class CssDeclarations {
       else if (options_.charAttr)
         WriteCharacterWord(AttrCode(word), AttrValue(word));
     }
+    if (options_.forBrowsers) WriteWhatIsTakenBack();
     if (options_.createCRNL && css_.size() > beforeLastWord) css_ += "\r\n";
     if (!options_.ignoreMargins) WriteSides("margin", margins_, true);
     WriteSides("padding", paddings_, !options_.writePXValues);
@@ -97,14 +111,44 @@ class CssDeclarations {
 
   void WriteStyles(WrtStyle styles) {
     if (styles.Has(afsSuper)) styles.Remove(afsSub);
-    // Of two declarations with one name only the second counts.
-    if (styles.Has(afsUnderline) && styles.Has(afsStrikeOut)) {
-      Declare("text-decoration", "underline line-through");
-      styles.Remove(afsUnderline);
-      styles.Remove(afsStrikeOut);
-    }
+    WriteLinesOfText(styles, {});
     for (const auto& [bit, declaration] : kCssOfStyles)
       if (styles.Has(bit)) css_ += declaration;
+  }
+
+  // In a browser no word can take back the lines of its paragraph. The words have them there, and the rest is
+  // for our reader.
+  void WriteLinesOfText(WrtStyle styles, WrtStyle takenBack) {
+    std::string lines = takenBack.HasAny({afsUnderline, afsStrikeOut}) ? "none " : "";
+    if (styles.Has(afsUnderline)) lines += "underline ";
+    if (styles.Has(afsStrikeOut)) lines += "line-through ";
+    if (lines.empty()) return;
+    lines.pop_back();
+    Declare(options_.forBrowsers ? "-qx-text-decoration" : "text-decoration", lines);
+  }
+
+  // A class goes on with what its style says.
+  void WriteWhatIsTakenBack() {
+    const TQXTextStyle* base = style_.ABaseStyle();
+    if (!base) return;
+    TQXCharAttr own, ofBase;
+    style_.AGetCharProps(own, {.useInherited = false});
+    base->AGetStyleCharAttr(ofBase);
+    if (const WrtStyle back =
+            options_.charAttr ? ofBase.StylesOn() & (own.StyleMask() - own.StylesOn()) : WrtStyle{};
+        !back.Empty()) {
+      for (const auto& [bit, declaration] : kCssOfStylesTakenBack)
+        if (back.Has(bit)) css_ += declaration;
+      WriteLinesOfText(own.StylesOn(), back);
+    }
+    const auto saysNone = [this](std::initializer_list<uint8_t> codes) {
+      return std::ranges::any_of(codes, [this](uint8_t code) { return style_.AHasAttrib(code); }) &&
+             std::ranges::all_of(codes, [this](uint8_t code) { return style_.AGetDef(code, 0) == 0; });
+    };
+    if (saysNone({attr::BGColor, attr::FGColor}) && ShadingOf(*base)) Declare("background", "none");
+    const LineSpacing lines = LineSpacingOf(*base);
+    if (saysNone({attr::LineHeight, attr::SpaceBetween}) && (lines.percent != 0 || lines.twips != 0))
+      Declare("line-height", "normal");
   }
 
   void WriteParagraphWord(uint8_t code, int value) {
@@ -129,7 +173,7 @@ class CssDeclarations {
           Declare("line-height", TwoDecimals(value / 100.0 * (options_.forBrowsers ? kUsualLineHeight : 1)));
         break;
       case attr::SpaceBetween:
-        if (value != 0) Declare("line-height", Length(std::abs(value)));
+        if (value != 0) WriteLineHeight(value);
         break;
       case attr::Alignment: DeclareOneOf("text-align", value, {"left", "center", "right", "justify"}); break;
       case attr::VertAlignment: DeclareOneOf("vertical-align", value, {"top", "middle", "bottom"}); break;
@@ -137,6 +181,18 @@ class CssDeclarations {
       case attr::OpenBaseStyle: Declare("mso-style-parent", CssString(style_.ANumberToString(value))); break;
       default: break;
     }
+  }
+
+  // What lines have at least is a word of our own where a browser must not know it.
+  void WriteLineHeight(int twips) {
+    const int letters = options_.largestLetters > 0
+                            ? options_.largestLetters
+                            : style_.AGetDefInherited(attr::CharFontSize, Round(QXDefaultFontSize * 100));
+    if (!options_.forBrowsers || twips < 0 || IsHigherThanLetters(twips, letters))
+      return Declare("line-height", Length(std::abs(twips)));
+    const TQXTextStyle* base = style_.ABaseStyle();
+    if (base && base->GiverOf({attr::LineHeight, attr::SpaceBetween})) Declare("line-height", "normal");
+    Declare("-qx-least-line", Length(twips));
   }
 
   void WriteSides(const std::string& name, const CssSides& sides, bool mayShorten) {
@@ -173,12 +229,8 @@ class CssDeclarations {
 
   void WriteBorder(const std::string& name, TOneBorderType side) {
     const int width = style_.AGetBorderWidth(side);
-    constexpr int kDouble = 4, kDotted = 5, kDashed = 6;
-    const int type = style_.AGetBorderType(side);
-    Declare(name + "-style", type == kDouble   ? "double"
-                             : type == kDotted ? "dotted"
-                             : type == kDashed ? "dashed"
-                                               : "solid");
+    const auto type = static_cast<size_t>(style_.AGetBorderType(side));
+    Declare(name + "-style", kCssOfLines[type < std::size(kCssOfLines) ? type : 0]);
     Declare(name + "-width", width < kOnePixelWidth ? "1px" : CssInches(width));
     Declare(name + "-color", QXColorToString(style_.AGetBorderColor(side)));
   }
@@ -193,6 +245,10 @@ class CssDeclarations {
 };
 
 }  // namespace
+
+bool IsHigherThanLetters(int twips, int size) {
+  return twips >= size * kUsualLineHeight * kTwipsPerPoint / 100;
+}
 
 std::string CssInches(int twips) {
   constexpr int kMostDecimals = 4;
@@ -213,6 +269,19 @@ std::string CssString(std::u16string_view text) {
       quoted += c;
   }
   return quoted + '\'';
+}
+
+std::u16string CssName(std::u16string_view name) {
+  const auto isDigit = [](char16_t c) { return c >= u'0' && c <= u'9'; };
+  std::u16string escaped;
+  for (size_t i = 0; i < name.size(); ++i) {
+    const char16_t c = name[i], folded = FoldAscii(c);
+    const bool isFirst = i == 0 || (i == 1 && name[0] == u'-');
+    const bool isPlain =
+        (folded >= u'a' && folded <= u'z') || c > 0x7F || c == u'_' || c == u'-' || (isDigit(c) && !isFirst);
+    escaped += isPlain ? std::u16string(1, c) : FromUtf8('\\' + IntToHex(c, 2) + ' ');
+  }
+  return escaped;
 }
 
 std::u16string TQXTextStyle::AGet_CSS(const CSSWriting& options) const {

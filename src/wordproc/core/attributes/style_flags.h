@@ -55,6 +55,7 @@ enum TQXBackgroundImageModeFlag : uint8_t {
   qxbkVCenter,
   qxbkPaintCellRect,
   qxbkFillAllLines,
+  qxbkFromCorner,  // tiles begin at that of the rectangle, and not at that of the page
 };
 using TQXBackgroundImageMode = Set<TQXBackgroundImageModeFlag, uint16_t>;
 
@@ -122,6 +123,7 @@ struct CSSWriting {
   int basisIndent = 0;  // the left margin of a style without a left indent, in twips
   bool writePXValues = false;
   bool forBrowsers = false;  // the heights of lines count in sizes of the font
+  int largestLetters = 0;    // of the text in it, in points * 100; 0 where only the style itself tells
 };
 
 }  // namespace vexa

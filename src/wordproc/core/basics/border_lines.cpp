@@ -1,6 +1,5 @@
 #include "wordproc/core/basics/border_lines.h"
 
-#include <array>
 #include <initializer_list>
 #include <numeric>
 #include <span>
@@ -14,10 +13,11 @@ namespace vexa {
 namespace {
 
 // In twips, by the kind of line.
-constexpr std::array<int32_t, kLineFrame + 1> kMinWidths = {
+constexpr int32_t kMinWidths[] = {
     0,  0,  120, 60,  60,  20,  20,  4,   10, 20, 20, 20, 10, 100, 80,
     80, 80, 120, 120, 140, 180, 180, 220, 0,  60, 20, 0,  0,  20,
 };
+static_assert(std::size(kMinWidths) == kBorderLineCount);
 
 // Single and dotted lines below this width are lines of a pen.
 constexpr int32_t kBandWidth = 16;

@@ -65,6 +65,7 @@ enum QXBorderLine : int32_t {
   kLineEmboss = 26,
   kLineEngrave = 27,
   kLineFrame = 28,
+  kBorderLineCount
 };
 
 // The frame around an embedded object.

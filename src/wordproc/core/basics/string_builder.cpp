@@ -127,7 +127,7 @@ void TQXStringBuilder::AppendNoBracket(std::u16string_view text) {
   for (char16_t c : text) {
     if (c == previous && (c == u'[' || c == u']')) Put(u' ');
     Put(c);
-    previous = c;
+    if (c != u' ') previous = c;
   }
   if (previous == u']') Put(u' ');
 }
@@ -293,7 +293,7 @@ TQXStringBuilderCSSElement TQXStringBuilder::NextCSSType() {
     return QXCSSString;
   }
   if (text.substr(cssIndex_).starts_with(u"[[")) {
-    TakeText(BracketValue());
+    TakeText(WithoutAddedBlanks(BracketValue()));
     return QXCSSString;
   }
   if (first == u'-' || (first >= u'0' && first <= u'9')) {
@@ -302,6 +302,21 @@ TQXStringBuilderCSSElement TQXStringBuilder::NextCSSType() {
   }
   FCSSColor = QXStringToColor(takeUntil(u';'), kNoColour);
   return qxcssColor;
+}
+
+// What AppendNoBracket was given.
+std::u16string TQXStringBuilder::WithoutAddedBlanks(std::u16string_view text) {
+  std::u16string plain;
+  char16_t previous = u'[';
+  for (size_t i = 0; i < text.size(); ++i) {
+    const size_t next = text[i] == u' ' ? std::min(text.find_first_not_of(u' ', i), text.size()) : i;
+    const char16_t behind = next < text.size() ? text[next] : u']';
+    const bool isAdded = next > i && behind == previous && (behind == u'[' || behind == u']');
+    plain.append(text.substr(i + isAdded, next - i - isAdded));
+    if (next == text.size()) break;
+    plain += previous = text[i = next];
+  }
+  return plain;
 }
 
 void TQXStringBuilder::TakeText(std::u16string_view value) {

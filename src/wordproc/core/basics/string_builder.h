@@ -91,6 +91,7 @@ class TQXStringBuilder {
   void Put(char16_t c);
   void SkipBlanks();
   std::u16string_view BracketValue();
+  static std::u16string WithoutAddedBlanks(std::u16string_view text);
   void TakeText(std::u16string_view value);
 
   std::u16string text_;

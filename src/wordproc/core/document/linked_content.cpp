@@ -141,6 +141,8 @@ std::u16string TQXRTFDataCollectionBase::HTTPPrepareURL(std::u16string_view url,
 std::string TQXRTFDataCollectionBase::RequestHTTPString(TQXCustomTextReader* reader,
                                                         std::u16string_view loadPath,
                                                         std::u16string_view url) {
+  if (const auto* part = reader && reader->opt.useImageElements ? reader->FindEmbeddedElement(url) : nullptr)
+    return std::string(part->data.Bytes());
   std::string text;
   bool ok = false;
   for (const auto* ask : {&EditorEvents().OnRequestHTTPString, &std::as_const(OnRequestHTTPString)})

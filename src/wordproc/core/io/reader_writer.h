@@ -115,7 +115,7 @@ class TQuorileReaderWriter {
   void OptimizeNumberStyles();      // drops those that the document had already
 
   TQXTextReaderWriterEmbeddedData& AddEmbeddedElement();
-  TQXTextReaderWriterEmbeddedData* FindEmbeddedElement(std::u16string_view cidOrLocation) const;
+  virtual TQXTextReaderWriterEmbeddedData* FindEmbeddedElement(std::u16string_view cidOrLocation) const;
   const std::vector<std::unique_ptr<TQXTextReaderWriterEmbeddedData>>& EmbeddedElements() const {
     return embeddedElements_;
   }

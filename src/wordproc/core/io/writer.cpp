@@ -6,6 +6,7 @@
 
 #include "platform/files/debug_output.h"
 #include "platform/files/files.h"
+#include "platform/files/relative_path.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
@@ -145,14 +146,15 @@ QXDrawnMetafiles& TQXCustomTextWriter::DrawnMetafiles() {
 std::u16string TQXCustomTextWriter::SaveImageFile(const TQXTextObj& textObj) {
   TQXObject& object = *textObj.ObjRef();
   TQXRTFDataCollectionBase& document = RTFDataCollection();
-  const std::u16string& attachmentPath = document.settings.useAttachmentPath;
-  const std::u16string& output = attachmentPath.empty() ? filenameAndPath : attachmentPath;
+  const std::u16string& attachments = document.settings.useAttachmentPath;  // a folder
 
   // A path that starts with a backslash lies below the folder of the output.
-  std::u16string target = output.empty() ? JoinPath(save.path, u"") : output;
+  std::u16string target = filenameAndPath.empty() ? JoinPath(save.path, u"") : filenameAndPath;
+  if (!attachments.empty())
+    target = JoinPath(attachments, filenameAndPath.empty() ? u"image" : FileNameOnly(filenameAndPath));
   if (opt.imgPath.starts_with(u'\\') && opt.imgPath.size() > 1 && !filenameAndPath.empty())
     target = JoinPath(FileFolder(filenameAndPath), opt.imgPath.substr(1));
-  else if (!opt.imgPath.empty() && opt.imgPath != u"\\" && attachmentPath.empty())
+  else if (!opt.imgPath.empty() && opt.imgPath != u"\\" && attachments.empty())
     target = opt.imgPath;
 
   QXDrawnMetafiles::Picture* metafile = DrawnMetafiles().Find(textObj);
@@ -172,10 +174,7 @@ std::u16string TQXCustomTextWriter::SaveImageFile(const TQXTextObj& textObj) {
   }
   if (!name.empty() && document.settings.useAttachmentList) document.state.attachmentList.Add(name);
 
-  const std::u16string base = FileFolder(output.empty() ? target : output);
-  const bool below =
-      !base.empty() && name.size() > base.size() && name.starts_with(base) && name[base.size()] == u'/';
-  return below ? u'.' + name.substr(base.size()) : name;
+  return RelativePath(name, FileFolder(filenameAndPath.empty() ? target : filenameAndPath));
 }
 
 QXImageReference TQXCustomTextWriter::PrepareImageFileName(TQXTextObj& textObj) {

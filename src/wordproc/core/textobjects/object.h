@@ -277,7 +277,8 @@ class TQXObject : public TComponent {
   std::string StoredProps() const;
   bool LoadSavedForm(std::string_view propertiesAndData, bool createNewName);
   void LoadSavedData(std::string_view data);
-  void PaintTiles(TCanvas& canvas, const TQXRect& bounds, TQXSize tile, TQXTextObjectPaintModes modes);
+  void PaintTiles(TCanvas& canvas, const TQXRect& bounds, TQXPoint grid, TQXSize tile,
+                  TQXTextObjectPaintModes modes);
 
   TQXRTFDataCollectionBase* document_;
   TQXRTFEngineBasis* paintingEngine_ = nullptr;

@@ -30,8 +30,8 @@ TQXRect AlignedBackground(const TQXRect& bounds, TQXSize size, TQXBackgroundImag
   return {left, top, left + size.cx, top + size.cy};
 }
 
-int GridLineBefore(int position, int step) {
-  return position - (position % step + step) % step;
+int GridLineBefore(int position, int origin, int step) {
+  return position - ((position - origin) % step + step) % step;
 }
 
 }  // namespace
@@ -68,7 +68,7 @@ void TQXObject::PaintToMetafile(TQXTextObj* textObj) {
   SetGraphic(&picture);
 }
 
-void TQXObject::PaintTiles(TCanvas& canvas, const TQXRect& bounds, TQXSize tile,
+void TQXObject::PaintTiles(TCanvas& canvas, const TQXRect& bounds, TQXPoint grid, TQXSize tile,
                            TQXTextObjectPaintModes modes) {
   // A picture of a few pixels would otherwise be painted millions of times on a page.
   constexpr int64_t kMostTiles = 10'000;
@@ -77,8 +77,8 @@ void TQXObject::PaintTiles(TCanvas& canvas, const TQXRect& bounds, TQXSize tile,
   const auto rows = [&] { return int64_t{bounds.Height()} / tile.cy + 1; };
   while (columns() * rows() > kMostTiles) (columns() > rows() ? tile.cx : tile.cy) *= 2;
 
-  for (int y = GridLineBefore(bounds.top, tile.cy); y < bounds.bottom; y += tile.cy)
-    for (int x = GridLineBefore(bounds.left, tile.cx); x < bounds.right; x += tile.cx)
+  for (int y = GridLineBefore(bounds.top, grid.y, tile.cy); y < bounds.bottom; y += tile.cy)
+    for (int x = GridLineBefore(bounds.left, grid.x, tile.cx); x < bounds.right; x += tile.cx)
       Paint(canvas, {x, y, x + tile.cx, y + tile.cy}, nullptr, modes);
 }
 
@@ -102,7 +102,8 @@ void TQXObject::PaintAsBackground(TCanvas& canvas, TQXRect bounds, const QXBackg
   if (mode.Has(qxbkStretchW)) size.cx = bounds.Width();
   if (mode.Has(qxbkStretchH)) size.cy = bounds.Height();
   if (tiled)
-    PaintTiles(canvas, bounds, size, place.paintModes);
+    PaintTiles(canvas, bounds, mode.Has(qxbkFromCorner) ? TQXPoint{bounds.left, bounds.top} : TQXPoint{},
+               size, place.paintModes);
   else
     Paint(canvas, AlignedBackground(bounds, size, mode), nullptr, place.paintModes);
 }

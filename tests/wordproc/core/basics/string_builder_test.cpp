@@ -73,16 +73,15 @@ TEST(StringBuilder, Appends) {
 }
 
 TEST(StringBuilder, TextsBetweenBracketsComeBack) {
-  for (std::u16string_view text : {u"[[", u"]]", u"]", u"[", u"a[[b]]c", u"[[[]]]", u""}) {
+  for (std::u16string_view text :
+       {u"[[", u"]]", u"]", u"[", u"a[[b]]c", u"[[[]]]", u"", u" [ [  a] ] ", u" a "}) {
     TQXStringBuilder builder;
     builder.Append("NTB:[[");
     builder.AppendNoBracket(text);
     builder.Append("]];AL:1;");
     builder.InitCSS();
     EXPECT_EQ(builder.NextCSSType(), QXCSSString);
-    std::u16string back = builder.FStdString, expected(text);
-    std::erase(back, u' ');
-    EXPECT_EQ(back, expected);
+    EXPECT_EQ(builder.FStdString, text);
     EXPECT_EQ(builder.NextCSSType(), qxcssValue);
     EXPECT_EQ(builder.FCSSName, "AL");
   }
