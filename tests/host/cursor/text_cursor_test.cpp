@@ -359,7 +359,7 @@ TEST(HostCursor, AReportGroupThatIsEnteredHasAParagraph) {
   }
 }
 
-TEST(HostCursor, AFieldTellsThatTheHostsCallFailed) {
+TEST(HostCursor, AFieldIsEmptyWhereTheHostsCallFailed) {
   struct FailingHost : EventHandler {
     Status Invoke(int32_t, const Guid&, int32_t, uint16_t, void*, void*, void*, uint32_t*) override {
       return answer;
@@ -370,9 +370,12 @@ TEST(HostCursor, AFieldTellsThatTheHostsCallFailed) {
     TestHost host(R"({\field{\*\fldinst MERGEFIELD a}{\fldrslt old}})");
     events.answer = answer;
     host.events = &events;
-    host.Editor().MergeText();
-    EXPECT_NE(host.Body().find(answer == kStatusUnexpected ? "Internal COM Error" : "old"), std::string::npos)
-        << host.Body();
+    if (answer == kStatusUnexpected)
+      EXPECT_ANY_THROW(host.Editor().MergeText());
+    else
+      host.Editor().MergeText();
+    EXPECT_EQ(host.Body().find("old") == std::string::npos, answer == kStatusUnexpected) << host.Body();
+    EXPECT_EQ(host.Body().find("Error"), std::string::npos) << host.Body();
   }
 }
 
