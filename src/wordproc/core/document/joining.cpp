@@ -7,6 +7,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "wordproc/core/attributes/char_stack.h"
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
@@ -124,8 +125,10 @@ void WriteLookOfLinks(TQXRTFDataCollectionBase& from, TParagraph* first, const T
     if (open == 0 && !par->HasObjects()) continue;
     TQXCharAttr around;
     par->AGetCharProps(around);
+    TQXCharAttrStack spans(&from);
     for (int pos = 0; pos < par->CharCount(); ++pos) {
       const TQXTextObj* object = par->GetObjectRef(pos);
+      if (object) spans.Handle(object);
       if (object && object->ObjType() == qxobjHyperlink)
         open = std::max(open + (object->IsEndTag() ? -1 : 1), 0);
       if (object && object->ObjType() == qxobjMergeField &&
@@ -134,7 +137,7 @@ void WriteLookOfLinks(TQXRTFDataCollectionBase& from, TParagraph* first, const T
       if (object || open == 0 || !par->NeedAttr()) continue;
       const uint32_t word = par->CharAttr(pos);
       TQXCharAttr text = attributes.GetCharAttr(word);
-      look.ApplyTo(text, around, inContents);
+      look.ApplyTo(text, TQXAttrCache::MergeCharAttr(around, spans.ca), inContents);
       par->SetCharAttr(pos, WithCharAttrIndex(word, attributes.GetIndex(text)));
     }
   }
