@@ -6,6 +6,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/textobjects/object_env.h"
+#include "wordproc/core/textobjects/result_fields.h"
 
 namespace vexa {
 namespace {
@@ -115,7 +116,7 @@ bool TQXTextCursor::GoToObject(int kind, bool back, bool includeClosing) {
         !(back ? PlaceIsBefore(Cursor().Place(), last) : PlaceIsBefore(last, Cursor().Place())))
       break;
     const TQXTextObj* object = editor_.CPObj();
-    if (object && object->ObjType() == kind && (includeClosing || !object->IsEndTag())) {
+    if (object && KindForHosts(*object) == kind && (includeClosing || !object->IsEndTag())) {
       Pin(editor_.CPObj());
       return true;
     }

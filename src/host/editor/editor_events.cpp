@@ -9,6 +9,7 @@
 #include "platform/runtime/scope_exit.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/interfaces/busy_text.h"
+#include "wordproc/core/textobjects/result_fields.h"
 
 namespace vexa {
 
@@ -100,6 +101,8 @@ void TQXDllRichText::DoMeasureTextPage(TQXMeasurePageParam& page) {
 // page number would be the same on all pages.
 void TQXDllRichText::DoTextObjGetText(TQXTextObj& object, std::u16string& text) {
   if (TQXTextObjTypes{qxobjHyperlink, qxobjBookmark, qxobjReference}.Has(object.ObjType())) return;
+  const bool aroundResult = IsFieldAroundResult(object);
+  if (aroundResult && object.Has(qxobjIsClosing)) return;
   Logged(u"Exception TextObjGetText = ", [&] {
     const BusyText busy(object.DataCollection());
     const HostEvents host = link_.ParentEvents();
@@ -107,12 +110,15 @@ void TQXDllRichText::DoTextObjGetText(TQXTextObj& object, std::u16string& text) 
     // The saved result of a calculated field must not hide the new one.
     const std::u16string own = object.Params();
     const bool lent = own.empty() || (object.ObjType() == qxobjTextObject && !text.empty() && text != own);
-    if (lent) object.SetParams(text);
-    const ScopeExit takeBack([&, offered = text] {
+    const std::u16string offered = aroundResult && lent ? object.EmbeddedText() : text;
+    if (lent) object.SetParams(offered);
+    const ScopeExit takeBack([&] {
       if (lent && object.Params() == offered) object.SetParams(own);
     });
     host.TextObjectGetText(Memo()->CurrPaintedObjPageNumber(), Interfaces().Bind(object).object);
+    if (aroundResult && lent && object.Params() == offered) return;
     text = object.Params();
+    if (aroundResult && text.empty()) text = u" ";  // an answer, too: the old text is not shown
   });
 }
 

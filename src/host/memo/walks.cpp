@@ -7,6 +7,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
+#include "wordproc/core/textobjects/result_fields.h"
 
 namespace vexa {
 
@@ -117,7 +118,7 @@ Status TQXMemo::EnumTextObj(int32_t type, WordBool onlyActiveText, const char16_
     std::vector<int32_t> references;
     Doc().LoopAllObj(
         [&](TQXRTFDataBlock*, TParagraph*, TQXTextObj* object) {
-          if (object->ObjType() == type && !object->Has(qxobjIsClosing) &&
+          if (KindForHosts(*object) == type && !object->Has(qxobjIsClosing) &&
               StartsWithText(object->Name(), WideView(namePrefix)))
             references.push_back(ReferenceOf(object));
         },

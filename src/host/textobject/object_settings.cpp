@@ -10,6 +10,7 @@
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/textobjects/markup_box.h"
+#include "wordproc/core/textobjects/result_fields.h"
 #include "wordproc/core/textobjects/text_object.h"
 #include "wordproc/objects/data_container.h"
 
@@ -117,7 +118,7 @@ Status TQXCurrObjInterface::Get_ObjType(int32_t* value) {
   return Read(value, [&]() -> int {
     const TQXTextObj* object = GetObj();
     if (!object) return -1;
-    return As<TQXODataContainer>(object->ObjRef()) ? int{kDataContainer} : int{object->ObjType()};
+    return As<TQXODataContainer>(object->ObjRef()) ? int{kDataContainer} : int{KindForHosts(*object)};
   });
 }
 
@@ -153,11 +154,19 @@ Status TQXCurrObjInterface::Set_Command(const char16_t* value) {
 }
 
 Status TQXCurrObjInterface::Get_Params(char16_t** value) {
-  return Read(value, [](TQXTextObj& object) { return object.Params(); });
+  return Read(value, [](TQXTextObj& object) {
+    return IsFieldAroundResult(object) && object.Params().empty() ? object.EmbeddedText() : object.Params();
+  });
 }
 
 Status TQXCurrObjInterface::Set_Params(const char16_t* value) {
-  return Edit([&](TQXTextObj& object) { object.SetParams(WideView(value)); });
+  return Edit([&](TQXTextObj& object) {
+    // While an event is handled the text stays; the pages show the parameters in its place.
+    if (!IsFieldAroundResult(object) || BusyText::Holds(object.DataCollection()))
+      return object.SetParams(WideView(value));
+    object.SetEmbeddedText(WideView(value));
+    object.SetParams({});
+  });
 }
 
 Status TQXCurrObjInterface::Get_IntParam(int32_t* value) {

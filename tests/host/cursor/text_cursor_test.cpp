@@ -359,6 +359,24 @@ TEST(HostCursor, AReportGroupThatIsEnteredHasAParagraph) {
   }
 }
 
+TEST(HostCursor, FieldsAreFilledAlikeHoweverLongTheirOldTextIs) {
+  for (const std::string old : {"Ann", "Ann Lee"}) {
+    SCOPED_TRACE(old);
+    TestHost host(R"(a{\field{\*\fldinst DOCPROPERTY Client}{\fldrslt )" + old + "}}b");
+    EXPECT_TRUE(Ask(host.Cursor(), &IQXTextCursor::CPMoveNextObject, IQXTextObj::kField, 0));
+    host.Editor().SetCPPosition(0);
+    ASSERT_TRUE(Ask(host.Cursor(), &IQXTextCursor::MoveToObject, IQXTextObj::kField, Wide("DOCPROPERTY")));
+    EXPECT_EQ(Ask(host.Object(), &IQXTextObj::Get_ObjType), IQXTextObj::kField);
+    EXPECT_EQ(Ask(host.Object(), &IQXTextObj::Get_Params), old);
+    host.Object().Set_Params(Wide("Bob Ray"));
+    EXPECT_EQ(Ask(host.Object(), &IQXTextObj::Get_Params), "Bob Ray");
+    const std::string saved = host.Editor().RTFData()->AsANSIString(u"RTF");
+    EXPECT_NE(saved.find("Bob Ray"), saved.npos);
+    EXPECT_EQ(saved.find("Ann"), saved.npos);
+    EXPECT_EQ(CheckDocument(*host.Editor().RTFData(), true), "");
+  }
+}
+
 TEST(HostCursor, AFieldIsEmptyWhereTheHostsCallFailed) {
   struct FailingHost : EventHandler {
     Status Invoke(int32_t, const Guid&, int32_t, uint16_t, void*, void*, void*, uint32_t*) override {

@@ -6,6 +6,7 @@
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/textobjects/result_fields.h"
 
 namespace vexa {
 namespace {
@@ -23,6 +24,11 @@ NameAndTag SplitTag(std::u16string_view name, TQXCodeLocateOptions options) {
   return {name.substr(0, mark), StrToIntDef(name.substr(mark + 1), -1)};
 }
 
+bool IsOfKind(const TQXTextObj& object, TQXTextObjType kind) {
+  return object.ObjType() == kind ||
+         (kind == qxobjTextObject && IsFieldAroundResult(object) && object.Has(qxobjIsOpening));
+}
+
 // The first object that the test accepts, from where the options say. Only paragraphs with an object of the
 // kind are searched.
 template <class Test>
@@ -30,13 +36,15 @@ TextPlace SearchCode(const TQXRTFDataCollectionBase& document, TQXTextObjType ki
                      TQXCodeLocateOptions options, Test accepts) {
   const TQXRTFDataCursor& cursor = *document.Cursor();
   const bool global = options.Has(qxGlobalSearch);
+  TQXTextObjTypes kinds{kind};
+  if (kind == qxobjTextObject) kinds.Add(qxobjCustom);
   TextPlace place = options.Has(qxStartAtCursorPosition) ? cursor.Place() : TextPlace{};
   if (!place) place.par = global ? document.FirstPar() : FirstParOf(cursor.RTFData());
   for (; place; place = {global ? place.par->GlobalNext() : place.par->Next(), 0}) {
-    if (!place.par->HasObjects({kind})) continue;
+    if (!place.par->HasObjects(kinds)) continue;
     for (; place.pos < place.par->CharCount(); ++place.pos) {
       const TQXTextObj* object = place.par->GetObjectRef(place.pos);
-      if (!object || (object->ObjType() != kind && !options.Has(qxDontCompareObjType))) continue;
+      if (!object || (!IsOfKind(*object, kind) && !options.Has(qxDontCompareObjType))) continue;
       if ((!options.Has(qxCompareObjTag) || object->Tag() == tag) && accepts(*object)) return place;
     }
   }
