@@ -22,8 +22,8 @@ inline bool ShowsDateOfFile(std::u16string_view instruction) {
 // Whether a field's result has room between words. Only what word processors fill in by themselves breaks
 // there: what pages, forms or hosts fill stays in one piece.
 inline bool BreaksIntoLines(std::u16string_view field, std::u16string_view result) {
-  constexpr std::u16string_view kFilled[] = {
-      u"TITLE", u"SUBJECT", u"AUTHOR", u"COMMENTS", u"FILENAME", u"DOCPROPERTY", u"REF", u"STYLEREF", u"IF"};
+  constexpr std::u16string_view kFilled[] = {u"TITLE",       u"SUBJECT", u"AUTHOR",  u"COMMENTS", u"FILENAME",
+                                             u"DOCPROPERTY", u"REF",     u"NOTEREF", u"STYLEREF", u"IF"};
   const size_t start = result.find_first_not_of(u' '), end = result.find_last_not_of(u' ');
   const size_t blank = result.find(u' ', std::min(start, result.size()));
   return blank < end && end != result.npos && std::ranges::find(kFilled, field) != std::end(kFilled);
