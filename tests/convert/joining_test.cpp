@@ -103,5 +103,27 @@ TEST_F(Documents, HaveTheirOwnPlacesAndLists) {
   EXPECT_TRUE(Holds(PdfText(joined, 3), "1."));
 }
 
+// Also when they are one text, whose lists are the same.
+TEST_F(Documents, StartTheirListsAnewUnlessTheyFollowAsText) {
+  const std::string level = R"(\levelnfc0\levelstartat1{\leveltext\'02\'0)";
+  const std::string levels = R"({\listlevel)" + level + R"(0.;}{\levelnumbers\'01;}}{\listlevel)" + level +
+                             R"(1);}{\levelnumbers\'01;}})";
+  const std::string letter = R"({\rtf1{\*\listtable{\list)" + levels + R"(\listid1}{\list)" + levels +
+                             R"(\listid2}}{\*\listoverridetable{\listoverride\listid1\listoverridecount0\ls1}
+{\listoverride\listid2\listoverridecount0\ls2}}\pard\ls1 Scope\par\pard\ls2\ilvl1 duty\par duty\par
+\pard\ls1 Payment\par\pard\ls2 End\par})";
+  const std::string alone = "1. Scope 1) duty 2) duty 2. Payment 2. End ";
+  for (const int mode : {kOtherText, kOtherOnNewPage, kOtherInNewSection, kOtherAsSection}) {
+    Command(VEXA_CMD_RESET);
+    Load(letter);
+    Append(mode);
+    Append(mode);
+    EXPECT_EQ(
+        Words(Pdf({VEXA_CMD_PRINT_SECOND})),
+        alone + (mode == kOtherText ? "3. Scope 1) duty 2) duty 4. Payment 3. End |" : "|" + alone + "|"))
+        << mode;
+  }
+}
+
 }  // namespace
 }  // namespace vexa::test

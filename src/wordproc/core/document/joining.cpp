@@ -12,6 +12,7 @@
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/insertion_undo.h"
+#include "wordproc/core/document/list_counters.h"
 #include "wordproc/core/document/page_bound.h"
 #include "wordproc/core/document/text_start.h"
 #include "wordproc/core/io/link_look.h"
@@ -97,21 +98,22 @@ TParagraph& HolderOfBreaks(TParagraph& par) {
   return par.ParagraphType() == qxIsTable && par.HasChildren() ? *par.ChildPar() : par;
 }
 
-// Lists go on where they meet items of the same style, so the first item of each says with what it begins.
-void StartListsAnew(TParagraph& first) {
+// Lists go on where they meet items of the same style, so the first item of each says with what it begins:
+// the number that it has when the text stands alone.
+void StartListsAnew(const TQXRTFDataCollectionBase& document, TParagraph& first) {
   constexpr int kWithoutLevels = INT32_MIN;
   std::unordered_map<int, int> levels;  // the outermost that was seen of each list
+  ListCounters alone;
   for (TParagraph* par = &first; par; par = par->Next()) {
     if (par->IsTable()) continue;
+    const TQXTextStyle* style = alone.Count(document, *par);
+    if (!style || IsSymbolNumberMode(style->AGetDef(attr::NumberMode, 0))) continue;
     const NumberingInfo item = par->GetNumberStyleEx();
-    if (!item.style || item.skipNumber || IsSymbolNumberMode(item.style->AGetDef(attr::NumberMode, 0)))
-      continue;
     const bool isOutline = item.level >= 1 && item.level <= kOutlineLevels;
     const auto [seen, isNew] = levels.try_emplace(isOutline ? ListOf(item) : kWithoutLevels, item.level);
     if (!isNew && item.level >= seen->second) continue;
     seen->second = item.level;
-    if (!par->AHasAttrib(attr::NumberStart))
-      par->ASet(attr::NumberStart, isOutline ? std::max(item.style->AGetDef(attr::Number_STARTAT, 1), 1) : 1);
+    if (!par->AHasAttrib(attr::NumberStart)) par->ASet(attr::NumberStart, par->Number());
   }
 }
 
@@ -233,7 +235,7 @@ JoinedText TQXRTFDataCollectionBase::AppendText(TQXRTFDataBlock& source, TQXRTFD
   }
   if ((onNewPage || joined.section) && columnsBefore > 1 && !joined.first->AHasAttrib(attr::COLUMNS))
     joined.first->ASet(attr::COLUMNS, 1);
-  if (options.newLists && !joined.wasEmpty) StartListsAnew(*joined.first);
+  if (options.newLists && !joined.wasEmpty) StartListsAnew(*this, *joined.first);
   state.joined = {.columns = ColumnsAt(target.LastPar(), state.joined)};
   state.joined.par = target.LastPar()->IDPTR();
   NeedReformat();
