@@ -146,6 +146,38 @@ TEST_F(MergingHost, EachLetterAndEachRunHasFootnotesAndBoxesOfItsOwn) {
   expectBoth();
 }
 
+TEST_F(MergingHost, AValueChangesNothingForTheLettersBehindIt) {
+  const std::string box =
+      R"({\shp{\*\shpinst\shpleft3000\shptop2000\shpright8000\shpbottom3000{\sp{\sn shapeType}{\sv 202}}{\shptxt Pay to 123\par}}})";
+  // The box as a file of ours has it, under the name that the box of the template has.
+  Load(box);
+  const std::string file = folder.Path("box.rtf");
+  Command(VEXA_CMD_SAVE_FILE, FromUtf8(file).data());
+  std::string planted = ReadFile(file);
+  const struct {
+    const char* name;
+    std::string value;
+  } cases[] = {
+      {"half a link", R"({\rtf1 x{\field{\*\fldinst QUORILEOBJ Type:2;Mode:3;Source:[[http://planted]];}}})"},
+      {"half a look", R"({\rtf1 x{\field{\*\fldinst QUORILEOBJ Type:5;Mode:3;Style:[[CharFontSize:4000;]];}}})"},
+      {"a title", "<html><head><title>planted</title></head><body>x</body></html>"},
+  };
+  for (const auto& [name, value] : cases) {
+    SCOPED_TRACE(name);
+    const auto letters = [&](const std::string& first) {
+      Load("Dear <f>, your trees" + box);
+      Command(VEXA_CMD_TOKENS_TO_FIELDS);
+      for (const std::string& text : {first, std::string("y")}) {
+        onField = [&](auto, IQXFieldContents& field) { field.Set_StringValue(WideText(FromUtf8(text))); };
+        Command(VEXA_CMD_MERGE);
+      }
+      Command(VEXA_CMD_SAVE_FILE, FromUtf8(folder.Path("letter.rtf")).data());
+      return ReadFile(folder.Path("letter.rtf"));
+    };
+    EXPECT_EQ(letters(value), letters("x"));
+  }
+}
+
 TEST_F(MergingHost, ACalculatedFieldSumsThePrintedRows) {
   const auto row = [](const std::string& text) {
     return R"(\trowd\cellx2000\pard\intbl )" + text + R"(\cell\row\pard )";
