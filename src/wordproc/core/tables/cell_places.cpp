@@ -63,7 +63,7 @@ void FoldRow(const TParagraph& row) {
 }
 
 // Also of one that was not laid out yet.
-int WidthOfTable(const TParagraph& table) {
+int WidthOfAnyTable(const TParagraph& table) {
   constexpr int kWidthWithoutPage = 9000;
   if (const int width = table.IsWidthTw(); width > 0) return width;
   int room = 0;
@@ -80,7 +80,7 @@ int WidthOfTable(const TParagraph& table) {
 
 std::vector<int> EdgesOfCells(const TParagraph& row) {
   constexpr int kFarthestEdge = 1 << 28;
-  const int shared = std::max(WidthOfTable(*row.ParentPar()) - row.AGetAllColWidth(), 0);
+  const int shared = std::max(WidthOfAnyTable(*row.ParentPar()) - row.AGetAllColWidth(), 0);
   std::vector<int> edges{0};
   for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
     const std::optional<int> share = cell->AGet(attr::COLWIDTH_PC);
