@@ -1,5 +1,6 @@
 // The commands for mail merge and reports.
 #include "convert/commands.h"
+#include "convert/partial_load.h"
 #include "host/reports/report_object.h"
 #include "platform/runtime/scope_exit.h"
 #include "vexa/convert.h"
@@ -15,12 +16,15 @@ intptr_t TokensToFields(const CommandCall& call) {
 
 intptr_t MergeFields(const CommandCall& call) {
   const ScopeExit select([&] { call.Editor().RTFData()->SelectBody(); });
+  call.Editor().RTFData()->state.loadError.clear();
   try {
     call.Editor().MergeText({}, true);
   } catch (const std::bad_alloc&) {
     call.environment.Incomplete = true;  // a letter that is printed now may hold what is another's
     throw;
   }
+  if (LogIfReadInPart(*call.Editor().RTFData()))
+    call.environment.Tell(call.environment.OnError, VEXA_ERROR_LOAD_MEMORY, u"");
   return 0;
 }
 

@@ -146,6 +146,44 @@ TEST_F(MergingHost, EachLetterAndEachRunHasFootnotesAndBoxesOfItsOwn) {
   expectBoth();
 }
 
+TEST_F(MergingHost, AValueChangesNothingInTheLettersBehindIt) {
+  LogLines log;
+  const std::string box =
+      "110e0f005451584f52544654657874426f7800545046300e5451584f52544654657874426f7800074f626a4e61"
+      "6d650608545854424f585f31075769647468545704b80b000008486569676874545704e8030000000052544600"
+      "7b5c7274663120706c616e7465647d";
+  const std::pair<const char*, std::string> cases[] = {
+      {"nothing", "x"},
+      {"a text box named as that of the template", R"({\rtf1 x{\*\quorile )" + box + "}}"},
+      {"half a link", R"({\rtf1 x{\field{\*\fldinst QUORILEOBJ Type:2;Mode:3;Source:[[http://planted]];}}})"},
+      {"half a look",
+       R"({\rtf1 x{\field{\*\fldinst QUORILEOBJ Type:5;Mode:3;Style:[[CharFontSize:4000;]];}}})"},
+      {"a title", "<html><head><title>planted</title></head><body>x</body></html>"},
+      {"one that breaks off", R"({\rtf1 x{\b y)"},
+  };
+  for (const auto& [name, value] : cases) {
+    SCOPED_TRACE(name);
+    Load(R"(Dear <f>, your trees <f>\par{\shp{\*\shpinst\shpleft3000\shptop2000\shpright8000\shpbottom3000)"
+         R"({\sp{\sn shapeType}{\sv 202}}{\shptxt Pay here\par}}})");
+    Command(VEXA_CMD_TOKENS_TO_FIELDS);
+    log.last.clear();
+    std::string next = value;
+    onField = [&](auto, IQXFieldContents& field) {
+      field.Set_StringValue(WideText(FromUtf8(std::exchange(next, "{\\rtf1 y}"))));
+    };
+    Command(VEXA_CMD_MERGE);
+    EXPECT_EQ(Holds(log.last, VEXA_LOG_READ_IN_PART), value.ends_with("y")) << log.last;
+    Command(VEXA_CMD_MERGE);
+    const std::string pdf = Pdf(VEXA_CMD_PRINT), letter = folder.Path("letter.rtf");
+    EXPECT_TRUE(Holds(Words(pdf), "Pay here"));
+    EXPECT_EQ(PlaceOf(pdf, "trees").height, PlaceOf(pdf, "Dear").height);
+    EXPECT_FALSE(Holds(PdfInfo(pdf, "-url"), "planted"));
+    Command(VEXA_CMD_SAVE_FILE, FromUtf8(letter).data());
+    EXPECT_TRUE(Holds(ReadFile(letter), "trees"));
+    EXPECT_FALSE(Holds(ReadFile(letter), "planted"));
+  }
+}
+
 TEST_F(MergingHost, ACalculatedFieldSumsThePrintedRows) {
   const auto row = [](const std::string& text) {
     return R"(\trowd\cellx2000\pard\intbl )" + text + R"(\cell\row\pard )";

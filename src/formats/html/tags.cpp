@@ -371,7 +371,8 @@ void Reading::ReadMeta(const Tag& tag) {
 }
 
 void Reading::SetVariable(std::u16string_view name, std::u16string_view text) {
-  if (!document_.RTFVariables()->Locked()) document_.RTFVariables()->SetString(name, text);
+  if (!reader_.load.bodyOnly && !document_.RTFVariables()->Locked())
+    document_.RTFVariables()->SetString(name, text);
 }
 
 // ---- Characters

@@ -9,6 +9,8 @@
 #include "wordproc/core/basics/hex_data.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/textobjects/object.h"
+#include "wordproc/core/textobjects/object_save_form.h"
+#include "wordproc/objects/text_box.h"
 
 namespace vexa::rtf {
 namespace {
@@ -210,10 +212,26 @@ void Reading::EndPicture() {
   picture_.Clear();
 }
 
+namespace {
+
+// A text box fills the block of its name. Beside a text that stays, that may be the block of another box.
+std::unique_ptr<TQXObject> CreateBoxWithNewName(TQXRTFDataCollectionBase& document, TStream& data,
+                                                std::u16string_view className) {
+  std::unique_ptr<TQXObject> box = QXCreateObjectForName(&document, className);
+  if (!box || &box->Class() != &TQXORTFTextBox::kClass) return nullptr;
+  box->LoadVCL(data, true);
+  return box;
+}
+
+}  // namespace
+
 std::unique_ptr<TQXObject> Reading::CreatePictureObject() {
   if (picture_.pType == qxreadQuorile) {
     TMemoryStream data(picture_.pData);
-    std::unique_ptr<TQXObject> object = QXCreateObjectFromVCL(&document_, data);
+    std::unique_ptr<TQXObject> object;
+    if (reader_.load.bodyOnly)
+      object = CreateBoxWithNewName(document_, data, ClassNameInSaveForm(picture_.pData));
+    if (!object) object = QXCreateObjectFromVCL(&document_, data);
     if (object) pictureSource_ = object->ObjName();
     // The same picture then follows for other programs.
     bool allowBinary = false;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "pdf/input/actions.h"
 #include "pdf/objects/pdf_file.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
@@ -14,7 +15,7 @@ void InputCopy::FindReferences(std::string_view text) {
   for (InputValue token = scanner.Token(); token.kind != InputValue::None; token = scanner.Token()) {
     if (!file.Has(token) || seen[static_cast<size_t>(token.object)]) continue;
     seen[static_cast<size_t>(token.object)] = true;
-    waiting.push_back(token);
+    waiting.push_back({InputValue::Reference, {}, token.object, token.generation});
   }
 }
 
@@ -28,7 +29,7 @@ void InputCopy::Take(std::string_view text) {
     if (object.value.kind == InputValue::None || type == "Page" || type == "Pages") continue;
     size += std::ssize(object.value.text) + std::ssize(object.data);
     if (size > file.Size()) throw Error("Objects of the file lie inside each other");
-    FindReferences(object.value.text);
+    FindReferences(object.isStream ? object.value.text : TextWithoutActions(object.value.text));
     objects.push_back(object);
   }
 }
@@ -63,7 +64,7 @@ void InputCopy::Write(TQXPDFFile& output) const {
       output.RawWrite(object.data);
       output.RawWriteLN("\r\nendstream");
     } else {
-      output.RawWriteLN(object.value.text);
+      output.RawWriteLN(TextWithoutActions(object.value.text));
     }
     output.RawWriteLN("endobj");
   }

@@ -21,6 +21,14 @@ namespace {
 constexpr std::string_view kHeader = "%PDF-";
 constexpr size_t kHeaderWithin = 1024;  // mail programs and servers may put something in front
 
+int64_t LengthOfSection(std::string_view fromThere) {
+  InputScanner scanner(fromThere);
+  for (InputValue token = scanner.Token(); token.kind != InputValue::None && !token.IsWord("trailer");)
+    token = scanner.Token();
+  scanner.Value();
+  return static_cast<int64_t>(scanner.Position());
+}
+
 }  // namespace
 
 InputPdf::InputPdf(std::string source) : content(std::move(source)), bytes(content) {
@@ -42,8 +50,11 @@ std::string_view InputPdf::Version() const {
 
 void InputPdf::ReadSections(int64_t offset) {
   std::unordered_set<int64_t> read;
+  int64_t size = 0;
   while (offset > 0 && read.insert(offset).second) {
     InputDictionary section = ReadSection(offset);
+    size += LengthOfSection(bytes.substr(static_cast<size_t>(offset)));
+    if (size > Size()) throw Error("Tables of the file lie inside each other");
     offset = section.Find("Prev").AsInteger();
     if (read.size() == 1) trailer = std::move(section);
   }

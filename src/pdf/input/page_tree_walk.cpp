@@ -48,6 +48,7 @@ std::vector<InputPage> ReadPages(InputPdf& file) {
   std::vector<InputPage> pages;
   std::vector<Level> open;
   std::unordered_set<int32_t> seen;  // damaged trees have loops
+  int64_t size = 0;
 
   auto enter = [&](const InputDictionary& node, InputPageAttributes attributes) {
     ReadAttributes(file, node, attributes);
@@ -73,6 +74,8 @@ std::vector<InputPage> ReadPages(InputPdf& file) {
     if (kid.kind == InputValue::Reference && !seen.insert(kid.object).second) continue;
     InputValue value = file.Resolve(kid);
     if (value.kind != InputValue::Dictionary) throw Error("A page is missing");
+    if (kid.kind == InputValue::Reference) size += std::ssize(value.text);
+    if (size > file.Size()) throw Error("Pages of the file lie inside each other");
     InputDictionary node(value);
     if (node.Find("Kids").kind != InputValue::None) {
       enter(node, open.back().attributes);

@@ -147,6 +147,26 @@ TEST_F(InputPages, AHostReadsTheContents) {
   EXPECT_EQ(pdf.FInputFilePageCount, 1);
 }
 
+TEST_F(InputPages, AnnotationsDoNothingByThemselves) {
+  constexpr std::string_view kActions = "/AA<</PO<</S/JavaScript/JS(planted)>>/PV 12 0 R>>";
+  MadePdf file = TwoPages();
+  const std::string link = "<</Subtype/Link/Rect[0 0 9 9]" + std::string(kActions) + "/Contents(kept)>>";
+  file.Object(4, "<</Type/Page/Parent 3 0 R/Contents 6 0 R/Annots[" + link + " 11 0 R]>>");
+  file.Object(5, "<</Type/Page/Parent 3 0 R/Contents 13 0 R/Resources<</Font<</AA 14 0 R>>>>>>");
+  file.Object(11, link);
+  file.Object(12, "<</S/Launch/F(planted)>>");
+  file.Stream(13, "BT /AA 20 Tf 130 80 Td (named) Tj ET");
+  file.Object(14, "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+  file.Finish();
+  const std::string written = Write(file.bytes, 1);
+  EXPECT_EQ(CheckPdf(written), "");
+  EXPECT_EQ(written.find("planted"), std::string::npos);
+  const size_t first = written.find("(kept)");
+  EXPECT_NE(first, std::string::npos);
+  EXPECT_NE(written.find("(kept)", first + 1), std::string::npos);
+  EXPECT_NE(PdfText(written, 2).find("named"), std::string::npos);
+}
+
 TEST_F(InputPages, WhatCannotBeReadIsReported) {
   auto with = [](auto change, std::string_view trailer = "/Root 1 0 R") {
     MadePdf file = TwoPages();
@@ -159,8 +179,29 @@ TEST_F(InputPages, WhatCannotBeReadIsReported) {
   stream.replace(stream.find("xref\n"), 5, "20 0 obj<</Type/XRef>>");
   std::string early = whole;
   early.replace(early.find("6 0 obj"), 7, "7 0 obj");
+  // Two pages, the second in a string of the first, and a table in a string of the trailer around it.
+  const std::string filling(whole.size() * 4, 'x');
+  std::string pages;
+  {
+    MadePdf file = TwoPages();
+    const size_t outer = file.bytes.size();
+    file.Object(
+        4, "<</Type/Page/Parent 3 0 R/Contents 6 0 R/X(\n5 0 obj\n<</Type/Page/Y(" + filling + ")>>\n)>>");
+    file.Free(5);
+    file.Finish();
+    pages = file.bytes;
+    const std::string inner = std::to_string(pages.find("5 0 obj", outer));
+    const size_t entry = pages.rfind("5 1\n0000000000 00001 f");
+    pages.replace(entry, 22, "5 1\n" + std::string(10 - inner.size(), '0') + inner + " 00000 n");
+  }
+  std::string tables =
+      with([](MadePdf&) {}, "/Root 1 0 R/X(\nxref\n0 0\ntrailer<</Y(" + filling + ")>>)/Prev 0000000000");
+  const std::string inner = std::to_string(tables.find("xref\n0 0"));
+  tables.replace(tables.find("/Prev 0000000000") + 16 - inner.size(), inner.size(), inner);
   const std::pair<const char*, std::string> cases[] = {
       {"nothing", ""},
+      {"pages inside each other", pages},
+      {"tables inside each other", tables},
       {"no PDF", "Once upon a time"},
       {"cut off", whole.substr(0, whole.size() - 30)},
       {"a table in a stream", stream},

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "pdf/device/pdf_device.h"
+#include "pdf/input/actions.h"
 #include "pdf/input/copy.h"
 #include "pdf/input/page_content.h"
 #include "pdf/objects/page.h"
@@ -33,8 +34,8 @@ class PageOfInputFile : public TQXPDFPage {
     const InputPageAttributes& attributes = page.attributes;
     // The structure tree that the numbers of its marks belong to does not come along, and what would run
     // when the page is opened must not.
-    FExtra = page.entries.TextWithout(
-        {"Type", "Parent", "StructParents", "Resources", "MediaBox", "CropBox", "Rotate", "AA"});
+    FExtra = TextWithoutActions(page.entries.TextWithout(
+        {"Type", "Parent", "StructParents", "Resources", "MediaBox", "CropBox", "Rotate", "AA"}));
     FExtra += "/Resources " + attributes.resources + "\n/MediaBox " + BoxText(page.Box());
     if (attributes.cropBox) FExtra += "\n/CropBox " + BoxText(*attributes.cropBox);
     if (attributes.rotate != 0) FExtra += "\n/Rotate " + IntToStr(attributes.rotate);

@@ -6,6 +6,8 @@
 //         the properties, as a component stream
 //   4     up to three letters of the extension, filled with zeros; all zeros when the data lies elsewhere
 //         the data, to the end
+#include "wordproc/core/textobjects/object_save_form.h"
+
 #include "platform/properties/component_stream.h"
 #include "platform/runtime/little_endian.h"
 #include "platform/runtime/restored.h"
@@ -142,6 +144,10 @@ void TQXObject::LoadVCL(TStream& data, bool createNewName) {
     if (createNewName) MakeUniqueName();
     LoadSavedData(all);
   }
+}
+
+std::u16string ClassNameInSaveForm(std::string_view bytes) {
+  return TakeClassName(bytes);
 }
 
 std::unique_ptr<TQXObject> QXCreateObjectFromVCL(TQXRTFDataCollectionBase* document, TStream& data) {

@@ -102,6 +102,32 @@ void TakeFieldFont(TParagraph& first, const TParagraph& dest, const TQXCharAttr&
   }
 }
 
+// Half a link or field would pair with what the template brings, and later values would keep it as the
+// template's own.
+void DropLoneHalves(TQXRTFDataBlock& value) {
+  TParagraph* first = value._FirstPar();
+  TParagraph* last = value.LastPar();
+  if (!first || !last) return;
+  for (const TQXTextObj* half : LoneHalves({{first, 0}, EndOfParagraph(last->LastInnerChild())}))
+    if (const TextPlace at = PlaceOfObject(half)) at.par->DeleteChars(at.pos, 1);
+}
+
+// The values behind a damaged one are read without a fault, and would have it forgotten.
+class KeptDamage {
+ public:
+  explicit KeptDamage(TQXRTFDataCollectionBase& document)
+      : document_(document), damage_(document.state.loadError) {}
+  ~KeptDamage() {
+    if (!damage_.empty()) document_.state.loadError = std::move(damage_);
+  }
+  KeptDamage(const KeptDamage&) = delete;
+  KeptDamage& operator=(const KeptDamage&) = delete;
+
+ private:
+  TQXRTFDataCollectionBase& document_;
+  std::u16string damage_;
+};
+
 }  // namespace
 
 void TQXRTFDataBlockEd::DoMergeAfterLoadText(TQXRTFDataCollectionBase& document, TStream&,
@@ -113,6 +139,7 @@ void TQXRTFDataBlockEd::DoMergeAfterLoadText(TQXRTFDataCollectionBase& document,
   TParagraph* dest = contents->field.mergePar;
   TParagraph* first = FirstParOf(loadedText);
   if (!dest || !first) return;
+  DropLoneHalves(*loadedText);
   TakeFieldFont(*first, *dest, contents->MergeAttr().CA());
   TakeLoadedLook(*dest, *first, *contents);
   ImposeFieldLook(*first, *dest, *contents);
@@ -227,6 +254,7 @@ void FieldValue::Load(TStream& text, std::u16string_view format, bool atEnd) {
   request.loadOptions.Put(loAlwaysAppendTextInTopLevel, atEnd);
   const Restored during(contents_.field.mergePar, contents_.field.startInspObject->ParentPar());
   const KeptTypingAttr look(document_, contents_.MergeAttr().CA());
+  const KeptDamage damage(document_);
   const TextPlace inField = cursor_.Place();
   text.SetPosition(0);
   document_.LoadFromStream(text, request);
@@ -248,6 +276,7 @@ bool FieldValue::PlaceAsParagraphs() {
   group->SetName(name);
   if (TMemoryStream* text = contents_.Stream(); text && text->Size() > 0) {
     const KeptTypingAttr look(document_, contents_.MergeAttr().CA());
+    const KeptDamage damage(document_);
     text->SetPosition(0);
     group->LoadFromStream(*text, WithOptionWords(u"AUTO"), {},
                           {qxloadpar_AsChildrenPar, qxloadpar_MinOneChild});
