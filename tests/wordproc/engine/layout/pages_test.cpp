@@ -69,6 +69,11 @@ TEST(Pages, TakeSizeAndNumbersFromTheirSection) {
             (PageTexts{{"1", "2", "3", "4", "5"}, {"6"}, {"aaaaa ", "bbbbb"}, {"last"}}));
   EXPECT_EQ(test.Page(3).Width(), 480);
   for (int index = 0; int number : {1, 2, 1, 2}) EXPECT_EQ(test.Page(index++).PageNr(), number);
+
+  // A4 of another program is no other paper.
+  narrow.SetPageWidth(test.document->Header()->PageWidth() + 1);
+  narrow.SetPageHeight(test.document->Header()->PageHeight() + 2);
+  EXPECT_EQ(test.Lines(), (PageTexts{{"1", "2", "3", "4", "5"}, {"6", "aaaaa bbbbb", "last"}}));
 }
 
 TEST(Pages, LeaveRoomForAHighHeaderWhichNeverBreaks) {
