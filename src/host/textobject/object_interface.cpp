@@ -6,6 +6,7 @@
 #include "host/paragraph/tree_edits.h"
 #include "platform/properties/string_list.h"
 #include "wordproc/core/textobjects/object.h"
+#include "wordproc/core/textobjects/result_fields.h"
 
 namespace vexa {
 namespace {
@@ -61,6 +62,7 @@ void TQXCurrObjInterface::Remove(bool keepMarkedCharacters) {
   if (!object) return;
   RequireIdle(object->DataCollection());
   NoteEdit(object->DataCollection());
+  if (!keepMarkedCharacters && IsFieldAroundResult(*object)) object->SetEmbeddedText({});
   SetThisObj(nullptr);
   TQXTextObj* opening = object->StartTag();
   TQXTextObj* closing = object->EndTag();

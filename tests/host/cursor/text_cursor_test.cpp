@@ -373,6 +373,8 @@ TEST(HostCursor, FieldsAreFilledAlikeHoweverLongTheirOldTextIs) {
     const std::string saved = host.Editor().RTFData()->AsANSIString(u"RTF");
     EXPECT_NE(saved.find("Bob Ray"), saved.npos);
     EXPECT_EQ(saved.find("Ann"), saved.npos);
+    host.Object().DeleteObj();
+    EXPECT_EQ(host.Body(), "ab");
     EXPECT_EQ(CheckDocument(*host.Editor().RTFData(), true), "");
   }
 }
