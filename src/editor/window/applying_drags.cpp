@@ -141,6 +141,9 @@ void Mouse::MoveInnerBorder(TParagraph& cell, int twips, bool control) {
   } else {
     first.ADel(attr::COLWIDTH_PC);
     first.ASet(attr::COLWIDTH, width + twips);
+    // The next cell gives way, or the row would be wider than its table, and narrow all others.
+    if (TParagraph* next = cell.NextPar(); next && next->IsWidthTw() > twips)
+      next->ASet(attr::COLWIDTH, next->IsWidthTw() - twips);
   }
   if (Has(qxAlwaysColWidthPC)) table.FixAllRightCellWidths({.convertToPercent = true});
 }
