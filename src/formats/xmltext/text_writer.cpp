@@ -12,6 +12,7 @@
 #include "wordproc/core/io/number_format.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa {
 

@@ -2,6 +2,7 @@
 #include "host/cursor/text_cursor.h"
 #include "host/link/log.h"
 #include "host/paragraph/tree_edits.h"
+#include "host/references/host_values.h"
 #include "vexa/host/paragraph.h"
 #include "wordproc/core/tables/column_width.h"
 

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "formats/docx/write/docx_writer.h"
+#include "platform/text/unicode.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/document/document.h"

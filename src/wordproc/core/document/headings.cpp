@@ -6,6 +6,7 @@
 #include "wordproc/core/basics/field_words.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
 namespace {

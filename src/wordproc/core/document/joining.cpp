@@ -7,9 +7,11 @@
 #include <unordered_map>
 #include <vector>
 
+#include "wordproc/core/attributes/attr_cache.h"
 #include "wordproc/core/attributes/char_stack.h"
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/document/contents.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/insertion_undo.h"
 #include "wordproc/core/document/list_counters.h"
@@ -17,6 +19,7 @@
 #include "wordproc/core/document/text_start.h"
 #include "wordproc/core/io/link_look.h"
 #include "wordproc/core/properties/outline_counters.h"
+#include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 
 namespace vexa {

@@ -7,6 +7,7 @@
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/print_parameter.h"
 #include "wordproc/core/pages/page.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"

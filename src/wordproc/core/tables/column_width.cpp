@@ -10,6 +10,8 @@
 namespace vexa {
 namespace {
 
+using paragraph_tools::IsRow;
+
 // The width of such a cell was given to it here. It has no name, and is never stored, as kGridSpanCode.
 constexpr uint8_t kGivenWidthCode = 216;
 constexpr int kNearEdge = 72;  // twips that cells in line may be apart
