@@ -137,7 +137,8 @@ TEST(Mail, AMailOffersAlternatives) {
   const TMimePart& page = mail.subParts.back();
   ASSERT_TRUE(page.Is("multipart", "related") && page.subParts.size() == 2);
   EXPECT_TRUE(page.subParts.front().Is("text", "html") && page.subParts.back().Is("image", "gif"));
-  const TQXTextObj* picture = LoadBytes(bytes, u"AUTO")->FirstBodyPar()->GetObjectRef(1);
+  const auto back = LoadBytes(bytes, u"AUTO");
+  const TQXTextObj* picture = back->FirstBodyPar()->GetObjectRef(1);
   EXPECT_TRUE(picture && picture->ObjRef());
 }
 
