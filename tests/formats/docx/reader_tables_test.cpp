@@ -1,0 +1,256 @@
+#include <gtest/gtest.h>
+
+#include "formats/docx/packages.h"
+#include "platform/runtime/error.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
+#include "support/engines.h"
+#include "wordproc/core/document/page_furnishing.h"
+#include "wordproc/core/paragraph/ground.h"
+#include "wordproc/core/paragraph/look.h"
+#include "wordproc/core/paragraph/shown_number.h"
+#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/properties/special_text.h"
+#include "wordproc/core/textobjects/link_switch.h"
+#include "wordproc/core/textobjects/object_blocks.h"
+
+namespace vexa::test {
+namespace {
+
+TEST(DocxReader, ReadsTheSizesOfTables) {
+  const auto width = [](const std::string& w, const std::string& type) {
+    return Cell("<w:p/>", "<w:tcW w:w='" + w + "' w:type='" + type + "'/>");
+  };
+  const auto document = LoadDocx(
+      "<w:tbl><w:tblPr><w:tblW w:w='5000' w:type='pct'/></w:tblPr><w:tr><w:trPr><w:trHeight "
+      "w:val='400'/></w:trPr>" +
+      width("1000", "pct") + width("3000", "pct") + "</w:tr></w:tbl>" +
+      Table(width("700", "dxa") + width("800", "dxa")) +
+      "<w:tbl><w:tblPr><w:tblW w:w='900'/></w:tblPr><w:tblGrid><w:gridCol w:w='300'/><w:gridCol w:w='600'/>"
+      "</w:tblGrid><w:tr>" +
+      width("450", "dxa") + width("900", "dxa") + "</w:tr></w:tbl>");
+  EXPECT_EQ(Par(*document, 2).AGet(attr::BoxWidth), 900);
+  EXPECT_EQ(Par(*document, 2).GetCell(0, 1)->AGet(attr::COLWIDTH), 600);
+  EXPECT_EQ(Par(*document).AGet(attr::BoxWidth_PC), 10000);
+  EXPECT_EQ(Par(*document).Rows(0)->AGet(attr::BoxMinHeight), 400);
+  EXPECT_EQ(Par(*document).GetCell(0, 1)->AGet(attr::COLWIDTH_PC), 7500);
+  EXPECT_EQ(Par(*document, 1).AGet(attr::BoxWidth), 1500);
+}
+
+TEST(DocxReader, TablesAndTheTextOfCellsStandWhereTheyShould) {
+  const auto document = LoadDocx(
+      "<w:tbl><w:tblPr><w:tblW w:w='900'/><w:jc w:val='center'/><w:tblInd w:w='70' "
+      "w:type='dxa'/></w:tblPr><w:tr>" +
+      Cell("<w:p/>", "<w:vAlign w:val='bottom'/>") + "</w:tr></w:tbl>");
+  const auto saved = LoadBytes(document->AsANSIString(u"DOCX"), u"DOCX");
+  for (TQXRTFDataCollectionBase* read : {document.get(), saved.get()}) {
+    EXPECT_EQ(Par(*read).AGet(attr::Box_Align), kBoxCentred);
+    EXPECT_EQ(Par(*read).AGetDef(attr::BoxMarginLeft, 0), 0);
+    EXPECT_EQ(Par(*read).GetCell(0, 0)->AGet(attr::VertAlignment), 2);
+  }
+}
+
+// What the cells wish, and what the writing program has made of it.
+TEST(DocxReader, TheGridSettlesTablesThatFitTheirText) {
+  const auto widths = [](const std::string& properties, const std::string& first, const std::string& second,
+                         const std::string& ofTable = "w:w='0' w:type='auto'") {
+    const auto document =
+        LoadDocx("<w:tbl><w:tblPr><w:tblW " + ofTable + "/>" + properties +
+                 "</w:tblPr><w:tblGrid><w:gridCol w:w='" + first + "'/><w:gridCol w:w='" + second +
+                 "'/></w:tblGrid><w:tr>" + Cell("<w:p/>", "<w:tcW w:w='2275' w:type='dxa'/>") +
+                 Cell("<w:p/>", "<w:tcW w:w='2275' w:type='dxa'/>") + "</w:tr></w:tbl>");
+    return std::pair(Par(*document).GetCell(0, 0)->AGet(attr::COLWIDTH),
+                     Par(*document).GetCell(0, 1)->AGet(attr::COLWIDTH));
+  };
+  EXPECT_EQ(widths("", "3450", "1100"), std::pair(std::optional(3450), std::optional(1100)));
+  const std::pair wished(std::optional(2275), std::optional(2275));
+  EXPECT_EQ(widths("<w:tblLayout w:type='fixed'/>", "3450", "1100"), wished);
+  EXPECT_EQ(widths("", "100", "100"), wished);
+  // A table that names its width keeps it, and takes the grid if that comes nearer to it.
+  EXPECT_EQ(widths("", "3000", "1000", "w:w='3900'"), std::pair(std::optional(3000), std::optional(1000)));
+  EXPECT_EQ(widths("", "3000", "3000", "w:w='3900'"), wished);
+
+  // An even grid was made before anyone knew the widths.
+  const auto cell = [](const std::string& width, int columns) {
+    return Cell("<w:p/>", "<w:tcW w:w='" + width + "' w:type='dxa'/><w:gridSpan w:val='" +
+                              std::to_string(columns) + "'/>");
+  };
+  const auto document = LoadDocx(
+      "<w:tbl><w:tblGrid><w:gridCol w:w='2000'/><w:gridCol w:w='2000'/><w:gridCol "
+      "w:w='2000'/></w:tblGrid><w:tr>" +
+      cell("900", 1) + cell("3000", 1) + cell("1200", 1) + "</w:tr><w:tr>" + cell("1200", 2) +
+      cell("1200", 1) + "</w:tr></w:tbl>");
+  EXPECT_EQ(Par(*document).GetCell(0, 1)->AGet(attr::COLWIDTH), 3000);
+  EXPECT_EQ(Par(*document).GetCell(1, 0)->AGet(attr::COLWIDTH), 3900);
+}
+
+TEST(DocxReader, CellsTakeWidthsAndBordersOfTheirTable) {
+  const auto document = LoadDocx(
+      "<w:tbl><w:tblPr><w:tblBorders><w:top w:val='single'/><w:insideV "
+      "w:val='dotted'/></w:tblBorders></w:tblPr>"
+      "<w:tblGrid><w:gridCol w:w='100'/><w:gridCol w:w='200'/><w:gridCol w:w='400'/></w:tblGrid><w:tr>" +
+      Cell("<w:p/>", "<w:gridSpan w:val='2'/>") +
+      Cell("<w:p/>", "<w:tcBorders><w:top w:val='nil'/></w:tcBorders>") + "</w:tr></w:tbl>");
+  const auto saved = LoadBytes(document->AsANSIString(u"DOCX"), u"DOCX");
+  for (TQXRTFDataCollectionBase* read : {document.get(), saved.get()}) {
+    const TParagraph &first = *Par(*read).GetCell(0, 0), &second = *first.NextPar();
+    EXPECT_EQ(first.AGet(attr::COLWIDTH), 300);
+    EXPECT_EQ(second.AGet(attr::COLWIDTH), 400);
+    EXPECT_EQ(first.AGet(attr::BorderFlags), 1 << BlTop | 1 << BlRight);
+    EXPECT_EQ(second.AGet(attr::BorderFlags), 1 << BlLeft);
+    EXPECT_EQ(second.AGet(attr::BorderTypeL), kLineDotted);
+    EXPECT_EQ(PaddingOfCell(first, attr::PaddingLeft), 108);  // said by nobody
+  }
+}
+
+// The table names one line and one margin, its style the others, and what a row says holds for the row.
+TEST(DocxReader, TablesTakeLinesAndMarginsOfTheirStyle) {
+  const std::string styles =
+      "<w:styles><w:style w:type='table' w:default='1' w:styleId='Normal'><w:tblPr><w:tblCellMar><w:left "
+      "w:w='108'/><w:right w:w='108'/></w:tblCellMar></w:tblPr></w:style><w:style w:type='table' "
+      "w:styleId='Grid'><w:basedOn w:val='Normal'/><w:tblPr><w:tblBorders><w:top w:val='single'/><w:left "
+      "w:val='single'/><w:insideH w:val='single'/></w:tblBorders></w:tblPr><w:tblStylePr><w:tblPr>"
+      "<w:tblBorders><w:right w:val='single'/></w:tblBorders></w:tblPr></w:tblStylePr></w:style></w:styles>";
+  const std::string cell = Cell("<w:p/>");
+  const auto document = LoadDocx(
+      "<w:tbl><w:tblPr><w:tblStyle w:val='Grid'/><w:tblBorders><w:top w:val='nil'/></w:tblBorders>"
+      "<w:tblCellMar><w:right w:w='50'/></w:tblCellMar></w:tblPr><w:tr>" +
+          cell +
+          "</w:tr><w:tr><w:tblPrEx><w:tblBorders><w:left w:val='none'/><w:bottom w:val='double'/>"
+          "</w:tblBorders></w:tblPrEx>" +
+          cell + "</w:tr></w:tbl>" + P("") + Table(cell),
+      {{"styles", styles}});
+  const TParagraph &table = Par(*document), &plain = Par(*document, 2);
+  EXPECT_EQ(table.GetCell(0, 0)->AGet(attr::BorderFlags), 1 << BlLeft | 1 << BLBottom);
+  EXPECT_EQ(table.GetCell(1, 0)->AGet(attr::BorderFlags), 1 << BlTop | 1 << BLBottom);
+  EXPECT_EQ(PaddingOfCell(*table.GetCell(0, 0), attr::PaddingLeft), 108);
+  EXPECT_EQ(PaddingOfCell(*table.GetCell(0, 0), attr::PaddingRight), 50);
+  EXPECT_EQ(table.AGet(attr::BoxMarginLeft), -108);  // so that its text lines up with that around it
+  EXPECT_EQ(PaddingOfCell(*plain.GetCell(0, 0), attr::PaddingLeft), 108);
+  EXPECT_EQ(PaddingOfCell(*plain.GetCell(0, 0), attr::PaddingRight), 108);
+  EXPECT_EQ(plain.GetCell(0, 0)->AGetDef(attr::BorderFlags, 0), 0);
+}
+
+TEST(DocxReader, PartsOfTablesTakeTheGroundsOfTheirStyle) {
+  const auto part = [](const std::string& type, const std::string& fill) {
+    return "<w:tblStylePr w:type='" + type + "'><w:tcPr><w:shd w:val='clear' w:fill='" + fill +
+           "'/></w:tcPr></w:tblStylePr>";
+  };
+  const std::string styles =
+      "<w:styles><w:style w:type='table' w:styleId='Base'>" + part("firstRow", "000080") +
+      part("lastRow", "800000") + "</w:style><w:style w:type='table' w:styleId='Grid'>" +
+      "<w:basedOn w:val='Base'/>" + part("band1Horz", "CCCCCC") + part("firstCol", "FFFF00") +
+      part("firstRow", "008000") + "</w:style></w:styles>";
+  const std::string row = "<w:tr>" + Cell("<w:p/>") + Cell("<w:p/>") +
+                          Cell("<w:p/>", "<w:shd w:val='clear' w:fill='auto'/>") + "</w:tr>";
+  const std::pair<std::string, std::string> cases[] = {
+      {"", "008000 008000 -|FFFF00 CCCCCC -|FFFF00 - -|FFFF00 CCCCCC -|"},
+      {"<w:tblLook w:val='0240'/>", "- - -|- - -|- - -|800000 800000 -|"},
+      {"<w:tblLook w:val='04A0' w:firstRow='0' w:firstColumn='0'/>",
+       "CCCCCC CCCCCC -|- - -|CCCCCC CCCCCC -|- - -|"},
+  };
+  for (const auto& [look, expected] : cases) {
+    const auto document = LoadDocx("<w:tbl><w:tblPr><w:tblStyle w:val='Grid'/>" + look + "</w:tblPr>" + row +
+                                       row + row + row + "</w:tbl>",
+                                   {{"styles", styles}});
+    std::string found;
+    for (const TParagraph* at = Par(*document).ChildPar(); at; at = at->NextPar())
+      for (const TParagraph* cell = at->ChildPar(); cell; cell = cell->NextPar()) {
+        const Colour ground = GroundOf(*cell);
+        found += ground == kNoColour
+                     ? "-"
+                     : IntToHex(RedOf(ground) << 16 | GreenOf(ground) << 8 | BlueOf(ground), 6);
+        found += cell->NextPar() ? ' ' : '|';
+      }
+    EXPECT_EQ(found, expected) << look;
+  }
+}
+
+TEST(DocxReader, TextOnAGroundOfATableStyleHasTheColourThatGoesWithIt) {
+  const std::string styles =
+      "<w:styles><w:style w:type='paragraph' w:styleId='Red'><w:rPr><w:color "
+      "w:val='FF0000'/></w:rPr></w:style>"
+      "<w:style w:type='table' w:styleId='Grid'><w:tblStylePr w:type='firstRow'><w:rPr><w:color "
+      "w:val='FFFFFF'/></w:rPr><w:tcPr><w:shd w:val='clear' "
+      "w:fill='4472C4'/></w:tcPr></w:tblStylePr><w:tblStylePr w:type='lastRow'><w:rPr><w:color "
+      "w:val='FFFFFF'/></w:rPr><w:tcPr><w:shd w:val='clear' "
+      "w:fill='auto'/></w:tcPr></w:tblStylePr></w:style></w:styles>";
+  const auto document =
+      LoadDocx("<w:tbl><w:tblPr><w:tblStyle w:val='Grid'/><w:tblLook w:val='0060'/></w:tblPr><w:tr>" +
+                   Cell(P(R("a")) + P(R("b"))) + Cell(P(R("c"), "<w:pStyle w:val='Red'/>")) +
+                   Cell(P(R("d")), "<w:shd w:val='clear' w:fill='FFFFFF'/>") + "</w:tr><w:tr>" +
+                   Cell(P(R("e"))) + "</w:tr></w:tbl>",
+               {{"styles", styles}});
+  const auto colour = [&](const TParagraph& par) {
+    return par.RTFProps()->GetColor(par.AGetDefInherited(attr::CharColor, 0));
+  };
+  const TParagraph& table = Par(*document);
+  EXPECT_EQ(colour(*table.GetCell(0, 0)), 0xFFFFFF);
+  EXPECT_EQ(colour(*table.GetCell(0, 0)->ChildPar()), 0xFFFFFF);
+  EXPECT_EQ(colour(*table.GetCell(0, 1)), Rgb(255, 0, 0));
+  EXPECT_NE(colour(*table.GetCell(0, 2)), 0xFFFFFF);  // its own ground
+  EXPECT_NE(colour(*table.GetCell(1, 0)), 0xFFFFFF);  // none
+
+  const auto dark = LoadDocx(
+      "<w:tbl><w:tblPr><w:tblStyle w:val='Dark'/></w:tblPr><w:tr>" + Cell(P(R("a"))) + "</w:tr></w:tbl>",
+      {{"styles",
+        "<w:styles><w:style w:type='table' w:styleId='Dark'><w:rPr><w:color "
+        "w:val='FFFFFF'/></w:rPr><w:tcPr><w:shd w:val='clear' w:fill='4F81BD'/></w:tcPr>"
+        "<w:tblStylePr w:type='band1Horz'><w:tcPr><w:shd w:val='clear' "
+        "w:fill='365F91'/></w:tcPr></w:tblStylePr></w:style></w:styles>"}});
+  const TParagraph& cell = *Par(*dark).GetCell(0, 0);
+  EXPECT_EQ(cell.RTFProps()->GetColor(cell.AGetDefInherited(attr::CharColor, 0)), 0xFFFFFF);
+}
+
+TEST(DocxReader, TheLargestPaddingsOfARowHoldForAllItsCells) {
+  const std::string cell = "<w:tc><w:tcPr><w:tcMar><w:top w:w='300'/></w:tcMar></w:tcPr><w:p/></w:tc>";
+  const auto document =
+      LoadDocx("<w:tbl><w:tblPr><w:tblCellMar><w:top w:w='50'/></w:tblCellMar></w:tblPr><w:tr>" + cell +
+               Cell("<w:p/>") + "</w:tr><w:tr>" + Cell("<w:p/>") + Cell("<w:p/>") + "</w:tr></w:tbl>");
+  EXPECT_EQ(PaddingOfCell(*Par(*document).GetCell(0, 1), attr::PaddingTop), 300);
+  EXPECT_EQ(PaddingOfCell(*Par(*document).GetCell(1, 1), attr::PaddingTop), 50);
+}
+
+TEST(DocxReader, TheFirstParagraphKeepsItsGroundAndFrameFromItsCell) {
+  const auto ground = [](const std::string& colour) {
+    return "<w:shd w:val='clear' w:fill='" + colour + "'/>";
+  };
+  const std::string frame = "<w:pBdr><w:top w:val='single'/></w:pBdr>";
+  const std::tuple<std::string, std::string, std::string> cases[] = {
+      {ground("FFFF00"), "", "[[[a]]]"},
+      {ground("FFFF00"), ground("0000FF"), "[[[a]]]"},
+      {frame, "", "[[[a]]]"},
+      {ground("FFFF00"), ground("FFFF00"), "[[a]]"},
+      {ground("FFFFFF"), "", "[[a]]"},
+      {"<w:pBdr><w:top w:val='nil'/></w:pBdr>", "", "[[a]]"},
+  };
+  for (const auto& [ofText, ofCell, tree] : cases) {
+    const auto document = LoadDocx(Table(Cell(P(R("a"), ofText), ofCell)));
+    EXPECT_EQ(PrintBody(*document), tree) << ofText << ofCell;
+    const TParagraph& cell = *Par(*document).GetCell(0, 0);
+    EXPECT_EQ(cell.AGetDef(attr::FGColor, 0) != 0, !ofCell.empty());
+    EXPECT_EQ(cell.AGetDef(attr::BorderFlags, 0), 0);
+  }
+}
+
+TEST(DocxReader, RowsBeginAndEndInsideTheGrid) {
+  const auto document = LoadDocx(
+      "<w:tbl><w:tblPr><w:tblLayout w:type='fixed'/><w:tblBorders><w:left w:val='double'/><w:insideV "
+      "w:val='single'/></w:tblBorders>"
+      "</w:tblPr><w:tblGrid><w:gridCol w:w='100'/><w:gridCol w:w='200'/><w:gridCol w:w='400'/></w:tblGrid>"
+      "<w:tr><w:trPr><w:gridBefore w:val='1'/><w:wBefore w:w='150' w:type='dxa'/><w:gridAfter w:val='1'/>"
+      "</w:trPr>" +
+      Cell(P(R("a"))) + "</w:tr></w:tbl>");
+  EXPECT_EQ(PrintBody(*document), "[[|a|]]");
+  const TParagraph* cell = Par(*document).GetCell(0, 0);
+  for (const auto& [width, lines] : {std::pair(150, 0), {200, 1 << BlLeft}, {400, 0}}) {
+    EXPECT_EQ(cell->AGet(attr::COLWIDTH), width);
+    EXPECT_EQ(cell->AGetDef(attr::BorderFlags, 0), lines);
+    cell = cell->NextPar();
+  }
+}
+
+}  // namespace
+}  // namespace vexa::test
