@@ -180,10 +180,10 @@ void Reading::LeaveRoomForTable(int margin) {
 }
 
 // It stands where the text of the block or item that holds it does.
-void Reading::KeepMargins(TParagraph& table) const {
+void Reading::KeepMargins(TParagraph& table, const TQXTextStyle* ofBox) const {
   const TQXTextStyle* around = flow_.blockStyles.empty() ? nullptr : flow_.blockStyles.back().style.get();
-  int left = around ? StartOfText(*around) : 0;
-  const int right = AGetDefInherited(around, attr::IndentRight, 0);
+  int left = ofBox ? ofBox->AGetDefInherited(attr::IndentLeft, 0) : around ? StartOfText(*around) : 0;
+  const int right = AGetDefInherited(ofBox ? ofBox : around, attr::IndentRight, 0);
   if (!flow_.lists.empty() && flow_.lists.back().itemTables + 1 == flow_.tables.size())
     left = std::max(left, flow_.lists.back().itemIndent);
   if (left > 0) table.ASet(attr::BoxMarginLeft, left);
@@ -526,7 +526,7 @@ bool Reading::OpenBox(const TQXTextStyle& look, OpenTag& open) {
   if (!table->AHasAttrib(attr::BoxWidth) && !table->AHasAttrib(attr::BoxWidth_PC))
     table->ASet(attr::BoxWidth_PC, 100 * 100);
   if (const int place = PlaceOfBox(open.look.box)) table->ASet(attr::Box_Align, place);
-  KeepMargins(*table);
+  KeepMargins(*table, &look);
 
   TParagraph& cell = StartCell();
   cell.AMerge(all.get(), true, attr::kFirstBorder, attr::BorderFlags);

@@ -19,6 +19,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/drawn_metafiles.h"
 #include "wordproc/core/io/linked_file.h"
+#include "wordproc/core/io/missing_picture.h"
 #include "wordproc/core/io/number_format.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -330,6 +331,7 @@ void TQXHTMLWriter::WriteImage(TQXTextObj& object) {
   WriteString("<img");
   // Shown as a picture, data runs no script.
   if (IsHarmlessAddress(source) || FoldAscii(source).starts_with(u"data:image/")) WriteParam("src", source);
+  if (ShowsMissingPicture(object) && object.Has(qxobjDrawAsText)) WriteParam("alt", object.Name());
   WriteSize(object);
   WriteAlign(object);
   WriteString("/>");

@@ -80,7 +80,8 @@ std::vector<std::string_view> SplitAtBoundary(std::string_view rest, std::string
     const std::string_view line = TakeLine(rest);
     if (!line.starts_with("--") || !line.substr(2).starts_with(boundary)) continue;
     const std::string_view tail = Trim(line.substr(2 + boundary.size()));
-    if (!tail.empty() && tail != "--") continue;
+    const bool isDamagedEnd = tail == "-" && rest.find(boundary) == rest.npos;
+    if (!tail.empty() && tail != "--" && !isDamagedEnd) continue;
     if (start) {
       // The line end before a boundary belongs to it.
       std::string_view part(start, lineStart);

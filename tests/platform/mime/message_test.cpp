@@ -26,6 +26,11 @@ TEST(Mime, PartsAreFoundBetweenTheirOwnBoundaries) {
   EXPECT_EQ(picture.fileName, u"n.png");
   EXPECT_EQ(picture.contentID, u"i");
   EXPECT_EQ(message.messagePart.subParts.back().data, "abc");
+
+  message.DecodeMessage("Content-Type: multipart/mixed; boundary=a\n\n--a\n\nx\n--a-\ny\n--a\n\nz\n--a-\n");
+  ASSERT_EQ(message.messagePart.subParts.size(), 2u);
+  EXPECT_EQ(message.messagePart.subParts.front().data, "x\n--a-\ny");
+  EXPECT_EQ(message.messagePart.subParts.back().data, "z");
 }
 
 TEST(Mime, NestingHasALimit) {

@@ -171,6 +171,7 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
     drawing.height = TwipsOfEmu(tag.Long("cy"));
   } else if (tag.Is(qxdoc_prefix_wp, "docPr")) {
     drawing.name = tag.Text("name");
+    drawing.description = tag.Text("descr");
   } else if (tag.name == "chart") {
     drawing.isChart = true;
   } else if (tag.Is(qxdoc_prefix_wp, "positionH") || tag.Is(qxdoc_prefix_wp, "positionV")) {
@@ -215,6 +216,8 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
     if (const std::u16string source = tag.Text("missing"); !source.empty() && !drawing.object) {
       drawing.object = &PrintObject(qxobjImage);
       drawing.object->SetSource(source);
+      drawing.object->SetName(drawing.description);
+      drawing.modes.Put(qxobjDrawAsText, !drawing.description.empty());
     }
     const std::u16string part = relations_.Target(xml_->Relation(tag, "embed"));
     if (drawing.object || part.empty() || !LoadsPictures()) return;

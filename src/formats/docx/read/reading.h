@@ -216,7 +216,7 @@ struct Drawing {
   int shape = 0;                        // of the line that a text box draws itself
   TQXTextObjFrames outline = {};        // of an old-style shape, should it hold text
   TQXRect cut = {};                     // from the sides of a picture, in kWholePicture
-  std::u16string name = {};
+  std::u16string name = {}, description = {};
   bool isChart = false;
   TQXTextObj* object = nullptr;
 

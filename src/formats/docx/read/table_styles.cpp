@@ -112,7 +112,12 @@ void Reading::ReadGroundOfPart(const Tag& parent, GroundOfPart& part) {
 // What a style of tables can say too. Our tables name the margins of their cells for other programs.
 void Reading::ReadTableLook(const Tag& tag, TQXTextStyle& target) {
   if (tag.kind == qxdocx_tblBorders) ReadBorders(tag, target);
-  if (tag.kind == qxdocx_tblCellMar && !origin_.StatesTablesAsTheyAre()) ReadPaddings(tag, target);
+  if (tag.kind != qxdocx_tblCellMar) return;
+  if (!origin_.StatesTablesAsTheyAre()) return ReadPaddings(tag, target);
+  xml_->ForChildren(tag, [&](const Tag& padding) {
+    const QXDOCXSide* side = QXDOCXSideOf(padding.kind);
+    if (side && padding.Number("ofTable")) target.ASet(side->padding, padding.Twips("w").value_or(0));
+  });
 }
 
 bool Reading::FormatsParagraphs(const std::u16string& tableStyle) const {

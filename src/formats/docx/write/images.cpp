@@ -161,7 +161,9 @@ void TQXDOCXWriter::OpenDrawing(const TQXTextObj& object, const TQXCharAttr& loo
                                : !embedded->ObjName().empty()  ? embedded->ObjName()
                                : !embedded->FileName().empty() ? embedded->FileName()
                                                                : embedded->StreamName();
+  // The words for a missing picture, which our pages show in its place.
   out.WriteString("<wp:docPr id=\"" + IntToStr(++saving_->drawings) + "\" name=\"" + QXDOCXXMLEncode(name) +
+                  (!embedded && object.Has(qxobjDrawAsText) ? "\" descr=\"" + QXDOCXXMLEncode(name) : "") +
                   "\"/>");
   out.WriteString(
       std::string("<a:graphic><a:graphicData uri=\"").append(QXDOCXNamespaces[content].name).append("\">"));

@@ -25,10 +25,8 @@ void WritePaddings(TQXDOCXWriterOut& out, TQXDOCXItemType tag, PaddingOfSide pad
   });
 }
 
-std::optional<int> PaddingOfRow(const TParagraph& row, uint8_t code) {
-  const std::optional<int> own = PaddingOf(row, code);
-  const TParagraph* table = row.ParentPar();
-  return own || !table || !table->IsTable() ? own : PaddingOf(*table, code);
+std::optional<int> PaddingOfTable(const TParagraph* table, uint8_t code) {
+  return table && table->IsTable() ? PaddingOf(*table, code) : std::nullopt;
 }
 
 WAttributes ShareOf(int hundredths) {
@@ -110,8 +108,16 @@ void TQXDOCXWriter::WriteTableProps(const TParagraph* table, const TParagraph& f
   out.WriteString(R"(<w:tblLayout w:type="fixed"/>)");
   std::map<uint8_t, int>& paddings = text_.tables.back().paddings;
   for (const QXDOCXSide& side : QXDOCXSides)
-    paddings[side.padding] = PaddingOfRow(firstRow, side.padding).value_or(0);
-  WritePaddings(out, qxdocx_tblCellMar, [&](uint8_t code) { return std::optional(paddings[code]); });
+    paddings[side.padding] =
+        PaddingOfTable(table, side.padding).value_or(PaddingOf(firstRow, side.padding).value_or(0));
+  out.OpenWTag(qxdocx_tblCellMar);
+  for (const QXDOCXSide& side : QXDOCXSides) {
+    WAttributes padding("w", std::clamp(paddings[side.padding], 0, kDocxLongestLength));
+    padding("type", "dxa");
+    if (PaddingOfTable(table, side.padding)) padding.Own("ofTable", 1);
+    out.WriteProperty(side.element, padding);
+  }
+  out.CloseWTag(qxdocx_tblCellMar);
 }
 
 void TQXDOCXWriter::EndTable() {
@@ -147,7 +153,7 @@ void TQXDOCXWriter::WriteRowProps(const TParagraph& row) {
   TQXDOCXWriterOut& out = Out();
   out.WriteIfFilled(qxdocx_tblPrEx, [&] {
     WriteBorders(qxdocx_tblBorders, row);
-    WritePaddings(out, qxdocx_tblCellMar, [&](uint8_t code) { return PaddingOfRow(row, code); });
+    WritePaddings(out, qxdocx_tblCellMar, [&](uint8_t code) { return PaddingOf(row, code); });
   });
   out.WriteIfFilled(qxdocx_trPr, [&] {
     if (row.AGetDef(attr::ParKeep, 0) != 0) out.WriteString("<w:cantSplit/>");
