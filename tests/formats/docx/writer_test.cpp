@@ -182,7 +182,7 @@ TEST(DocxWriter, AWebPageLooksAlikeInOtherPrograms) {
        R"(<v:rect style="width:72pt;)"},
       {"<hr width=96 align=left>", R"(o:hralign="left")"},
       {"<hr width=96 align=right>", R"(o:hralign="right")"},
-      {"<table><tr align=right><td>a</table>", R"(</w:tblPrEx><w:tc>)"},  // the text, not the row
+      {"<table><tr align=right><td>a</table>", R"(<w:tr><w:tc>)"},  // the text, not the row
   };
   for (const auto& [html, xml] : cases) {
     const auto page = LoadBytes(html, u"HTML");
