@@ -262,6 +262,8 @@ class Reading {
   void StylePair(const Tag& tag, TQXTextObj& object);
   void NamePair(const Tag& tag, TQXTextObj& object) const;
   TQXTextObj* OpenAnchor(const Tag& tag, const ElementLook& look);
+  void ColourLink(const Tag& tag, const ElementLook& look, TQXTextObj& link);
+  void ColourTextInLink(const OpenTag& open);
   TQXTextObj* OpenSpanObject(const Tag& tag);
   TQXTextObj* OpenMergeField(const Tag& tag);
   TQXTextObj* AddField(const Tag& tag);
@@ -293,6 +295,7 @@ class Reading {
 
   bool charsetIsFixed_ = false;
   bool hasSheetForPrint_ = false;
+  bool isSavedHere_ = false;  // by our writer
   bool alignsTextInTables_ =
       false;  // as what stands around the table; without a document type browsers do not
   int bodyColour_ = 0;
