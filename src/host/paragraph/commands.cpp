@@ -31,7 +31,8 @@ int RowTwips(const TParagraph& par, int64_t height) {
 // One that is as high as a host has set it answers that, without the rounding of the layout.
 int RowTwips(const TParagraph& row) {
   const int set = row.AGetDef(attr::BoxMinHeight, 0), height = RowTwips(row, row.Height(false));
-  return std::abs(height - set) <= 1 ? set : height;
+  constexpr int kRounding = 2;
+  return std::abs(height - set) <= kRounding ? set : height;
 }
 
 int MeasureRows(TParagraph& par, int measure) {
