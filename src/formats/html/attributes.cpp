@@ -98,8 +98,7 @@ std::optional<int> Reading::FontSizeAround(Element element) const {
   if (table && table->table && !table->cell && !table->inCaption)
     return (table->row ? table->row : table->table)->AGetInherited(attr::CharFontSize);
   const TQXTextStyle* block = flow_.blockStyles.empty() ? nullptr : flow_.blockStyles.back().style.get();
-  if (const TQXTextStyle* giver = block ? block->GiverOf({attr::CharFontSize}) : nullptr)
-    return giver->AGet(attr::CharFontSize);
+  if (const std::optional<int> size = block ? block->AGetSaid(attr::CharFontSize) : std::nullopt) return size;
   return table && table->cell ? table->cell->AGetInherited(attr::CharFontSize) : std::nullopt;
 }
 

@@ -64,12 +64,6 @@ bool HasLineBeside(const TQXTextStyle& style) {
   return (BorderFlagsOf(style) & QXBorderCodesOf(BlLeft).flag) != 0;
 }
 
-// What a rule says with "list-style", for a list or an item.
-std::optional<int> NumberModeSaid(const TQXTextStyle& style) {
-  const TQXTextStyle* giver = style.GiverOf({attr::NumberMode});
-  return giver ? giver->AGet(attr::NumberMode) : std::nullopt;
-}
-
 bool HasRoomBelow(const TParagraph& par) {
   return par.Depth() < kMaxNesting - 1;
 }
@@ -459,7 +453,8 @@ void Reading::MakeItem(const Tag& tag, TParagraph& par) {
     flow_.lists.back().nextNumber = std::min(number, kLargestListStart);
     flow_.lists.back().goesOn = false;
   }
-  const bool isPlain = !divTree_ && (NumberModeSaid(par) == 0 || (around && around->numberStyle == 0));
+  const bool isPlain =
+      !divTree_ && (par.AGetSaid(attr::NumberMode) == 0 || (around && around->numberStyle == 0));
   const int depth = std::clamp(static_cast<int>(flow_.lists.size()), 1, kMostListIndents) -
                     (isPlain && around && around->startsAtMargin);
   if (par.AGetDef(attr::IndentLeft, 0) == 0 && depth > 0) par.ASet(attr::IndentLeft, depth * kListIndent);
@@ -499,7 +494,7 @@ void Reading::OpenListTag(const Tag& tag, OpenTag& open) {
   bool numbered = tag.NameEqual(u"ol");
   const TQXTextStyle& look = *open.look.text;
   TQXNumberStyle kind = numbered ? NumberingOfType(tag.ParamString(u"type")) : qx_bullet;
-  const std::optional<int> said = divTree_ ? std::nullopt : NumberModeSaid(look);
+  const std::optional<int> said = divTree_ ? std::nullopt : look.AGetSaid(attr::NumberMode);
   if (said && *said != 0) {
     numbered = !IsSymbolNumberMode(*said);
     kind = numbered ? NumberStyleOfMode(*said) : qx_bullet;

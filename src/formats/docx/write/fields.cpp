@@ -219,7 +219,7 @@ void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, const TQXCharAt
       if (EndsInAnotherCell(object)) return text_.partedLinks.push_back(&object);
       break;
     case qxobjCustom:
-      if (object.CParam() == kFieldAroundResult && object.IsStartTag()) {
+      if (IsFieldAroundResult(object) && object.IsStartTag()) {
         BeginField(look, InstructionOf(object), {}, {}, true);
         break;
       }

@@ -54,11 +54,9 @@ constexpr std::string_view kPatternWords[] = {"bdiag",   "cross", "dcross", "dkb
 
 // The colour that a paragraph shows where it has a share of one on white.
 std::optional<Colour> TQXRTFWriterEx::MixedGroundOf(const TQXTextStyle& style) const {
-  const TQXTextStyle* giver = style.GiverOf({attr::ShadingValue});
-  const int percent = giver ? giver->AGetDef(attr::ShadingValue, 0) : 0;
+  const int percent = style.AGetSaid(attr::ShadingValue).value_or(0);
   if (percent <= 0 || percent >= 100) return std::nullopt;
-  const TQXTextStyle* typed = style.GiverOf({attr::ShadingType});
-  if (typed && typed->AGetDef(attr::ShadingType, 0) >= kFirstPattern) return std::nullopt;
+  if (style.AGetSaid(attr::ShadingType).value_or(0) >= kFirstPattern) return std::nullopt;
   const ShadingColours colours = ShadingOf(style).value_or(ShadingColours{});
   const int ink = std::max(colours.foreground, 0), paper = std::max(colours.background, 0);
   if (ink != 0 && paper != 0 && ink != paper) return std::nullopt;
@@ -113,14 +111,10 @@ std::string TQXRTFWriterEx::BorderWords(const TQXTextStyle& style, BorderOwner o
 // that of the foreground over the background.
 std::string TQXRTFWriterEx::ShadingWords(const TQXTextStyle& style, bool ofCell) const {
   constexpr Colour kWhite = 0xFFFFFF;
-  const auto value = [&](uint8_t code) -> std::optional<int> {
-    const TQXTextStyle* giver = style.GiverOf({code});
-    return giver ? giver->AGet(code) : std::nullopt;
-  };
   const ShadingColours colours = ShadingOf(style).value_or(ShadingColours{});
   int foreground = std::max(colours.foreground, 0), background = std::max(colours.background, 0);
-  const std::optional<int> percent = value(attr::ShadingValue);
-  const int type = value(attr::ShadingType).value_or(0);
+  const std::optional<int> percent = style.AGetSaid(attr::ShadingValue);
+  const int type = style.AGetSaid(attr::ShadingType).value_or(0);
   const bool pattern = type >= kFirstPattern && type < kFirstPattern + std::ssize(kPatternWords);
   if (!pattern && percent == 0) return {};
   if (!pattern && percent && background != 0 && (foreground == 0 || foreground == background))

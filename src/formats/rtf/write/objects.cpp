@@ -39,7 +39,7 @@ std::u16string SymbolTextOf(const TQXTextObj& field) {
 bool TQXRTFWriterEx::WriteObject(TQXTextObj& textObj, TParagraph& par, int) {
   switch (textObj.ObjType()) {
     case qxobjCustom:
-      if (textObj.CParam() != kFieldAroundResult) {
+      if (!IsFieldAroundResult(textObj)) {
         WriteStoredObject(textObj);
         break;
       }
