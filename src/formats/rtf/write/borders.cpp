@@ -4,6 +4,7 @@
 #include "formats/rtf/write/rtf_writer.h"
 #include "platform/graphics/colours.h"
 #include "platform/runtime/numbers.h"
+#include "wordproc/core/basics/colours.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
 
@@ -62,11 +63,7 @@ std::optional<Colour> TQXRTFWriterEx::MixedGroundOf(const TQXTextStyle& style) c
   if (ink != 0 && paper != 0 && ink != paper) return std::nullopt;
   // Of black, where no colour is named.
   const int index = std::max(ink, paper);
-  const Colour colour = index > 0 ? ColourToRgb(RTFProps().GetColorTable(index)) : 0;
-  Colour mixed = 0;
-  for (int shift = 0; shift < 24; shift += 8)
-    mixed |= static_cast<Colour>(0xFF - MulDiv(0xFF - (colour >> shift & 0xFF), percent, 100)) << shift;
-  return mixed;
+  return QXShadeColor(index > 0 ? RTFProps().GetColorTable(index) : 0, percent);
 }
 
 std::string TQXRTFWriterEx::BorderWords(const TQXTextStyle& style, BorderOwner owner, int moreSides,
