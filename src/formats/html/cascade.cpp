@@ -152,6 +152,7 @@ void Cascade::EndSheet(OpenTags& open) {
 
 void Cascade::Name(const Tag& tag, OpenTag& open) {
   open.names = {tag.LowercaseName()};
+  if (open.info.element == Element::Anchor && tag.HasParam(u"href")) open.names.push_back(u":link");
   if (tag.HasParam(u"id")) open.names.push_back(u'#' + FoldAscii(ParamOf(reader_, tag, u"id")));
   if (tag.HasParam(u"class"))
     ForEachClass(FoldAscii(ParamOf(reader_, tag, u"class")),

@@ -134,6 +134,8 @@ void BoxRule::Add(const TQXCSSParserStyle& rule) {
     }
     if (d.CSS() == qxcss_white_space && d.AtomCount() > 0) blanks = BlanksKeptBy(d);
     if (SameText(d.Name(), u"display")) isShown = !d.IsEqualTo(u"none");
+    if (d.CSS() == qxcss_color && d.AtomCount() > 0)
+      takesColour = d.HasValue(u"inherit") || d.HasValue(u"currentcolor");
     if (d.CSS() == qxcss_direction) runsToLeft = d.HasValue(u"rtl");
     breaks |= BreaksSaidBy(d);
     const bool limitsWidth = SameText(d.Name(), u"max-width");
@@ -159,6 +161,7 @@ void BoxRule::Underlay(const BoxRule& weaker) {
   }
   if (!blanks) blanks = weaker.blanks;
   if (!runsToLeft) runsToLeft = weaker.runsToLeft;
+  if (!takesColour) takesColour = weaker.takesColour;
   breaks |= weaker.breaks;
   if (picture.empty() && !isClear) picture = weaker.picture;
   if (ground == CSSGround::NotSaid && !isClear) {

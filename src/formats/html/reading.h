@@ -269,6 +269,8 @@ class Reading {
   void StylePair(const Tag& tag, TQXTextObj& object);
   void NamePair(const Tag& tag, TQXTextObj& object) const;
   TQXTextObj* OpenAnchor(const Tag& tag, const ElementLook& look);
+  void ColourLink(const Tag& tag, const ElementLook& look, TQXTextObj& link);
+  void ColourTextInLink(const OpenTag& open);
   TQXTextObj* OpenSpanObject(const Tag& tag);
   TQXTextObj* OpenMergeField(const Tag& tag);
   TQXTextObj* AddField(const Tag& tag);
@@ -300,6 +302,7 @@ class Reading {
 
   bool charsetIsFixed_ = false;
   bool hasSheetForPrint_ = false;
+  bool isSavedHere_ = false;  // by our writer
   // As what stands around the table. Without a document type browsers do not.
   bool alignsTextInTables_ = false;
   int bodyColour_ = 0;

@@ -118,7 +118,7 @@ void TQXDllRichText::DoTextObjGetText(TQXTextObj& object, std::u16string& text) 
     host.TextObjectGetText(Memo()->CurrPaintedObjPageNumber(), Interfaces().Bind(object).object);
     if (aroundResult && lent && object.Params() == offered) return;
     text = object.Params();
-    if (aroundResult && text.empty()) text = u" ";  // an answer, too: the old text is not shown
+    if (aroundResult && text.empty()) object.SetParams(text = u" ");  // an answer, too
   });
 }
 

@@ -26,6 +26,8 @@
 
 namespace vexa {
 
+struct MetafileTarget;
+
 // What belongs to a picture beside its pixels.
 struct PictureWish {
   TQXPDFStream* mask = nullptr;  // how much of each place it covers
@@ -256,8 +258,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   void BeginMarkedContent(TQXPDFStructElement* element, std::string_view type, bool artifact);
   void PlayStructure(int32_t command, std::span<const uint8_t> Data);
   void EndMarkedContent();
-  bool PlayOnThumbnail(std::span<const uint8_t> records, CommandTrust trust, int32_t x, int32_t y, int32_t w,
-                       int32_t h);
+  bool PlayOnThumbnail(std::span<const uint8_t> records, CommandTrust trust, const MetafileTarget& target);
   std::u16string FDraftFile;  // takes the place of the input file once it is complete
 };
 

@@ -198,6 +198,7 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   bool FTextIsOfPath = false;
   std::vector<PathText> FPathTexts;
 
+  Colour HatchGround();
   void PutBeforePath(int32_t from);  // what was written since; nothing but segments may stand inside a path
 
  private:
@@ -225,7 +226,8 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   void KeepLevelClip(int32_t from, bool evenOdd);
   bool MayRewriteClip(std::span<const Clip> steps);
   void WriteClip(const ClipStep& step);
-  void WidenClip(const ClipStep& by);
+  bool HasOwnClip() { return DCData().fClip != DCData().fOuterClip; }
+  void WidenClip(const ClipStep& by, bool inEitherOne);
   void MatchClip();
   void MoveBehind(double x, double y);  // the current position, from a point of the page
 

@@ -353,6 +353,22 @@ TEST(HostEditor, AnUnchangedTextIsLeftAloneUntilTheHostAnswersOtherwise) {
   }
 }
 
+TEST(HostEditor, SavedFieldsHaveWhatTheHostAnswered) {
+  AnsweringSession s(R"(a{\field{\*\fldinst DOCPROPERTY Client}{\fldrslt Ann Lee}}b)");
+  s.textToReplace = "Ann Lee";
+  s.editor.ReformatAll(0, 0);
+  for (const char* format : {"RTF", "HTML", "QUORILE"}) {
+    const std::string saved = s.Inner().AsANSIString(FromUtf8(format));
+    EXPECT_NE(saved.find("a longer text"), saved.npos) << saved;
+    EXPECT_EQ(saved.find("Ann Lee") != saved.npos, std::string(format) == "QUORILE") << saved;
+  }
+  // It stands inside of the field.
+  Ask(s.editor, &Ed::Get_TextCursor)->Set_CPPosition(3);
+  IQXTextObj* field = Ask(*Ask(s.editor, &Ed::Get_TextCursor), &IQXTextCursor::CPOpenObj, IQXTextObj::kField);
+  ASSERT_TRUE(field);
+  EXPECT_EQ(Ask(*field, &IQXTextObj::Get_Name), "DOCPROPERTY");
+}
+
 TEST(HostEditor, PlainFormatsKeepAllLetters) {
   const std::string text = "Łódź, Ω";
   for (const char* format : {"ANSI", "UNICODE", "UNI"}) {

@@ -11,6 +11,7 @@
 #include "wordproc/core/io/field_results.h"
 #include "wordproc/core/io/missing_picture.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/textobjects/field_around_result.h"
 #include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/objects/band.h"
 
@@ -89,7 +90,12 @@ bool TQXDOCXWriter::WriteObject(TQXTextObj& object, TParagraph& par, int pos) {
       object.IsStartTag() || object.IsEndTag() ? WriteObjectAsField(object, look)
                                                : WriteSingleField(object, look);
       break;
-    default: WriteObjectAsField(object, look);
+    default:
+      WriteObjectAsField(object, look);
+      if (const std::u16string answer = AnswerFor(object); !answer.empty()) {
+        WriteRun(LookOf(par.CharAttr(pos + 1)), answer);
+        skipToClosingObj_ = true;
+      }
   }
   text_.spans.Handle(&object);
   return true;

@@ -14,6 +14,7 @@
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/textobjects/field_around_result.h"
 #include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/core/textobjects/rule_place.h"
 #include "wordproc/objects/text_box.h"
@@ -36,7 +37,7 @@ std::u16string SymbolTextOf(const TQXTextObj& field) {
 
 }  // namespace
 
-bool TQXRTFWriterEx::WriteObject(TQXTextObj& textObj, TParagraph& par, int) {
+bool TQXRTFWriterEx::WriteObject(TQXTextObj& textObj, TParagraph& par, int pos) {
   switch (textObj.ObjType()) {
     case qxobjCustom:
       if (!IsFieldAroundResult(textObj)) {
@@ -54,6 +55,11 @@ bool TQXRTFWriterEx::WriteObject(TQXTextObj& textObj, TParagraph& par, int) {
           ? WriteMergeFieldStart(textObj)
           : PutText("{\\field\\qxresult{\\*\\fldinst{", textObj.Name() + u' ' + textObj.Source());
       OpenResult(textObj, par);
+      if (const std::u16string answer = AnswerFor(textObj); !answer.empty()) {
+        UpdateCharAttr(CharAttrIndex(par.CharAttr(pos + 1)), &par, pos + 1);
+        for (const char16_t c : answer) WriteChar(c);
+        skipToClosingObj_ = true;
+      }
       break;
     case qxobjReference:
       WriteObjectParameters(textObj);

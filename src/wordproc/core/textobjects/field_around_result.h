@@ -17,6 +17,13 @@ inline void MakeFieldAroundResult(TQXTextObj& opening) {
   opening.SetCParam(kFieldAroundResult);
 }
 
+// What a host has answered for it, which stands in place of its old text. Empty for all other objects.
+inline std::u16string AnswerFor(const TQXTextObj& opening) {
+  if (!IsFieldAroundResult(opening) || !opening.IsStartTag()) return {};
+  const TQXTextObj* end = opening.EndTag();
+  return end && end->ParentPar() == opening.ParentPar() ? opening.Params() : std::u16string();
+}
+
 // A host need not know in which of the two ways a field holds its result.
 inline TQXTextObjType KindForHosts(const TQXTextObj& object) {
   return IsFieldAroundResult(object) ? qxobjTextObject : object.ObjType();
