@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <list>
 #include <utility>
 
 #include "formats/html/charsets.h"
@@ -50,6 +51,9 @@ bool IsPage(const TMimePart& part) {
 bool IsText(const TMimePart& part) {
   return IsPage(part) || part.Is("text", "plain");
 }
+bool IsPicture(const TMimePart& part) {
+  return part.primary == "image";
+}
 bool IsUtf16(const TMimePart& part) {
   return StartsWithText(part.charset, "utf-16");
 }
@@ -59,7 +63,9 @@ bool IsSeen(const TMimePart& page) {
 
 enum Rank { kNothing, kEmptyPage, kPlainText, kPage };
 Rank RankOf(const Texts& texts) {
-  const auto isSeenPage = [](const TMimePart* text) { return IsPage(*text) && IsSeen(*text); };
+  const auto isSeenPage = [](const TMimePart* text) {
+    return IsPicture(*text) || (IsPage(*text) && IsSeen(*text));
+  };
   return texts.empty()                            ? kNothing
          : std::ranges::any_of(texts, isSeenPage) ? kPage
          : std::ranges::all_of(texts, IsPage, [](const TMimePart* text) -> const TMimePart& { return *text; })
@@ -68,15 +74,18 @@ Rank RankOf(const Texts& texts) {
 }
 
 // Of alternatives the last page is the best. In an archive the first text is the page, and the others are its
-// frames. Messages that earlier versions have saved repeat each page as plain text.
+// frames. Messages that earlier versions have saved repeat each page as plain text. Between texts, a picture
+// is one of its own, unless a page shows it.
 Texts TextsIn(const TMimePart& part, bool repeatsPages) {
   if (part.disposition == "attachment") return {};
   if (IsText(part)) return {&part};
   Texts texts;
+  const bool isSequence = part.secondary != "alternative" && part.secondary != "related" && !repeatsPages;
   const TMimePart* page = nullptr;  // the part before, if it is one
   for (const TMimePart& sub : part.subParts) {
     const TMimePart* before = std::exchange(page, IsPage(sub) ? &sub : nullptr);
     if (repeatsPages && before && !IsPage(sub) && IsText(sub) && IsSeen(*before)) continue;
+    if (isSequence && IsPicture(sub) && sub.disposition != "attachment") texts.push_back(&sub);
     const Texts ofSub = TextsIn(sub, repeatsPages);
     if (part.secondary == "alternative") {
       if (const Rank rank = RankOf(ofSub); rank == kPage || rank > RankOf(texts)) texts = ofSub;
@@ -152,6 +161,23 @@ std::string BytesOf(const TMimePart& text) {
   return (text.data.starts_with('\0') ? "\xFE\xFF" : "\xFF\xFE") + text.data;
 }
 
+// Takes out the pictures that a page shows at a place of its own.
+void EraseShownInPages(Texts& texts) {
+  if (std::ranges::none_of(texts, IsPicture, [](const TMimePart* text) -> const TMimePart& { return *text; }))
+    return;
+  std::u16string pages;
+  for (const TMimePart* text : texts)
+    if (IsPage(*text)) pages += FoldAscii(html::WithoutPercentEscapes(FromSystem(text->data)));
+  std::erase_if(texts, [&](const TMimePart* text) {
+    const std::u16string place = ContentAddress(text->location);
+    const auto isNamed = [&](const std::u16string& name) {
+      return !name.empty() && pages.find(name) != pages.npos;
+    };
+    return IsPicture(*text) &&
+           (isNamed(ContentAddress(text->contentID)) || isNamed(place.substr(place.rfind(u'/') + 1)));
+  });
+}
+
 // So that the rules of the next text do not change them.
 void SetApart(TQXRTFStyleCollection& styles, int from, size_t textNr) {
   for (; from < styles.Count(); ++from)
@@ -185,8 +211,16 @@ TQXRTFDataBlock* TQXMimeReader::Parse(TStream& stream) {
   pageAddress_ =
       texts.empty() || texts[0]->location.empty() ? message.messagePart.location : texts[0]->location;
   CollectElements(message.messagePart);
-  const TMimePart pictures{.secondary = "html", .data = PageOfPictures()};
-  if (texts.empty() && !pictures.data.empty()) texts.push_back(&pictures);
+  std::list<TMimePart> pages;  // for pictures
+  const auto pageOf = [&pages](std::string html) {
+    return &pages.emplace_back(TMimePart{.secondary = "html", .data = std::move(html)});
+  };
+  EraseShownInPages(texts);
+  for (const TMimePart*& text : texts)
+    if (IsPicture(*text)) text = pageOf(PageOfPicture(*text));
+  if (texts.empty())
+    if (std::string pictures = PageOfPictures(); !pictures.empty())
+      texts.push_back(pageOf(std::move(pictures)));
   if (texts.empty()) return nullptr;
 
   TQXRTFDataBlock* loaded = ParseTexts(texts);
@@ -257,6 +291,7 @@ void TQXMimeReader::AddElement(const TMimePart& part, std::string_view type) {
     element.fileName =
         FromUtf8("image" + IntToStr(std::ssize(EmbeddedElements())) + '.').append(FromUtf8(type));
   element.data.WriteText(part.data);
+  elementsByPart_[&part] = &element;
   elementsByAddress_.try_emplace(ContentAddress(element.cid), &element);
   if (!part.location.empty())
     elementsByAddress_.try_emplace(WholeAddress(part.location, pageAddress_), &element);
@@ -269,6 +304,15 @@ TQXTextReaderWriterEmbeddedData* TQXMimeReader::FindEmbeddedElement(std::u16stri
     if (const auto found = elementsByAddress_.find(address); found != elementsByAddress_.end())
       return found->second;
   return nullptr;
+}
+
+// One that cannot be shown has its name there.
+std::string TQXMimeReader::PageOfPicture(const TMimePart& part) const {
+  const auto element = elementsByPart_.find(&part);
+  std::u16string name = element == elementsByPart_.end() ? part.fileName : element->second->cid;
+  std::erase_if(name, [](char16_t c) { return c == u'"' || c == u'&' || c < u' '; });
+  const std::string shown = element == elementsByPart_.end() ? "\" alt=\"" + ToUtf8(name) : "";
+  return "<meta charset=utf-8><p><img src=\"cid:" + ToUtf8(name) + shown + "\">";
 }
 
 // For a message that is nothing but pictures.
