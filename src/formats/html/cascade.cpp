@@ -59,7 +59,7 @@ TQXCSSParserStyle WithoutPicture(const TQXCSSParserStyle& rule) {
 // The characters of a link or span. A rule does not know what it is for, and has the ground of a block.
 void TakeCharacters(const TQXTextStyle& rule, TQXTextStyle& characters) {
   for (uint8_t code = 1; code <= attr::kLastChar; ++code)
-    if (const TQXTextStyle* giver = rule.GiverOf({code})) characters.ASet(code, giver->AGetDef(code, 0));
+    if (const std::optional<int> value = rule.AGetSaid(code)) characters.ASet(code, *value);
   if (const TQXTextStyle* ground = rule.GiverOf({attr::BGColor}))
     characters.ASet(attr::CharBGColor, ground->AGetDef(attr::BGColor, 0));
 }

@@ -65,17 +65,11 @@ int BreaksSaidBy(const TQXCSSParserStyleElement& d) {
   return !breaks ? 0 : isBefore ? kPageBreakBefore : kPageBreakAfter;
 }
 
-// Without what a paragraph takes from its parents.
-std::optional<int> OwnOrOfStyle(const TQXTextStyle& style, uint8_t code) {
-  const TQXTextStyle* giver = style.GiverOf({code});
-  return giver ? giver->AGet(code) : std::nullopt;
-}
-
 // The codes of a group come together or not at all.
 void TakeUnlessSet(const TQXTextStyle& from, TQXTextStyle& style, std::initializer_list<uint8_t> group) {
-  if (std::ranges::any_of(group, [&](uint8_t code) { return OwnOrOfStyle(style, code).has_value(); })) return;
+  if (style.GiverOf(group)) return;
   for (uint8_t code : group)
-    if (const std::optional<int> value = OwnOrOfStyle(from, code)) style.ASet(code, *value);
+    if (const std::optional<int> value = from.AGetSaid(code)) style.ASet(code, *value);
 }
 
 // All that a style says with its base styles and another one does not, as far as it is wanted. Borders come
@@ -104,7 +98,7 @@ void TakeWhatIsMissing(const TQXTextStyle& from, TQXTextStyle& style, IsWanted i
     }
     return false;
   });
-  const auto bits = [](const TQXTextStyle& of, uint8_t code) { return OwnOrOfStyle(of, code).value_or(0); };
+  const auto bits = [](const TQXTextStyle& of, uint8_t code) { return of.AGetSaid(code).value_or(0); };
   if (const int added = bits(from, attr::CharStyleMask) & ~bits(style, attr::CharStyleMask)) {
     style.ASet(attr::CharStyleON, bits(style, attr::CharStyleON) | (bits(from, attr::CharStyleON) & added));
     style.ASet(attr::CharStyleMask, bits(style, attr::CharStyleMask) | added);
@@ -224,7 +218,7 @@ void StandInside(const TQXTextStyle& outer, TQXTextStyle& block) {
   if (outer.ACountAttr() == 0 && outer.Style() == 0) return;
   InheritFrom(outer, block, Inherit::Lines);
   TakeUnlessSet(outer, block, {attr::BGColor, attr::FGColor, attr::ShadingValue});
-  const auto said = [](const TQXTextStyle& of, uint8_t code) { return OwnOrOfStyle(of, code).value_or(0); };
+  const auto said = [](const TQXTextStyle& of, uint8_t code) { return of.AGetSaid(code).value_or(0); };
   const int first = std::min(said(block, attr::IndentFirst), 0);
   int left = said(block, attr::IndentLeft), right = said(block, attr::IndentRight);
   const int lines = said(outer, attr::BorderFlags);

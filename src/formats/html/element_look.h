@@ -49,8 +49,8 @@ struct BoxRule {
   std::optional<bool> takesColour = {};  // of the text around, as "color: inherit" does
   bool isThin = false;                   // the ground
   bool isClear = false;                  // it says that there is no ground
-  std::u16string picture =
-      {};  // the address of the one behind it; empty for one from the web, which is not loaded
+  // The address of the one behind it. Empty for one from the web, which is not loaded.
+  std::u16string picture = {};
   std::optional<std::u16string> mark = {};           // of a list or item, as a text; empty for a usual one
   std::optional<std::u16string> behindNumbers = {};  // of a list
   std::optional<ItemMark> sign = {};                 // of an item, which has it in place of a mark

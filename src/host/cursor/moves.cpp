@@ -5,8 +5,8 @@
 #include "host/references/host_values.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/cursor/text_walk.h"
+#include "wordproc/core/textobjects/field_around_result.h"
 #include "wordproc/core/textobjects/object_env.h"
-#include "wordproc/core/textobjects/result_fields.h"
 
 namespace vexa {
 namespace {

@@ -63,7 +63,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   void AutoEndPage(bool Started) override;
   bool PSCheckOutput() override;
   void PSPackOutput() override;
-  void PSTextBegins(PointF start, PointF end, double em) override;
+  bool PSTextBegins(PointF start, PointF end, double em) override;
 
   // Playing metafiles. A failure answers false and is reported as error 4.
   bool PlayMetafile(std::span<const uint8_t> records, CommandTrust trust, int32_t x, int32_t y, int32_t w,
@@ -247,6 +247,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   void CloseDocument(bool complete);
   void RemoveUnfinishedFile();
   void FinishCurrentStream();
+  bool MarksParagraphs() const;
   void MarkParagraph();
   void FinishThumbnail();
   TQXRect OnThumbnail(double left, double top, double right, double bottom) const;  // from points of the page

@@ -14,8 +14,8 @@
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/textobjects/field_around_result.h"
 #include "wordproc/core/textobjects/link_switch.h"
-#include "wordproc/core/textobjects/result_fields.h"
 #include "wordproc/core/textobjects/rule_place.h"
 #include "wordproc/objects/text_box.h"
 
@@ -40,7 +40,7 @@ std::u16string SymbolTextOf(const TQXTextObj& field) {
 bool TQXRTFWriterEx::WriteObject(TQXTextObj& textObj, TParagraph& par, int pos) {
   switch (textObj.ObjType()) {
     case qxobjCustom:
-      if (textObj.CParam() != kFieldAroundResult) {
+      if (!IsFieldAroundResult(textObj)) {
         WriteStoredObject(textObj);
         break;
       }

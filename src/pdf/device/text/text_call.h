@@ -88,6 +88,7 @@ struct TQXTextCall {
   void KeepScriptSearchable();
   void KeepSearchable(size_t from, size_t to, double start);
   void ShowBlankFor(std::u16string_view letter);
+  void ShowBlank();
 
   // text_operators.cpp, text_cid.cpp
   void ShowRun(size_t from, size_t to);
