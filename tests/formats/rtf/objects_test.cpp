@@ -140,6 +140,11 @@ TEST(RtfFields, ALongResultIsTextUnlessWeWroteIt) {
   EXPECT_EQ(PrintBody(*LoadRtf(R"({\*\generator Vexa 1;})" + field)), "<REF/>");
 }
 
+TEST(RtfFields, LettersAboveOthersAreKept) {
+  const auto document = LoadRtf(R"({\field{\*\fldinst EQ \\* jc2 \\o\\ad(\\s\\up 9(ab),c d)}{\fldrslt }})");
+  EXPECT_EQ(ObjectAt(Par(*document), 0).Params(), u"abc d");
+}
+
 TEST(RtfFields, AFormFieldInAResultIsAFieldOfItsOwn) {
   ExpectBodies(
       {{R"({\field{\*\fldinst HYPERLINK x}{\fldrslt a{\formfield{\*\fldinst MERGEFIELD n}{\fldrslt b}}}})",
