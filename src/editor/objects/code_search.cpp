@@ -3,7 +3,7 @@
 
 #include "editor/editor.h"
 #include "editor/objects/editor_change.h"
-#include "wordproc/core/textobjects/result_fields.h"
+#include "wordproc/core/textobjects/field_around_result.h"
 
 namespace vexa {
 

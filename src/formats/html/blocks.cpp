@@ -64,12 +64,6 @@ bool HasLineBeside(const TQXTextStyle& style) {
   return (BorderFlagsOf(style) & QXBorderCodesOf(BlLeft).flag) != 0;
 }
 
-// What a rule says with "list-style", for a list or an item.
-std::optional<int> NumberModeSaid(const TQXTextStyle& style) {
-  const TQXTextStyle* giver = style.GiverOf({attr::NumberMode});
-  return giver ? giver->AGet(attr::NumberMode) : std::nullopt;
-}
-
 bool HasRoomBelow(const TParagraph& par) {
   return par.Depth() < kMaxNesting - 1;
 }
@@ -128,7 +122,7 @@ TParagraph& Reading::StartBlock() {
 
 void Reading::EnsureParagraph() {
   if (!flow_.text || flow_.ended) {
-    const BlockStyle* around = flow_.blockStyles.empty() ? nullptr : &flow_.blockStyles.back();
+    const BlockStyle* around = flow_.Block();
     const bool intoCell = flow_.text && flow_.text == flow_.container && flow_.unused &&
                           (!around || around->plain) && hidingTags_ == 0;
     flow_.ended = false;
@@ -272,6 +266,18 @@ bool Reading::EndsWithLine() const {
   }
 }
 
+// They belong to a division as a whole, and not to each of its paragraphs.
+void Reading::TakeBreaks(TQXTextStyle& block, OpenTag& open) {
+  const int breaks = block.AGetDefInherited(attr::ParFlags, 0);
+  if (const TQXTextStyle* base = block.ABaseStyle(); base && base->AHasAttrib(attr::ParFlags)) {
+    block.AMerge(base, false);
+    block.ASetBaseStyle(0);
+  }
+  block.ADel(attr::ParFlags);
+  pendingPageBreak_ |= (breaks & kPageBreakBefore) != 0;
+  open.breaksPageAfter = (breaks & kPageBreakAfter) != 0;
+}
+
 void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
   if (divTree_) return OpenParagraph(tag, open);
   const BoxRule& box = open.look.box;
@@ -289,16 +295,7 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
     for (uint8_t code : {attr::SpaceBefore, attr::SpaceAfter})
       if (!style->GiverOf({code})) style->ASet(code, kRoomOfParagraph);
 
-  // Breaks belong to the division as a whole and not to each of its paragraphs.
-  const int breaks = style->AGetDefInherited(attr::ParFlags, 0);
-  if (const TQXTextStyle* base = style->ABaseStyle(); base && base->AHasAttrib(attr::ParFlags)) {
-    style->AMerge(base, false);
-    style->ASetBaseStyle(0);
-  }
-  style->ADel(attr::ParFlags);
-  pendingPageBreak_ |= (breaks & kPageBreakBefore) != 0;
-  open.breaksPageAfter = (breaks & kPageBreakAfter) != 0;
-
+  TakeBreaks(*style, open);
   const bool isBox = !InEmptyItem() && hidingTags_ == 0 && IsBox(*style, open);
   // Without lines or a ground, padding around blocks is as good as a margin.
   const SideValues padding = PaddingOf(*style);
@@ -311,10 +308,10 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
     style->ASet(attr::IndentLeft, style->AGetDefInherited(attr::IndentLeft, 0) + padding[BlLeft]);
     style->ASet(attr::IndentRight, style->AGetDefInherited(attr::IndentRight, 0) + padding[BlRight]);
   }
-  if (!flow_.blockStyles.empty()) {
-    if (!style->AGetInherited(attr::Alignment)) tablesAt = flow_.blockStyles.back().tablesAt;
-    StandInside(*flow_.blockStyles.back().style, *style);
-    plain = plain && flow_.blockStyles.back().plain;
+  if (const BlockStyle* around = flow_.Block()) {
+    if (!style->AGetInherited(attr::Alignment)) tablesAt = around->tablesAt;
+    StandInside(*around->style, *style);
+    plain = plain && around->plain;
   }
   FinishBorders(*style);
   if (InEmptyItem()) {
@@ -401,8 +398,7 @@ void Reading::OpenParagraph(const Tag& tag, OpenTag& open) {
   TakeLook(open.look, par);
   ShowThrough(GroundAround(), open.look.box, par);
   if (element == Element::Item && hidingTags_ == 0) MakeItem(tag, par);
-  if (!flow_.blockStyles.empty() && (!divTree_ || par.IsCell()))
-    StandInside(*flow_.blockStyles.back().style, par);
+  if (flow_.Block() && (!divTree_ || par.IsCell())) StandInside(*flow_.LookOfBlock(), par);
   if (element == Element::Item && !flow_.lists.empty()) flow_.lists.back().itemIndent = StartOfText(par);
   if (element == Element::Item) HandToBlocksOfItem(*open.look.text);
   FinishBorders(par);
@@ -425,11 +421,10 @@ void Reading::HandToBlocksOfItem(const TQXTextStyle& item) {
     inside.style = WithoutBox(item);
     InheritFrom(item, *inside.style, Inherit::Ground);
   }
-  if (!flow_.blockStyles.empty()) {
-    const BlockStyle& around = flow_.blockStyles.back();
-    inside.tablesAt = around.tablesAt;
-    inside.images = around.images;
-    saysLook ? Underlay(*around.style, *inside.style) : inside.style->TakeLook(*around.style);
+  if (const BlockStyle* around = flow_.Block()) {
+    inside.tablesAt = around->tablesAt;
+    inside.images = around->images;
+    saysLook ? Underlay(*around->style, *inside.style) : inside.style->TakeLook(*around->style);
   }
   flow_.blockStyles.push_back(std::move(inside));
 }
@@ -459,7 +454,8 @@ void Reading::MakeItem(const Tag& tag, TParagraph& par) {
     flow_.lists.back().nextNumber = std::min(number, kLargestListStart);
     flow_.lists.back().goesOn = false;
   }
-  const bool isPlain = !divTree_ && (NumberModeSaid(par) == 0 || (around && around->numberStyle == 0));
+  const bool isPlain =
+      !divTree_ && (par.AGetSaid(attr::NumberMode) == 0 || (around && around->numberStyle == 0));
   const int depth = std::clamp(static_cast<int>(flow_.lists.size()), 1, kMostListIndents) -
                     (isPlain && around && around->startsAtMargin);
   if (par.AGetDef(attr::IndentLeft, 0) == 0 && depth > 0) par.ASet(attr::IndentLeft, depth * kListIndent);
@@ -499,7 +495,7 @@ void Reading::OpenListTag(const Tag& tag, OpenTag& open) {
   bool numbered = tag.NameEqual(u"ol");
   const TQXTextStyle& look = *open.look.text;
   TQXNumberStyle kind = numbered ? NumberingOfType(tag.ParamString(u"type")) : qx_bullet;
-  const std::optional<int> said = divTree_ ? std::nullopt : NumberModeSaid(look);
+  const std::optional<int> said = divTree_ ? std::nullopt : look.AGetSaid(attr::NumberMode);
   if (said && *said != 0) {
     numbered = !IsSymbolNumberMode(*said);
     kind = numbered ? NumberStyleOfMode(*said) : qx_bullet;
@@ -548,7 +544,7 @@ bool Reading::OpenQuote(const Tag& tag, OpenTag& open) {
   }
   TParagraph& par = StartBlock();
   par.SetAClass(tag.LowercaseName());
-  if (!flow_.blockStyles.empty()) StandInside(*flow_.blockStyles.back().style, par);
+  if (const TQXTextStyle* around = flow_.LookOfBlock()) StandInside(*around, par);
   Enter(par, open);
   return true;
 }

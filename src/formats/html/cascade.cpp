@@ -58,7 +58,7 @@ TQXCSSParserStyle WithoutPicture(const TQXCSSParserStyle& rule) {
 // The characters of a link or span. A rule does not know what it is for, and has the ground of a block.
 void TakeCharacters(const TQXTextStyle& rule, TQXTextStyle& characters) {
   for (uint8_t code = 1; code <= attr::kLastChar; ++code)
-    if (const TQXTextStyle* giver = rule.GiverOf({code})) characters.ASet(code, giver->AGetDef(code, 0));
+    if (const std::optional<int> value = rule.AGetSaid(code)) characters.ASet(code, *value);
   if (const TQXTextStyle* ground = rule.GiverOf({attr::BGColor}))
     characters.ASet(attr::CharBGColor, ground->AGetDef(attr::BGColor, 0));
 }
@@ -152,6 +152,7 @@ void Cascade::EndSheet(OpenTags& open) {
 
 void Cascade::Name(const Tag& tag, OpenTag& open) {
   open.names = {tag.LowercaseName()};
+  if (open.info.element == Element::Anchor && tag.HasParam(u"href")) open.names.push_back(u":link");
   if (tag.HasParam(u"id")) open.names.push_back(u'#' + FoldAscii(ParamOf(reader_, tag, u"id")));
   if (tag.HasParam(u"class"))
     ForEachClass(FoldAscii(ParamOf(reader_, tag, u"class")),

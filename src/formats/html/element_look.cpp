@@ -65,17 +65,11 @@ int BreaksSaidBy(const TQXCSSParserStyleElement& d) {
   return !breaks ? 0 : isBefore ? kPageBreakBefore : kPageBreakAfter;
 }
 
-// Without what a paragraph takes from its parents.
-std::optional<int> OwnOrOfStyle(const TQXTextStyle& style, uint8_t code) {
-  const TQXTextStyle* giver = style.GiverOf({code});
-  return giver ? giver->AGet(code) : std::nullopt;
-}
-
 // The codes of a group come together or not at all.
 void TakeUnlessSet(const TQXTextStyle& from, TQXTextStyle& style, std::initializer_list<uint8_t> group) {
-  if (std::ranges::any_of(group, [&](uint8_t code) { return OwnOrOfStyle(style, code).has_value(); })) return;
+  if (style.GiverOf(group)) return;
   for (uint8_t code : group)
-    if (const std::optional<int> value = OwnOrOfStyle(from, code)) style.ASet(code, *value);
+    if (const std::optional<int> value = from.AGetSaid(code)) style.ASet(code, *value);
 }
 
 // All that a style says with its base styles and another one does not, as far as it is wanted. Borders come
@@ -104,7 +98,7 @@ void TakeWhatIsMissing(const TQXTextStyle& from, TQXTextStyle& style, IsWanted i
     }
     return false;
   });
-  const auto bits = [](const TQXTextStyle& of, uint8_t code) { return OwnOrOfStyle(of, code).value_or(0); };
+  const auto bits = [](const TQXTextStyle& of, uint8_t code) { return of.AGetSaid(code).value_or(0); };
   if (const int added = bits(from, attr::CharStyleMask) & ~bits(style, attr::CharStyleMask)) {
     style.ASet(attr::CharStyleON, bits(style, attr::CharStyleON) | (bits(from, attr::CharStyleON) & added));
     style.ASet(attr::CharStyleMask, bits(style, attr::CharStyleMask) | added);
@@ -140,6 +134,8 @@ void BoxRule::Add(const TQXCSSParserStyle& rule) {
     }
     if (d.CSS() == qxcss_white_space && d.AtomCount() > 0) blanks = BlanksKeptBy(d);
     if (SameText(d.Name(), u"display")) isShown = !d.IsEqualTo(u"none");
+    if (d.CSS() == qxcss_color && d.AtomCount() > 0)
+      takesColour = d.HasValue(u"inherit") || d.HasValue(u"currentcolor");
     if (d.CSS() == qxcss_direction) runsToLeft = d.HasValue(u"rtl");
     breaks |= BreaksSaidBy(d);
     const bool limitsWidth = SameText(d.Name(), u"max-width");
@@ -165,6 +161,7 @@ void BoxRule::Underlay(const BoxRule& weaker) {
   }
   if (!blanks) blanks = weaker.blanks;
   if (!runsToLeft) runsToLeft = weaker.runsToLeft;
+  if (!takesColour) takesColour = weaker.takesColour;
   breaks |= weaker.breaks;
   if (picture.empty() && !isClear) picture = weaker.picture;
   if (ground == CSSGround::NotSaid && !isClear) {
@@ -213,7 +210,7 @@ void StandInside(const TQXTextStyle& outer, TQXTextStyle& block) {
   if (outer.ACountAttr() == 0 && outer.Style() == 0) return;
   InheritFrom(outer, block, Inherit::Lines);
   TakeUnlessSet(outer, block, {attr::BGColor, attr::FGColor, attr::ShadingValue});
-  const auto said = [](const TQXTextStyle& of, uint8_t code) { return OwnOrOfStyle(of, code).value_or(0); };
+  const auto said = [](const TQXTextStyle& of, uint8_t code) { return of.AGetSaid(code).value_or(0); };
   const int first = std::min(said(block, attr::IndentFirst), 0);
   int left = said(block, attr::IndentLeft), right = said(block, attr::IndentRight);
   const int lines = said(outer, attr::BorderFlags);

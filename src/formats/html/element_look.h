@@ -38,10 +38,11 @@ struct BoxRule {
   std::optional<bool> runsToLeft = {};  // its writing
   int breaks = 0;                       // of the page, as attr::ParFlags
   CSSGround ground = CSSGround::NotSaid;
-  bool isThin = false;   // the ground
-  bool isClear = false;  // it says that there is no ground
-  std::u16string picture =
-      {};  // the address of the one behind it; empty for one from the web, which is not loaded
+  std::optional<bool> takesColour = {};  // of the text around, as "color: inherit" does
+  bool isThin = false;                   // the ground
+  bool isClear = false;                  // it says that there is no ground
+  // The address of the one behind it. Empty for one from the web, which is not loaded.
+  std::u16string picture = {};
   std::optional<Length> width = {}, height = {}, mostWidth = {}, mostHeight = {};
 
   void Add(const TQXCSSParserStyle& rule);

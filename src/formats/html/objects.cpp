@@ -9,8 +9,10 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/basics/units.h"
+#include "wordproc/core/io/link_look.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/properties/special_text.h"
 #include "wordproc/core/properties/style_sheet.h"
 #include "wordproc/objects/text_box.h"
 
@@ -161,18 +163,53 @@ TQXTextObj* Reading::OpenAnchor(const Tag& tag, const ElementLook& look) {
   }
   if (look.text->ACountAttr() > 0) object->MakeStyle()->TakeLook(*look.text);
   NamePair(tag, *object);
-  if (!look.text->AHasAttrib(attr::CharColor) && TextIsUnseen(look.text->AGetColor(attr::CharBGColor)))
-    object->MakeStyle()->ASetColor(attr::CharColor, kColourOfLinks);
-  if (TQXTextStyle* style = object->Style(); style && style->AHasAttrib(attr::CharColor)) {
-    // A link that has a colour is underlined in it, and not in the blue of other links.
-    if (!(style->AGetDef(attr::CharStyleMask, 0) & 1 << afsUnderline))
-      style->ASetAddCharStyle({afsUnderline});
-    // It is stronger than that of a span around the link.
-    TQXCharAttr inside = attr_.CA();
-    inside.Remove(attr::CharColor);
-    attr_.SetCA(inside);
-  }
+  ColourLink(tag, look, *object);
   return object;
+}
+
+// Browsers give links a colour and a line whatever the text around them has, but not to an anchor that leads
+// nowhere. Pages of ours say so where a link has another colour than its text.
+void Reading::ColourLink(const Tag& tag, const ElementLook& look, TQXTextObj& link) {
+  const bool hasOwnColours = document_.SpecialTextAttr(qxHyperlink)->UseTextColor();
+  const bool leads = tag.HasParam(u"href") || isSavedHere_;
+  const bool hasColour = look.text->AHasAttrib(attr::CharColor);
+  const auto isDecided = [&link](TOneWrtStyle line) {
+    return (AGetDef(link.Style(), attr::CharStyleMask, 0) & 1 << line) != 0;
+  };
+  TQXCharAttr inside = attr_.CA();
+  if (look.box.takesColour.value_or(!leads && !hasColour)) {
+    const std::optional<int> ofTags = inside.Get(attr::CharColor);
+    link.MakeStyle()->ASet(attr::CharColor,
+                           ofTags ? *ofTags : flow_.text->AGetDefInherited(attr::CharColor, 0));
+  } else if (!hasColour && !isSavedHere_ && hasOwnColours) {
+    if (flow_.text->AGetInherited(attr::CharColor) || document_.ANSITextAttr()->CA().Has(attr::CharColor))
+      link.MakeStyle()->ASetAdd(attr::HTMLSyntax, kHasColourOfLinks);
+  } else if (!hasColour && TextIsUnseen(look.text->AGetColor(attr::CharBGColor))) {
+    link.MakeStyle()->ASetColor(attr::CharColor, kColourOfLinks);
+  }
+  if (!leads && !isDecided(afsUnderline)) link.MakeStyle()->ASetDelCharStyle({afsUnderline});
+  const bool saysColour = link.Style() && link.Style()->AHasAttrib(attr::CharColor);
+  // It is underlined in that colour, and not in the blue of other links.
+  if (saysColour && !isDecided(afsUnderline)) link.Style()->ASetAddCharStyle({afsUnderline});
+  if (!saysColour && (isSavedHere_ || !hasOwnColours)) return;
+  // It is stronger than that of a span around the link.
+  inside.Remove(attr::CharColor);
+  attr_.SetCA(inside);
+}
+
+// Text in a link is shown in its own colour only where the link has one.
+void Reading::ColourTextInLink(const OpenTag& open) {
+  const std::optional<int> colour = attr_.CA().Get(attr::CharColor);
+  const int anchor = open_.Innermost({Element::Anchor});
+  if (anchor == OpenTags::kNone || isSavedHere_ || !colour || colour == open.savedAttr.Get(attr::CharColor))
+    return;
+  TQXTextObj* link = open_.At(anchor).object;
+  const TCharacterAttr& links = *document_.SpecialTextAttr(qxHyperlink);
+  if (!link || link->ObjType() != qxobjHyperlink || !links.UseTextColor()) return;
+  TQXTextStyle& style = *link->MakeStyle();
+  if (style.AHasAttrib(attr::CharColor)) return;
+  style.ASetColor(attr::CharColor, links.TextColor());
+  if (!(style.AGetDef(attr::CharStyleMask, 0) & 1 << afsUnderline)) style.ASetAddCharStyle({afsUnderline});
 }
 
 TQXTextObj* Reading::OpenSpanObject(const Tag& tag) {
@@ -270,8 +307,8 @@ void Reading::LoadPicture(TQXTextObj& image, const std::u16string& source) {
 }
 
 ImageRoom Reading::RoomForImages() const {
-  if (!flow_.blockStyles.empty() && flow_.blockStyles.back().images) return *flow_.blockStyles.back().images;
-  return {document_.Header()->TextAreaWidth()};
+  const BlockStyle* block = flow_.Block();
+  return block && block->images ? *block->images : ImageRoom{document_.Header()->TextAreaWidth()};
 }
 
 void Reading::LimitImagesInCell() {

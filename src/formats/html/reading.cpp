@@ -23,6 +23,18 @@ bool IsEntityCharacter(char c) {
   return IsAsciiLetter(c) || (c >= '0' && c <= '9') || c == '#';
 }
 
+// <html>, a line end and <head>, and </head><body on one line.
+bool IsSavedHere(std::string_view page) {
+  constexpr std::string_view kHead = "<head>", kEnd = "</head>";
+  const size_t start = page.substr(0, kFragmentLookAhead).find(kHead), end = page.find(kEnd);
+  if (start == page.npos || end == page.npos || !page.substr(end + kEnd.size()).starts_with("<body"))
+    return false;
+  const std::string_view before = page.substr(0, start);
+  const size_t html = before.rfind("<html");
+  return html != before.npos && before.substr(html).find('>') == before.size() - html - 3 &&
+         before.ends_with("\r\n");
+}
+
 }  // namespace
 
 Reading::Reading(TQXHTMLReader& reader)
@@ -78,6 +90,7 @@ void Reading::Begin() {
   if (!reader_.opt.utf8 && HasShifts(reader_.opt.codePage)) DecodeRest();
   reader_.SetNowUTF8(reader_.opt.utf8);
   LookAhead();
+  isSavedHere_ = IsSavedHere(reader_.Rest());
   reader_.SelectDestination(qxIsBody, qxraIgnored);
   flow_.block = reader_.RTFData();
 }

@@ -106,6 +106,10 @@ struct Flow {
   std::vector<BlockStyle> blockStyles = {};
   std::vector<TQXHTMLReaderTableDef> tables = {};
   std::vector<OpenList> lists = {};
+
+  // The innermost block that is open, and how it looks. Null for none.
+  const BlockStyle* Block() const { return blockStyles.empty() ? nullptr : &blockStyles.back(); }
+  const TQXTextStyle* LookOfBlock() const { return Block() ? Block()->style.get() : nullptr; }
 };
 
 class Reading {
@@ -182,7 +186,9 @@ class Reading {
   bool IsBox(const TQXTextStyle& style, const OpenTag& open) const;
   bool BeginsWithBlock() const;
   bool EndsWithLine() const;
+  void TakeBreaks(TQXTextStyle& block, OpenTag& open);
   void OpenDivision(const Tag& tag, OpenTag& open);
+  void ShowEmptyBlock(TParagraph& par);
   void CloseDivision(const OpenTag& open);
   bool StandsInCharacters() const;
   void TakeOpenCharacters(const OpenTag& open);
@@ -226,11 +232,12 @@ class Reading {
   void AddColSpanCells(TParagraph& first);
   void FillShortRows();
   void Repaired(std::u16string_view message);
-  bool OpenButton(const Tag& tag, const OpenTag& open);
+
+  // ---- Tables of one cell (boxes.cpp)
+  bool OpenBox(const TQXTextStyle& look, OpenTag& open);  // false where there can be none
+  bool OpenButton(const Tag& tag, const OpenTag& open);   // false for a link that is part of the text
   void PadCellOfLink(const Tag& tag, const OpenTag& open);
   bool EndsCellBehind(std::string_view closingTag) const;
-  bool OpenBox(const TQXTextStyle& look, OpenTag& open);
-  void ShowEmptyBlock(TParagraph& par);
 
   // ---- Attributes (attributes.cpp)
   std::u16string Param(const Tag& tag, std::u16string_view name) const;  // with its entities resolved
@@ -262,6 +269,8 @@ class Reading {
   void StylePair(const Tag& tag, TQXTextObj& object);
   void NamePair(const Tag& tag, TQXTextObj& object) const;
   TQXTextObj* OpenAnchor(const Tag& tag, const ElementLook& look);
+  void ColourLink(const Tag& tag, const ElementLook& look, TQXTextObj& link);
+  void ColourTextInLink(const OpenTag& open);
   TQXTextObj* OpenSpanObject(const Tag& tag);
   TQXTextObj* OpenMergeField(const Tag& tag);
   TQXTextObj* AddField(const Tag& tag);
@@ -293,8 +302,9 @@ class Reading {
 
   bool charsetIsFixed_ = false;
   bool hasSheetForPrint_ = false;
-  bool alignsTextInTables_ =
-      false;  // as what stands around the table; without a document type browsers do not
+  bool isSavedHere_ = false;  // by our writer
+  // As what stands around the table. Without a document type browsers do not.
+  bool alignsTextInTables_ = false;
   int bodyColour_ = 0;
   TQXTextStyle bodyLook_{&props_};  // what all rules for the body say
   bool pendingSpace_ = false;
@@ -322,5 +332,8 @@ std::u16string WithoutPercentEscapes(std::u16string_view url);
 
 // In twips from the margin; the line of a quotation stands before it.
 int StartOfText(const TQXTextStyle& style);
+
+// A rule does not know what it is for, and holds each width as that of a column.
+void TakeWidthOfRule(TParagraph& table);
 
 }  // namespace vexa::html

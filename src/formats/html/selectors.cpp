@@ -21,7 +21,7 @@ bool IsOfName(char16_t c) {
   return c > 0x7F || c == u'-' || c == u'_' || (c >= u'0' && c <= u'9') || (c >= u'a' && c <= u'z');
 }
 
-constexpr std::u16string_view kFirstChild = u":first-child", kNthChild = u":nth-child(";
+constexpr std::u16string_view kFirstChild = u":first-child", kNthChild = u":nth-child(", kLink = u":link";
 
 // In small letters, and without the blanks in brackets.
 std::u16string Normalized(std::u16string_view selector) {
@@ -42,7 +42,8 @@ ContextRules::ContextRules() : stepsLeft_(kMostSteps) {
 
 bool ContextRules::IsFor(const TQXCSSParserStyle& rule) {
   const std::u16string name = Normalized(rule.Name);
-  return !rule.selector.isSingle || name.find(kFirstChild) != name.npos || name.find(kNthChild) != name.npos;
+  return !rule.selector.isSingle || name.find(kFirstChild) != name.npos ||
+         name.find(kNthChild) != name.npos || name.find(kLink) != name.npos;
 }
 
 int ContextRules::NumberOf(const std::u16string& name) {
@@ -85,6 +86,12 @@ std::optional<int> ContextRules::ReadPlaces(std::u16string_view text) {
 bool ContextRules::ReadPart(std::u16string_view text, ContextRule& rule, SelectorPart& part) {
   rule.element.clear();
   while (!text.empty()) {
+    if (text.starts_with(kLink)) {
+      part.names.push_back(NumberOf(std::u16string(kLink)));
+      rule.weight += kWeightOfClass;
+      text.remove_prefix(kLink.size());
+      continue;
+    }
     if (text[0] == u':') {
       const bool isFirst = text.starts_with(kFirstChild);
       const size_t end = isFirst ? kFirstChild.size() - 1 : text.find(u')');

@@ -1,7 +1,7 @@
 // Rules for elements in others, or with several classes: "table.items td", "ul.menu > li", "tr.item.last".
 //
 //   selector  part { blank part | ">" part }
-//   part      [element] { "." class | "#" id | ":first-child" | ":nth-child(" places ")" }
+//   part      [element] { "." class | "#" id | ":first-child" | ":nth-child(" places ")" | ":link" }
 //   places    "odd" | "even" | number | [number] "n" [("+" | "-") number]
 //
 // Not read are siblings, attributes and other pseudo-classes. Where several elements could be meant by a

@@ -287,12 +287,18 @@ bool Reading::Open(const Tag& tag, OpenTag& open) {
     case Row: OpenRow(tag, open.look); return true;
     case Cell: OpenCell(tag, open.look); return true;
 
-    case CharStyle: OpenCharStyle(open); return true;
+    case CharStyle:
+      OpenCharStyle(open);
+      ColourTextInLink(open);
+      return true;
     case Span:
       if (IgnoresSpans()) return false;
       if (SpansAreObjects()) return (open.object = OpenSpanObject(tag));
       [[fallthrough]];
-    case Font: OpenFont(tag, open.look); return true;
+    case Font:
+      OpenFont(tag, open.look);
+      ColourTextInLink(open);
+      return true;
 
     case Anchor:
       if (OpenButton(tag, open))

@@ -10,10 +10,12 @@
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/io/link_look.h"
 #include "wordproc/core/io/number_format.h"
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/special_text.h"
 
 namespace vexa {
 namespace {
@@ -122,8 +124,11 @@ TQXCharAttr TQXHTMLWriter::CompletedAttributes() const {
     // What the style of a span or link says is written there, and must not be covered up.
     std::optional<int> around;
     for (const OpenPair& pair : pairs_)
-      if (const TQXTextStyle* style = pair.object->Style();
-          style && style->AHasAttrib(code) && !htmlOpt.dontWriteStyleParam)
+      if (code == attr::CharColor && HasColourOfLinks(*pair.object, RTFDataCollection()))
+        attributes.Set(code,
+                       RTFProps().AddColor(RTFDataCollection().SpecialTextAttr(qxHyperlink)->TextColor()));
+      else if (const TQXTextStyle* style = pair.object->Style();
+               style && style->AHasAttrib(code) && !htmlOpt.dontWriteStyleParam)
         around = style->AGet(code);
     if (around && attributes.Get(code) == around) attributes.Remove(code);
     if (around || attributes.Has(code) || htmlOpt.useDefaultFont) continue;
@@ -158,8 +163,9 @@ WrtStyle TQXHTMLWriter::StylesAround(const TParagraph& par) {
 }
 
 bool TQXHTMLWriter::NeedsWhiteText(const TQXCharAttr& attributes) const {
-  const auto givesColour = [](const OpenPair& pair) {
-    return pair.object->ObjType() == qxobjHyperlink || AGetDef(pair.object->Style(), attr::CharColor, 0) != 0;
+  const auto givesColour = [this](const OpenPair& pair) {
+    return (pair.object->ObjType() == qxobjHyperlink && !LinksLookAsText()) ||
+           AGetDef(pair.object->Style(), attr::CharColor, 0) != 0;
   };
   if (attributes.Value(attr::CharColor) != 0 || !runPar_ || std::ranges::any_of(pairs_, givesColour))
     return false;

@@ -144,6 +144,8 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   bool HasMark(const TQXRTFDataBlock& footnote);
   void ResumePairs();
   void WriteOpeningTag(const TQXTextObj& object);
+  bool LinksLookAsText() const;
+  std::u16string LookOfLink(const TQXTextObj& link) const;
   void WriteSingleObject(TQXTextObj& object);
   void WriteRule(const TQXTextObj& object);
   void WriteField(const TQXTextObj& object);

@@ -20,10 +20,13 @@
 #include "wordproc/core/io/drawn_metafiles.h"
 #include "wordproc/core/io/linked_file.h"
 #include "wordproc/core/io/number_format.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/properties/special_text.h"
+#include "wordproc/core/textobjects/field_around_result.h"
 #include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/core/textobjects/object_blocks.h"
-#include "wordproc/core/textobjects/result_fields.h"
 #include "wordproc/core/textobjects/rule_place.h"
 #include "wordproc/engine/base/text_object_classes.h"
 #include "wordproc/objects/text_box.h"
@@ -170,6 +173,8 @@ void TQXHTMLWriter::WriteOpeningTag(const TQXTextObj& object) {
       if (!hasStyle) WriteParam("style", object.Source());
   }
   WriteClassAttribute(WithoutDoubleQuotes(object.StyleName()), TagOfPair(object));
+  if (object.ObjType() == qxobjHyperlink && !hasStyle && !htmlOpt.dontWriteStyleParam)
+    WriteParam("style", LookOfLink(object));
   if (hasStyle) {
     std::u16string css = object.Style()->AGet_CSS({.addBorderProps = true});
     // A browser underlines links.
@@ -180,6 +185,29 @@ void TQXHTMLWriter::WriteOpeningTag(const TQXTextObj& object) {
     WriteParam("style", css);
   }
   WriteString('>');
+}
+
+bool TQXHTMLWriter::LinksLookAsText() const {
+  const TQXRTFDataCollectionBase& document = RTFDataCollection();
+  return document.state.linksHaveOwnLook && document.SpecialTextAttr(qxHyperlink)->IsPreset();
+}
+
+// What keeps a browser from a colour and a line that the text does not have.
+std::u16string TQXHTMLWriter::LookOfLink(const TQXTextObj& link) const {
+  if (!LinksLookAsText() || !link.ParentPar()) return {};
+  const TParagraph& par = *link.ParentPar();
+  bool hasColour = true, hasLine = true;
+  for (int pos = link.ParentPosInPar() + 1; pos > 0 && pos < par.CharCount(); ++pos) {
+    const TQXTextObj* object = par.GetObjectRef(pos);
+    if (object && object->IsEndTag() && object->Tag() == link.Tag()) break;
+    if (object || IsBlank(par.CharItem(pos))) continue;
+    TQXCharAttr look;
+    par.AGetStyleCharAttr(look);
+    const TQXCharAttr& own = RTFProps().Attributes().GetCharAttr(par.GetCharAttr(pos));
+    hasColour &= own.Has(attr::CharColor) || look.Has(attr::CharColor);
+    hasLine &= (own.StyleMask().Has(afsUnderline) ? own : look).StylesOn().Has(afsUnderline);
+  }
+  return std::u16string(hasColour ? u"" : u"color:black;").append(hasLine ? u"" : u"text-decoration:none;");
 }
 
 // ---- Single objects

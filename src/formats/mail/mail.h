@@ -4,10 +4,10 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
-#include <vector>
 
 #include "formats/html/html_reader.h"
 #include "formats/htmlwriter/html_writer.h"
+#include "formats/mail/message_texts.h"
 #include "platform/mime/message.h"
 
 namespace vexa {
@@ -25,7 +25,7 @@ class TQXMimeReader : public TQXHTMLReader {
   TQXTextReaderWriterEmbeddedData* FindEmbeddedElement(std::u16string_view cidOrLocation) const override;
 
  private:
-  TQXRTFDataBlock* ParseTexts(const std::vector<const TMimePart*>& texts);
+  TQXRTFDataBlock* ParseTexts(const mail::Texts& texts);
   void CollectElements(const TMimePart& part);
   void AddElement(const TMimePart& part, std::string_view type);
   std::string PageOfPictures() const;

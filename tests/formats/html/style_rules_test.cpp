@@ -4,6 +4,7 @@
 #include "formats/html/pages.h"
 #include "platform/text/code_pages.h"
 #include "support/rtf.h"
+#include "wordproc/core/attributes/char_stack.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/check.h"
 #include "wordproc/core/interfaces/stored_attr.h"
@@ -14,6 +15,7 @@
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/properties/special_text.h"
 
 namespace vexa {
 namespace {
@@ -251,6 +253,47 @@ TEST(HtmlReader, RulesAreStrongerThanTheWidthsOfTags) {
   EXPECT_EQ(page['a'].AGet(attr::COLWIDTH), 750);
   EXPECT_EQ(page['b'].ParentTable()->AGet(attr::BoxWidth), 4500);
   EXPECT_EQ(page.document->FirstBodyPar()->LastSibling()->GetObjectRef(0)->Width(), 750);
+}
+
+// The document shows links in a colour of its own.
+TEST(HtmlReader, LinksLookAsInBrowsers) {
+  constexpr std::string_view kSavedHere = "<html>\r\n<head></head><body><p style='color:red'><a href=u>a</a>";
+  constexpr Colour kOfLinks = 0xFF0000, kRed = 0xFF, kLime = 0xFF00;
+  struct Case {
+    std::string_view html;
+    Colour colour;
+    bool isUnderlined = true;
+  };
+  for (const Case& each :
+       {Case{"<p><a href=u>a</a>", kOfLinks},
+        {"<p style='color:red'><a href=u>a</a>", kOfLinks},
+        {"<body style='color:red'><p><font color=lime><a href=u>a</a>", kOfLinks},
+        {"<p style='color:red'><a href=u style='text-decoration:none'>a</a>", kOfLinks, false},
+        {"<p style='color:red'><a href=u style='color:inherit'>a</a>", kRed},
+        {"<style>a:link{color:lime}</style><p style='color:red'><a href=u>a</a>", kLime},
+        {"<p><a href=u>b<font color=lime>a</font></a>", kLime},
+        {"<p style='color:red'><a>a</a>", kRed, false},
+        {kSavedHere, kRed}}) {
+    auto document = EmptyDocument();
+    TCharacterAttr& links = *document->SpecialTextAttr(qxHyperlink);
+    links.SetUseTextColor(true);
+    links.SetTextColor(kOfLinks);
+    TMemoryStream html(each.html);
+    ASSERT_TRUE(document->LoadFromStream(html, u"HTML"));
+    const TParagraph& par = *document->FirstBodyPar();
+    const int pos = static_cast<int>(par.CharItem().find(u'a'));
+    TQXCharAttrStack around(document.get());
+    par.AGetBaseAndSpan(around, pos);
+    const TQXCharAttr& text = document->RTFProps()->Attributes().GetCharAttr(par.CharAttr(pos));
+    const int colour =
+        text.Has(attr::CharColor) ? text.Value(attr::CharColor) : around.ca.Value(attr::CharColor);
+    EXPECT_EQ(
+        around.ca.Has(attr::CharColor) ? document->RTFProps()->GetColorTable(colour) : links.TextColor(),
+        each.colour)
+        << each.html;
+    const bool isDecided = around.ca.StyleMask().Has(afsUnderline);
+    EXPECT_EQ(!isDecided || around.ca.StylesOn().Has(afsUnderline), each.isUnderlined) << each.html;
+  }
 }
 
 }  // namespace

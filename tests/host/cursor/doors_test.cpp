@@ -139,6 +139,8 @@ TEST(HostDoors, InputReplacesTheSelection) {
       {CALL(cursor.InputCustomHTML(Wide("a"), Wide("b"))),
        "first|<>one</> <HTMLCODE/>X three|[[a|b]|[c|d]]|last"},
       {CALL(cursor.InputTextbox(900, Wide("a"), &made)), "first|<>one</> </>X three|[[a|b]|[c|d]]|last"},
+      {CALL(cursor.AddTable(Wide(""), 1, 1, 0, 0, 0, 0), cursor.InputText(Wide("a")), cursor.SelectCell(0)),
+       "first|<>one</> two|[[X]]| three|[[a|b]|[c|d]]|last"},
       {CALL(cursor.Delete(1)), "first|<>one</> X three|[[a|b]|[c|d]]|last"},
   };
   ExpectText(calls);
@@ -175,6 +177,7 @@ TEST(HostDoors, EditsLeaveCursorAndSelectionWithTheirText) {
   const Call calls[] = {
       {CALL(par.SetText(Wide("new"), 0)), "first|newX|[[a|b]|[c|d]]|last"},
       {CALL(par.InsertText(0, Wide("new"), 0)), "first|new<>one</> X three|[[a|b]|[c|d]]|last"},
+      {CALL(par.InsertText(9, Wide("new"), 0)), "first|<>one</> Xnew three|[[a|b]|[c|d]]|last"},
       {CALL(par.AppendText(Wide("new"), 0)), "first|<>one</> X threenew|[[a|b]|[c|d]]|last"},
       {CALL(par.ReplaceText(5, 1, Wide("new"))), "first|<>one</>newX three|[[a|b]|[c|d]]|last"},
       {CALL(par.DeleteChar(5, 1)), "first|<>one</>X three|[[a|b]|[c|d]]|last"},

@@ -72,6 +72,11 @@ TEST(TablePlaces, MergedCellsKeepTheirText) {
        "|x a |^ b |y c |^  |^ d |^ e z "},
       {"insert before", [](TestHost& host) { Ask(host.Cursor(), &C::InsertRow, -1); },
        "|x a |^ b |  |y c |^ d |^ e z "},
+      {"go below a merged cell",
+       [](TestHost& host) {
+         Ask(host.Cursor(), &C::CPMovePrevCell), Ask(host.Cursor(), &C::CPMoveNextRow, -1);
+       },
+       "|x a |^ b |y c |^ d |^ e |  z "},
       {"sort", [](TestHost& host) { Ask(host.Cursor(), &C::TableSort, 2, 0, 1, C::kSortText); },
        "|x a |^ b |y c |^ d |^ e z "},
   };
@@ -81,6 +86,17 @@ TEST(TablePlaces, MergedCellsKeepTheirText) {
                R"(\trowd\clvmrg\cellx2000\cellx4000\intbl\cell d\cell\row)"
                R"(\trowd\clvmrg\cellx2000\cellx4000\intbl\cell e\cell\row\pard z)",
                "|x a |^ b |y c |^ d |^ e z ", "c", edits);
+}
+
+TEST(TablePlaces, AColumnIsWhatStandsInLine) {
+  const auto emptyColumn = [](TestHost& host) { host.Cursor().SelectTableColumn(), host.Cursor().Delete(1); };
+  const Edit inner[] = {{"column", emptyColumn, "|a  c |total 3 |d  f z "}};
+  const Edit spanned[] = {{"both columns", emptyColumn, "|  c | 3 |  f z "}};
+  for (const auto& [at, edits] : {std::pair("b", inner), std::pair("total", spanned)})
+    ExpectPlaces(R"(\trowd\cellx1000\cellx2000\cellx3000\intbl a\cell b\cell c\cell\row)"
+                 R"(\trowd\cellx2000\cellx3000\intbl total\cell 3\cell\row)"
+                 R"(\trowd\cellx1000\cellx2000\cellx3000\intbl d\cell e\cell f\cell\row\pard z)",
+                 "|a b c |total 3 |d e f z ", at, std::span(edits, 1));
 }
 
 TEST(TablePlaces, BreaksHeadingsAndLinesStay) {

@@ -11,8 +11,8 @@
 #include "wordproc/core/io/field_results.h"
 #include "wordproc/core/io/missing_picture.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/textobjects/field_around_result.h"
 #include "wordproc/core/textobjects/object_blocks.h"
-#include "wordproc/core/textobjects/result_fields.h"
 #include "wordproc/objects/band.h"
 
 namespace vexa {
@@ -225,7 +225,7 @@ void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, const TQXCharAt
       if (EndsInAnotherCell(object)) return text_.partedLinks.push_back(&object);
       break;
     case qxobjCustom:
-      if (object.CParam() == kFieldAroundResult && object.IsStartTag()) {
+      if (IsFieldAroundResult(object) && object.IsStartTag()) {
         BeginField(look, InstructionOf(object), {}, {}, true);
         break;
       }

@@ -14,8 +14,8 @@
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/textobjects/field_around_result.h"
 #include "wordproc/core/textobjects/link_switch.h"
-#include "wordproc/core/textobjects/result_fields.h"
 #include "wordproc/core/textobjects/rule_place.h"
 #include "wordproc/objects/text_box.h"
 
@@ -40,7 +40,7 @@ std::u16string SymbolTextOf(const TQXTextObj& field) {
 bool TQXRTFWriterEx::WriteObject(TQXTextObj& textObj, TParagraph& par, int pos) {
   switch (textObj.ObjType()) {
     case qxobjCustom:
-      if (textObj.CParam() != kFieldAroundResult) {
+      if (!IsFieldAroundResult(textObj)) {
         WriteStoredObject(textObj);
         break;
       }
@@ -53,7 +53,9 @@ bool TQXRTFWriterEx::WriteObject(TQXTextObj& textObj, TParagraph& par, int pos) 
       textObj.ObjType() == qxobjHyperlink ? WriteLinkStart(textObj)
       : textObj.ObjType() == qxobjMergeField
           ? WriteMergeFieldStart(textObj)
-          : PutText("{\\field\\qxresult{\\*\\fldinst{", textObj.Name() + u' ' + textObj.Source());
+          : PutText(ShowsDateOfFile(textObj.Name()) ? "{\\field\\fldlock\\qxresult{\\*\\fldinst{"
+                                                    : "{\\field\\qxresult{\\*\\fldinst{",
+                    textObj.Name() + u' ' + textObj.Source());
       OpenResult(textObj, par);
       if (const std::u16string answer = AnswerFor(textObj); !answer.empty()) {
         UpdateCharAttr(CharAttrIndex(par.CharAttr(pos + 1)), &par, pos + 1);

@@ -16,6 +16,7 @@
 #include "formats/rtf/stored_values.h"
 #include "wordproc/core/attributes/attr_cache.h"
 #include "wordproc/core/attributes/char_stack.h"
+#include "wordproc/core/document/used_fonts.h"
 #include "wordproc/core/io/link_look.h"
 #include "wordproc/core/io/picture_copies.h"
 #include "wordproc/core/io/web_frames.h"
@@ -163,6 +164,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   std::optional<uint8_t> ByteOf(char16_t c);
 
   // ---- The head of the file (document_header.cpp)
+  std::vector<TextPart> PartsToWrite() const;
   void NumberStyles(const std::vector<int>& used);
   void NumberList(const TQXTextStyle& style);
   void FindRestarts();

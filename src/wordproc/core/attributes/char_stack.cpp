@@ -1,6 +1,7 @@
 #include "wordproc/core/attributes/char_stack.h"
 
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/io/link_look.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 #include "wordproc/core/textobjects/text_object.h"
@@ -36,6 +37,7 @@ bool TQXCharAttrStack::Handle(const TQXTextObj* object) {
   if (const TQXRTFProps* props = document_ ? document_->RTFProps() : nullptr)
     named = namesStyle ? props->ParStyles().FindTextStyle(object->Name())
                        : NamedStyleOf(*object, props->ParStyles(), document_->InRTFProps());
+  if (document_ && HasColourOfLinks(*object, *document_)) ca.Remove(attr::CharColor);
   if (named) named->AGetCharProps(ca);
   if (object->Style()) object->Style()->AGetCharProps(ca);
   return named || object->Style();

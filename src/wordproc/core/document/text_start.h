@@ -6,7 +6,7 @@
 
 namespace vexa {
 
-constexpr uint8_t kBeginsTextCode = 216;  // has no name, and is never stored
+constexpr uint8_t kBeginsTextCode = attr::BeginsText;
 
 inline bool BeginsText(const TParagraph& par) {
   return par.AHasAttrib(kBeginsTextCode);

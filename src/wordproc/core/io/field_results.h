@@ -8,8 +8,7 @@
 
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
-#include "wordproc/core/textobjects/link_switch.h"
-#include "wordproc/core/textobjects/text_object.h"
+#include "wordproc/core/textobjects/field_around_result.h"
 
 namespace vexa {
 
@@ -26,14 +25,8 @@ inline bool BreaksIntoLines(std::u16string_view field, std::u16string_view resul
                                              u"DOCPROPERTY", u"REF",     u"NOTEREF", u"STYLEREF", u"IF"};
   const size_t start = result.find_first_not_of(u' '), end = result.find_last_not_of(u' ');
   const size_t blank = result.find(u' ', std::min(start, result.size()));
-  return blank < end && end != result.npos && std::ranges::find(kFilled, field) != std::end(kFilled);
-}
-
-// Of the first half of a field whose result stands in the text. What a host answers for it takes the place of
-// that.
-inline void MakeFieldAroundResult(TQXTextObj& opening) {
-  opening.SetObjType(qxobjCustom);
-  opening.SetCParam(kFieldAroundResult);
+  return blank < end && end != result.npos &&
+         (ShowsDateOfFile(field) || std::ranges::find(kFilled, field) != std::end(kFilled));
 }
 
 // Letters above others, such as the reading of a name or a number in its circle, are a formula without a

@@ -1,8 +1,10 @@
 #include "wordproc/core/io/link_look.h"
 
+#include "wordproc/core/attributes/text_style.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/special_text.h"
+#include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
 namespace {
@@ -10,6 +12,12 @@ namespace {
 constexpr int kDoubleLine = 6;  // of attr::UnderlineMode
 
 }  // namespace
+
+bool HasColourOfLinks(const TQXTextObj& link, const TQXRTFDataCollectionBase& document) {
+  if ((AGetDef(link.Style(), attr::HTMLSyntax, 0) & kHasColourOfLinks) == 0) return false;
+  const TCharacterAttr& links = *document.SpecialTextAttr(qxHyperlink);
+  return links.UseTextColor() && !(links.IsPreset() && document.state.linksHaveOwnLook);
+}
 
 LinkLook::LinkLook(TQXRTFDataCollectionBase& document) : textDecides_(document.state.linksHaveOwnLook) {
   const TCharacterAttr& links = *document.SpecialTextAttr(qxHyperlink);

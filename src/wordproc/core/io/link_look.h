@@ -2,10 +2,18 @@
 // program knows, so writers give it to the text of each link.
 #pragma once
 
+#include <cstdint>
+
 #include "wordproc/core/attributes/char_attr.h"
 #include "wordproc/core/fwd.h"
 
 namespace vexa {
+
+// A bit of attr::HTMLSyntax in the style of a link: it has the colour that the document gives links, also
+// where the text around it has one of its own.
+constexpr uint32_t kHasColourOfLinks = 16;
+// Whether the document gives it one.
+bool HasColourOfLinks(const TQXTextObj& link, const TQXRTFDataCollectionBase& document);
 
 class LinkLook {
  public:

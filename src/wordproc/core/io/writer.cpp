@@ -44,19 +44,19 @@ bool TQXCustomTextWriter::WriteText(TStream& out, TQXRTFDataBlock& block, QXWrit
   openCodes_.clear();
   lastAsked_ = {};
   CurrentStyle().Clear();
-  rtfData_ = body_ = &block;
+  body_ = &block;
+  const auto selectText = [&] {
+    rtfData_ = &block;
+    range_ = range.startPar ? range : WholeBlock(block);
+  };
+  selectText();
   PrepareWriting();
 
   writtenElements_ = {&block};
   if (save.onlySelection && block.Kind() != qxIsBody) opt.writeHeaderFooter = false;
   const bool withElements = !save.onlySelection || opt.writeHeaderFooter;
   writingCompleteText_ = !range.startPar;
-  const auto selectText = [&] {
-    rtfData_ = &block;
-    range_ = range.startPar ? range : WholeBlock(block);
-  };
 
-  selectText();
   bool written = WriteHeader();
   if (written) {
     if (withElements) WriteElements(save.globalSectionID);

@@ -11,6 +11,7 @@
 #include "wordproc/core/attributes/style_flags.h"
 #include "wordproc/core/basics/document_kinds.h"
 #include "wordproc/core/fwd.h"
+#include "wordproc/core/pages/page_box.h"
 
 namespace vexa {
 
@@ -119,6 +120,9 @@ class TQXRTFSectionProps : public TPersistent {
   }
   TQXPageSettings PageSize() const { return pageSize_; }  // the one chosen last
 
+  PageBox Paper() const {
+    return {PageWidth(), PageHeight(), LeftMargin(), TopMargin(), RightMargin(), BottomMargin()};
+  }
   int TextAreaWidth() const;  // between the margins
   int TextAreaHeight() const;
   void SetPageWidth(int width);

@@ -7,6 +7,7 @@
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/tables/saved_widths.h"
 
 namespace vexa {
 namespace {
@@ -105,6 +106,35 @@ TParagraph* CellInLineWith(const TParagraph& cell, const TParagraph* row) {
     if (std::abs(*edge - left) <= kEdgeTolerance && takesRoom) return each;
   }
   return byNumber;
+}
+
+std::vector<TParagraph*> CellsOfColumn(const TParagraph& cell) {
+  const TParagraph& firstRow = *cell.ParentPar()->FirstSibling();
+  const SavedWidths widths(firstRow);
+  struct Span {
+    TParagraph* cell;
+    int left, right;
+  };
+  const auto spansOf = [&](const TParagraph& row) {
+    std::vector<Span> spans;
+    const std::vector<SavedCell> cells = widths.CellsOf(row);
+    auto place = cells.begin();
+    for (TParagraph* each = row.ChildPar(); each; each = each->NextPar(), ++place)
+      if (each->Has(paprColMerge) && !spans.empty())
+        spans.back().right = place->right;
+      else
+        spans.push_back({each, place->left, place->right});
+    return spans;
+  };
+  Span column{};
+  for (const Span& span : spansOf(*cell.ParentPar()))
+    if (span.cell->SiblingNr() <= cell.SiblingNr()) column = span;
+  std::vector<TParagraph*> cells;
+  for (const TParagraph* row = &firstRow; row; row = row->NextPar())
+    for (const Span& span : spansOf(*row))
+      if (span.left >= column.left - kEdgeTolerance && span.right <= column.right + kEdgeTolerance)
+        cells.push_back(span.cell);
+  return cells;
 }
 
 TParagraph* CellAbove(const TParagraph& cell) {

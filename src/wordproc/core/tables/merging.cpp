@@ -55,8 +55,8 @@ void AddWidthOf(const TParagraph& other, TParagraph& cell) {
     cell.ADel(attr::COLWIDTH_PC);
     cell.ASet(attr::COLWIDTH, width);
   }
-  cell.ASet(kGridSpanCode,
-            std::max(cell.AGetDef(kGridSpanCode, 1), 1) + std::max(other.AGetDef(kGridSpanCode, 1), 1));
+  cell.ASet(attr::GridSpan,
+            std::max(cell.AGetDef(attr::GridSpan, 1), 1) + std::max(other.AGetDef(attr::GridSpan, 1), 1));
 }
 
 TParagraph* HalveCell(TParagraph& cell) {

@@ -5,6 +5,7 @@
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/frame.h"
 #include "wordproc/core/paragraph/look.h"
@@ -82,18 +83,6 @@ uint64_t LookOfStyles(const TQXRTFDataCollectionBase& document) {
   return look;
 }
 
-SpecialPageSetup StandardPageOf(const TQXRTFDataCollectionBase& document) {
-  const TTextHeader& page = *document.Header();
-  return {.xPixelsPerInch = document.RTFProps()->XPixelsPerInch(),
-          .yPixelsPerInch = document.RTFProps()->YPixelsPerInch(),
-          .widthTW = page.PageWidth(),
-          .heightTW = page.PageHeight(),
-          .marginLeft = page.LeftMargin(),
-          .marginTop = page.TopMargin(),
-          .marginRight = page.RightMargin(),
-          .marginBottom = page.BottomMargin()};
-}
-
 }  // namespace
 
 void TQXRTFEngineBasis::InitializePar(TQXRTFDataBlock* block, TParagraph* par, int, int) {
@@ -164,7 +153,8 @@ void TQXRTFEngineBasis::ReformatAll(const ReformatOptions& options) {
         TQXPagePropertyKinds{qxIsBody, qxIsLoadedBody, qxIsDeleted}.Has(block.Kind()))
       continue;
     if (customSyntax) customSyntax->PreProcess(block);
-    block.ReformatSpecial(StandardPageOf(document), false, options.formatter);
+    block.ReformatSpecial(SetupFor(document.Header()->Paper(), *document.RTFProps()), false,
+                          options.formatter);
     if (customSyntax) customSyntax->PostProcess(block);
   }
 }

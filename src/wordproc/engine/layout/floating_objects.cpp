@@ -194,8 +194,9 @@ int LayOutTextBox(const Settings& settings, const TQXVirtPage& page, TQXTextObj&
   const auto [left, above, right, below] = insets;
   // One that keeps its size grows so that no text is lost, but not for empty paragraphs at the end.
   const bool keepsSize = box.Has(qxobjDisableAutoSize);
-  const int needed = text.ReformatSpecial({page.XPixelsPerInch(), page.YPixelsPerInch(), widthTw, heightTw,
-                                           left, above, right, below},
+  const int needed = text.ReformatSpecial({.xPixelsPerInch = page.XPixelsPerInch(),
+                                           .yPixelsPerInch = page.YPixelsPerInch(),
+                                           .paper = {widthTw, heightTw, left, above, right, below}},
                                           keepsSize) -
                      settings.Y(above);
 

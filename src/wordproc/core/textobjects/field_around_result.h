@@ -1,14 +1,20 @@
-// Fields whose result stands as text between two halves, so that it breaks into lines.
+// A field whose result stands as text between two halves, so that it breaks into lines.
 #pragma once
 
-#include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
 
-// True for both halves.
+constexpr int kFieldAroundResult = 0x46;  // the CParam of its first half
+
 inline bool IsFieldAroundResult(const TQXTextObj& object) {
   return object.ObjType() == qxobjCustom && object.CParam() == kFieldAroundResult;
+}
+
+// Of the first half. What a host answers for the field takes the place of the text.
+inline void MakeFieldAroundResult(TQXTextObj& opening) {
+  opening.SetObjType(qxobjCustom);
+  opening.SetCParam(kFieldAroundResult);
 }
 
 // What a host has answered for it, which stands in place of its old text. Empty for all other objects.
