@@ -92,7 +92,7 @@ class Reading {
   void SetCharValue(uint8_t code, int value);  // a negative one undefines it
   void SetCharStyle(TOneWrtStyle style, int value);
   void UseLookOfScript(std::u16string_view text);
-  void ShowOtherScript(bool show);
+  void ShowScript(Script script);
   void SelectFont(int number);
   void UseFont(const Font& font);
   void ResetCharacters();
@@ -280,8 +280,8 @@ class Reading {
   bool numberHasBegun_ = false;
   bool paragraphHasNumber_ = false;
   int otherFont_ = 0;
-  const TParagraph* scriptPar_ = nullptr;  // only to compare with: whose text textIsInOtherScript_ tells of
-  bool textIsInOtherScript_ = false;
+  const TParagraph* scriptPar_ = nullptr;  // only to compare with: that of textScript_
+  Script textScript_ = Script::Usual;
 
   Flow flow_;
   std::vector<OuterText> outerTexts_;
