@@ -11,8 +11,10 @@
 #include "platform/fonts/log_font.h"
 #include "platform/fonts/symbol_codes.h"
 #include "platform/runtime/blanks.h"
+#include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/io/scripts.h"
 #include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa::rtf {
@@ -29,6 +31,11 @@ constexpr int kWholeWidth = 100, kWidestScale = 600;  // percent
 int CharLevelOf(int halfPoints, bool down) {
   if (std::abs(halfPoints) >= kLoweredLevel) return 0;
   return std::abs(halfPoints) + (down != (halfPoints < 0) ? kLoweredLevel : 0);
+}
+
+// Of Latin, Greek or Cyrillic.
+bool IsUsualLetter(char16_t c) {
+  return (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z') || (c >= 0xC0 && c < 0x530);
 }
 
 bool QXFontIsInstalled(std::u16string_view name) {
@@ -85,11 +92,21 @@ void Reading::ApplyCharWord(const ControlWord& word, int value) {
     case CharWord::Raise: return SetCharValue(attr::CharLevel, CharLevelOf(value, false));
     case CharWord::Lower: return SetCharValue(attr::CharLevel, CharLevelOf(value, true));
     case CharWord::Font:
+      if (group_->usualLook) ShowOtherScript(false);
       if (!inFontTable) return SelectFont(value);
       fonts_.entry.number = value;
       fonts_.entry.charset = -1;
       return;
-    case CharWord::OtherFont: otherFont_ = value; return;
+    case CharWord::OtherScripts:
+      group_->describesOtherScripts = word.detail != 0 && !style_ && origin_.KeepsLooksOfScriptsApart();
+      return;
+    case CharWord::OtherFont:
+      otherFont_ = value;
+      if (group_->describesOtherScripts && IsFontNumber(value)) group_->otherFont = value;
+      return;
+    case CharWord::OtherSize:
+      if (group_->describesOtherScripts && value > 0 && value < kTooLargeSize) group_->otherSize = value;
+      return;
     case CharWord::Charset:
       if (inFontTable) fonts_.entry.charset = value;
       return;
@@ -97,6 +114,7 @@ void Reading::ApplyCharWord(const ControlWord& word, int value) {
       if (inFontTable && IsCodePageKnown(value)) fonts_.entry.codePage = value;
       return;
     case CharWord::Size:
+      if (group_->usualLook) ShowOtherScript(false);
       if (value >= kTooLargeSize || Loads(loIgnoreFontSize) || opt_.ignoreFontSize) return;
       if (!style_) return attr_.SetFontSize(static_cast<float>(value) / 2);
       return SetCharValue(attr::CharFontSize, value > 0 ? value * kSizePerHalfPoint : kUndefined);
@@ -133,6 +151,33 @@ void Reading::ApplyCharWord(const ControlWord& word, int value) {
       if (OpenField()) OpenField()->locked = true;
       return;
   }
+}
+
+// Digits, blanks and signs go with the text before them.
+void Reading::UseLookOfScript(std::u16string_view text) {
+  if (!group_->otherFont && !group_->otherSize) return;
+  const bool isOther = HasComplexScript(text);
+  if (isOther || std::ranges::any_of(text, IsUsualLetter) || scriptPar_ != par_)
+    textIsInOtherScript_ = isOther;
+  scriptPar_ = par_;
+  if (textIsInOtherScript_ != group_->usualLook.has_value()) ShowOtherScript(textIsInOtherScript_);
+}
+
+void Reading::ShowOtherScript(bool show) {
+  if (!show) {
+    const TQXCharAttr usual = *std::exchange(group_->usualLook, std::nullopt);
+    TQXCharAttr look = attr_.CA();
+    for (const uint8_t code : {attr::CharFont, attr::CharCharset, attr::CharFontSize})
+      usual.Has(code) ? look.Set(code, usual.Value(code)) : look.Remove(code);
+    return attr_.SetCA(look);
+  }
+  group_->usualLook = attr_.CA();
+  if (group_->otherFont && !opt_.ignoreFonts) {
+    const Restored codePage(group_->codePage);
+    SelectFont(*group_->otherFont);
+  }
+  if (group_->otherSize && !Loads(loIgnoreFontSize) && !opt_.ignoreFontSize)
+    attr_.SetFontSize(static_cast<float>(*group_->otherSize) / 2);
 }
 
 void Reading::SetCharValue(uint8_t code, int value) {
@@ -173,6 +218,9 @@ void Reading::ResetCharacters() {
   LeaveUnclosedTable();
   if (style_) return;
   group_->background = group_->highlight = 0;
+  group_->usualLook.reset();
+  group_->otherFont.reset();
+  group_->otherSize.reset();
   if (group_->destination == Destination::ListText && numberLook_) return attr_.SetCA(*numberLook_);
   attr_.SetCA(plainCharacters_);
   UseFont(fonts_.defaultFont);

@@ -76,6 +76,8 @@ enum class CharWord : uint8_t {
   Lower,
   Font,
   OtherFont,  // of text in other scripts
+  OtherSize,
+  OtherScripts,  // 1 where what follows describes text in other scripts, 0 for the usual text
   Charset,
   FontCodePage,
   Size,

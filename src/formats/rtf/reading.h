@@ -92,6 +92,8 @@ class Reading {
   void ApplyCharWord(const ControlWord& word, int value);
   void SetCharValue(uint8_t code, int value);  // a negative one undefines it
   void SetCharStyle(TOneWrtStyle style, int value);
+  void UseLookOfScript(std::u16string_view text);
+  void ShowOtherScript(bool show);
   void SelectFont(int number);
   void UseFont(const Font& font);
   void ResetCharacters();
@@ -279,6 +281,8 @@ class Reading {
   bool numberHasBegun_ = false;
   bool paragraphHasNumber_ = false;
   int otherFont_ = 0;
+  const TParagraph* scriptPar_ = nullptr;  // only to compare with: whose text textIsInOtherScript_ tells of
+  bool textIsInOtherScript_ = false;
 
   Flow flow_;
   std::vector<OuterText> outerTexts_;

@@ -54,6 +54,9 @@ struct GroupState {
   bool inShapePicture = false;
   int background = 0, highlight = 0;  // of the text; the second lies on top
   int language = 0;                   // of the text
+  bool describesOtherScripts = false;
+  std::optional<int> otherFont, otherSize;  // of text in other scripts; half points
+  std::optional<TQXCharAttr> usualLook;     // while the text is in one of these
 };
 
 // What a group has begun, and ends with its closing brace.

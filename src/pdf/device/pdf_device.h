@@ -63,7 +63,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   void AutoEndPage(bool Started) override;
   bool PSCheckOutput() override;
   void PSPackOutput() override;
-  void PSTextBegins(PointF start, PointF end, double em) override;
+  bool PSTextBegins(PointF start, PointF end, double em) override;
 
   // Playing metafiles. A failure answers false and is reported as error 4.
   bool PlayMetafile(std::span<const uint8_t> records, CommandTrust trust, int32_t x, int32_t y, int32_t w,
@@ -148,6 +148,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   void PSFontHeight(int32_t& Baseline, int32_t& Height, float Size) override;
   double PSTextWidth(std::string_view text, float Size) override;
   double PSTextWidthW(std::u16string_view text, float Size) override;
+  bool IsInMark() const override { return FBDCNesting > 0; }
   bool PSIsBase14Font() override;
   bool PSTextWidthArray(std::string_view text, float Size, std::span<int32_t> Widths,
                         double Scaling) override;
@@ -247,6 +248,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   void CloseDocument(bool complete);
   void RemoveUnfinishedFile();
   void FinishCurrentStream();
+  bool MarksParagraphs() const;
   void MarkParagraph();
   void FinishThumbnail();
   TQXRect OnThumbnail(double left, double top, double right, double bottom) const;  // from points of the page
