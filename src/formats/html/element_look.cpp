@@ -133,6 +133,11 @@ void BoxRule::Add(const TQXCSSParserStyle& rule) {
       clearFrame = d.HasValue(u"transparent") && width != d.Atoms().end() ? width->AsTwips() : 0;
     }
     if (d.CSS() == qxcss_white_space && d.AtomCount() > 0) blanks = BlanksKeptBy(d);
+    if (d.CSS() == qxcss_list_style || d.CSS() == qxcss_list_style_type) {
+      const auto text = std::ranges::find(d.Atoms(), qx_strValue, &TQXCSSParserAtom::Typ);
+      mark = text == d.Atoms().end() ? std::u16string() : text->sValue;
+    }
+    if (SameText(d.Name(), u"-qx-behind-numbers")) behindNumbers = d.GetStringValue({});
     if (SameText(d.Name(), u"display")) isShown = !d.IsEqualTo(u"none");
     if (d.CSS() == qxcss_color && d.AtomCount() > 0)
       takesColour = d.HasValue(u"inherit") || d.HasValue(u"currentcolor");
@@ -161,6 +166,9 @@ void BoxRule::Underlay(const BoxRule& weaker) {
   }
   if (!blanks) blanks = weaker.blanks;
   if (!runsToLeft) runsToLeft = weaker.runsToLeft;
+  if (!mark) mark = weaker.mark;
+  if (!behindNumbers) behindNumbers = weaker.behindNumbers;
+  if (!sign) sign = weaker.sign;
   if (!takesColour) takesColour = weaker.takesColour;
   breaks |= weaker.breaks;
   if (picture.empty() && !isClear) picture = weaker.picture;

@@ -18,6 +18,14 @@ enum class KeptBlanks : uint8_t {
   All
 };
 
+// What stands before an item of a list: its number between two texts, or a text alone.
+constexpr std::u16string_view kBullet = u"\u2022";
+struct ItemMark {
+  std::u16string before = {}, after = {};
+  int mode = 0;                                      // attr::NumberMode of the number; 0 for a text alone
+  std::optional<std::u16string> betweenLevels = {};  // the numbers of the items around it come first
+};
+
 // What CSS says of an element that no attribute of a document holds, or that means another thing for each
 // kind of element.
 struct BoxRule {
@@ -43,6 +51,9 @@ struct BoxRule {
   bool isClear = false;                  // it says that there is no ground
   // The address of the one behind it. Empty for one from the web, which is not loaded.
   std::u16string picture = {};
+  std::optional<std::u16string> mark = {};           // of a list or item, as a text; empty for a usual one
+  std::optional<std::u16string> behindNumbers = {};  // of a list
+  std::optional<ItemMark> sign = {};                 // of an item, which has it in place of a mark
   std::optional<Length> width = {}, height = {}, mostWidth = {}, mostHeight = {};
 
   void Add(const TQXCSSParserStyle& rule);

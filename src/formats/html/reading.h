@@ -5,9 +5,11 @@
 // their attributes wait on a stack for the paragraphs inside them.
 #pragma once
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
+#include <tuple>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -80,7 +82,10 @@ struct TQXHTMLReaderTableDef {
 
 struct OpenList {
   int numberStyle = 0;  // 0 for one whose items have no mark
-  int level = 0;        // among the numbered lists; 0 for bullets
+  int mode = 0;         // attr::NumberMode of its numbers
+  std::u16string mark = {}, behindNumbers = {};
+  int lastStyle = 0;  // of its last item
+  int level = 0;      // among the numbered lists; 0 for bullets
   int numberedDepth = 0;
   int nextNumber = 1;
   bool goesOn = false;  // the next item has the number that follows from the one before
@@ -195,8 +200,10 @@ class Reading {
   void HandToBlocksOfItem(const TQXTextStyle& item);
   void OpenParagraph(const Tag& tag, OpenTag& open);
   void CloseParagraph(const OpenTag& open);
-  OpenList NewList(TQXNumberStyle kind);
-  void MakeItem(const Tag& tag, TParagraph& par);
+  OpenList NewList(TQXNumberStyle kind, std::u16string_view behindNumbers = u")");
+  std::optional<ItemMark> MarkOfItem(const BoxRule& box, std::optional<int> mode) const;
+  int StyleOfMark(const ItemMark& mark);
+  void MakeItem(const Tag& tag, const BoxRule& box, TParagraph& par);
   void OpenListTag(const Tag& tag, OpenTag& open);
   void OpenPre(const Tag& tag, OpenTag& open);
   void ClosePre(const OpenTag& open);
@@ -322,6 +329,7 @@ class Reading {
   std::u16string skipUntil_;                // every tag is dropped until this one closes
   std::optional<std::u16string> captured_;  // takes the text in place of the document
 
+  std::map<std::tuple<std::u16string, int, std::u16string>, int> stylesOfMarks_;
   std::unordered_set<std::u16string> boxNames_;
   std::unordered_set<std::u16string> targets_;  // the elements that links of the page lead to, by their id
   std::vector<std::u16string> openedTargets_;   // those that begin with the next text

@@ -15,6 +15,7 @@
 #include "wordproc/core/io/lone_cell.h"
 #include "wordproc/core/io/number_format.h"
 #include "wordproc/core/io/web_frames.h"
+#include "wordproc/core/paragraph/frame.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
@@ -35,6 +36,15 @@ bool IsBare(const TQXTextStyle& numbering) {
          numbering.AGetDefStringProp(attr::NumberTEXTB, {}).empty() &&
          numbering.AGetDefStringProp(attr::NumberTEXTA, {}).empty();
 }
+// Without the number itself; the whole text where that does not come first.
+std::u16string EndOfNumber(const TParagraph& par) {
+  const NumberText number = par.GetNumberText();
+  const int mode = number.style ? number.style->AGetDefInherited(attr::NumberMode, 0) : 0;
+  const std::u16string digits = QXNumberText(par.Number(), mode),
+                       text(Trim(std::u16string_view(number.text)));
+  return text.starts_with(digits) ? text.substr(digits.size()) : text;
+}
+
 }  // namespace
 
 // In points * 100, of a paragraph or cell that says how high its lines are at least.
@@ -125,6 +135,8 @@ std::string_view TQXHTMLWriter::OpenList(const TParagraph& par, const TQXTextSty
     WriteParam("type", std::string_view("1IiAa").substr(counts ? mode - 1 : 0, 1));
   // A list goes on counting behind the paragraphs that interrupt it.
   if (par.Number() > 1) WriteParam("start", IntToStr(par.Number()));
+  if (!htmlOpt.dontWriteListType && !htmlOpt.dontWriteStyleParam && EndOfNumber(par) == u".")
+    WriteStyleParam("-qx-behind-numbers:'.';");
   WriteString(htmlOpt.dontWriteListType ? ">\r\n" : ">");
   return kEndOfNumbers;
 }
@@ -175,21 +187,45 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartText(TParagraph& par) {
     lists_.back().next = par.Number() + 1;
   }
   if (!opt.noStyles)
-    WriteTextAttributes(par, className, element.tag, group > 0 && isItem ? MarkOfItem(par) : std::string());
+    WriteTextAttributes(par, className, element.tag, isItem ? MarkOfItem(par, group > 0) : std::string());
   WriteString('>');
   if (htmlOpt.writeNumbers && !inList) WriteNumberText(par);
   return element;
+}
+
+// Paragraphs that follow each other in one frame: browsers draw a frame for each, and leave the room between
+// them open. Null for all others.
+std::unique_ptr<TQXTextStyle> TQXHTMLWriter::LookInFrame(const TParagraph& par) const {
+  const FrameRun run = FrameRunOf(par);
+  const bool beganBefore = run.beganBefore && &par != range_.startPar,
+             goesOn = run.goesOn && &par != range_.endPar;
+  if (!beganBefore && !goesOn) return nullptr;
+  auto look = std::make_unique<TQXTextStyle>(&RTFProps());
+  look->TakeLook(par);
+  int sides = BorderFlagsOf(par);
+  if (sides & kBoxBorderFlag) sides = kOuterBorderFlags;
+  const auto join = [&](TOneBorderType side, uint8_t room, uint8_t padding) {
+    sides &= ~static_cast<int>(QXBorderCodesOf(side).flag);
+    look->ASet(padding, PaddingOf(par)[side] + par.AGetDefInherited(room, 0));
+    look->ASet(room, 0);
+  };
+  if (beganBefore) join(BlTop, attr::SpaceBefore, attr::PaddingTop);
+  if (goesOn) join(BLBottom, attr::SpaceAfter, attr::PaddingBottom);
+  look->ASet(attr::BorderFlags, sides);
+  return look;
 }
 
 void TQXHTMLWriter::WriteTextAttributes(TParagraph& par, std::u16string_view className, std::string_view tag,
                                         std::string_view moreCss) {
   WriteClassAttribute(className, tag);
   const bool numberInText = htmlOpt.writeNumbers && par.GetNumberStyle();
-  std::string css = Css(par, {.addBorderProps = !par.Cell(),
-                              .ignoreMargins = tag == "li",
-                              .ignoreIndentFirst = numberInText,
-                              .basisIndent = numberInText ? par.NumberingLevel() * kNumberLevelIndent : 0,
-                              .largestLetters = LargestLettersIn(par)});
+  const std::unique_ptr<TQXTextStyle> inFrame = par.Cell() ? nullptr : LookInFrame(par);
+  std::string css = Css(inFrame ? *inFrame : par,
+                        {.addBorderProps = !par.Cell(),
+                         .ignoreMargins = tag == "li",
+                         .ignoreIndentFirst = numberInText,
+                         .basisIndent = numberInText ? par.NumberingLevel() * kNumberLevelIndent : 0,
+                         .largestLetters = LargestLettersIn(par)});
   if (par.CharCount() == 0 && !htmlOpt.dontWriteFontParams) {
     const TQXCharAttr& mark = RTFProps().Attributes().GetCharAttr(par.LoadedCharAttr());
     if (mark.Has(attr::CharFont) && !par.AHasAttrib(attr::CharFont))
@@ -216,16 +252,14 @@ void TQXHTMLWriter::WriteTextAttributes(TParagraph& par, std::u16string_view cla
 }
 
 // Browsers count each level for itself, with a dot behind it. For "2.1." and "(a)" the item has a sign of its
-// own.
-std::string TQXHTMLWriter::MarkOfItem(const TParagraph& par) const {
-  const NumberText number = par.GetNumberText();
-  const std::u16string_view text = Trim(std::u16string_view(number.text));
-  const int mode = number.style ? number.style->AGetDefInherited(attr::NumberMode, 0) : 0;
-  const bool isUsual = text == QXNumberText(par.Number(), mode) + u'.';
-  if (htmlOpt.dontWriteListType || isUsual || par.Number() == 0 || text.empty() || lists_.empty() ||
+// own. The "1)" of a simple list is what its reader makes of any number.
+std::string TQXHTMLWriter::MarkOfItem(const TParagraph& par, bool isOfGroup) const {
+  if (htmlOpt.dontWriteListType || par.Number() == 0 || lists_.empty() ||
       lists_.back().closedTag != kEndOfNumbers)
     return {};
-  return "list-style-type:" + CssString(std::u16string(text) + u' ') + ';';
+  const std::u16string text(Trim(std::u16string_view(par.GetNumberText().text))), end = EndOfNumber(par);
+  if (text.empty() || end == u"." || (end == u")" && !isOfGroup)) return {};
+  return "list-style-type:" + CssString(text + u' ') + ';';
 }
 
 // Returns the alignment that it brings, which a browser would not give.

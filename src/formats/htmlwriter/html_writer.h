@@ -116,7 +116,8 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   void WriteTextAttributes(TParagraph& par, std::u16string_view className, std::string_view tag,
                            std::string_view moreCss);
   int LargestLettersIn(const TParagraph& par) const;
-  std::string MarkOfItem(const TParagraph& par) const;
+  std::string MarkOfItem(const TParagraph& par, bool isOfGroup) const;
+  std::unique_ptr<TQXTextStyle> LookInFrame(const TParagraph& par) const;
   std::string WriteDirection(const TParagraph& par);
   void WriteNumberText(const TParagraph& par);
 

@@ -28,10 +28,12 @@ class TQXMimeReader : public TQXHTMLReader {
   TQXRTFDataBlock* ParseTexts(const mail::Texts& texts);
   void CollectElements(const TMimePart& part);
   void AddElement(const TMimePart& part, std::string_view type);
+  std::string PageOfPicture(const TMimePart& part) const;
   std::string PageOfPictures() const;
   void UseCharsetOf(const TMimePart& part);
 
   std::u16string pageAddress_;
+  std::unordered_map<const TMimePart*, TQXTextReaderWriterEmbeddedData*> elementsByPart_;
   std::unordered_map<std::u16string, TQXTextReaderWriterEmbeddedData*> elementsByAddress_;
 };
 

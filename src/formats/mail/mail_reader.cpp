@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <list>
 #include <utility>
 
 #include "formats/html/charsets.h"
@@ -67,8 +68,17 @@ TQXRTFDataBlock* TQXMimeReader::Parse(TStream& stream) {
   pageAddress_ =
       texts.empty() || texts[0]->location.empty() ? message.messagePart.location : texts[0]->location;
   CollectElements(message.messagePart);
-  const TMimePart pictures{.secondary = "html", .data = PageOfPictures()};
-  if (texts.empty() && !pictures.data.empty()) texts.push_back(&pictures);
+  std::list<TMimePart> pages;  // for pictures
+  const auto pageOf = [&pages](std::string html) {
+    return &pages.emplace_back(TMimePart{.secondary = "html", .data = std::move(html)});
+  };
+  mail::EraseShownInPages(texts);
+  for (const TMimePart*& text : texts)
+    if (mail::IsPicture(*text)) text = pageOf(PageOfPicture(*text));
+  elementsByPart_.clear();
+  if (texts.empty())
+    if (std::string pictures = PageOfPictures(); !pictures.empty())
+      texts.push_back(pageOf(std::move(pictures)));
   if (texts.empty()) return nullptr;
 
   TQXRTFDataBlock* loaded = ParseTexts(texts);
@@ -139,6 +149,7 @@ void TQXMimeReader::AddElement(const TMimePart& part, std::string_view type) {
     element.fileName =
         FromUtf8("image" + IntToStr(std::ssize(EmbeddedElements())) + '.').append(FromUtf8(type));
   element.data.WriteText(part.data);
+  elementsByPart_[&part] = &element;
   elementsByAddress_.try_emplace(mail::ContentAddress(element.cid), &element);
   if (!part.location.empty())
     elementsByAddress_.try_emplace(mail::WholeAddress(part.location, pageAddress_), &element);
@@ -152,6 +163,15 @@ TQXTextReaderWriterEmbeddedData* TQXMimeReader::FindEmbeddedElement(std::u16stri
     if (const auto found = elementsByAddress_.find(address); found != elementsByAddress_.end())
       return found->second;
   return nullptr;
+}
+
+// One that cannot be shown has its name there.
+std::string TQXMimeReader::PageOfPicture(const TMimePart& part) const {
+  const auto element = elementsByPart_.find(&part);
+  std::u16string name = element == elementsByPart_.end() ? part.fileName : element->second->cid;
+  std::erase_if(name, [](char16_t c) { return c == u'"' || c == u'&' || c < u' '; });
+  const std::string shown = element == elementsByPart_.end() ? "\" alt=\"" + ToUtf8(name) : "";
+  return "<meta charset=utf-8><p><img src=\"cid:" + ToUtf8(name) + shown + "\">";
 }
 
 // For a message that is nothing but pictures.

@@ -5,7 +5,9 @@
 #include <string_view>
 #include <utility>
 
+#include "formats/mail/part_addresses.h"
 #include "platform/runtime/blanks.h"
+#include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 
 namespace vexa::mail {
@@ -44,7 +46,7 @@ Rank RankOf(const Texts& texts) {
   if (texts.empty()) return kNothing;
   bool hasPlainText = false;
   for (const TMimePart* text : texts) {
-    if (IsPage(*text) && IsSeen(*text)) return kPage;
+    if (IsPicture(*text) || (IsPage(*text) && IsSeen(*text))) return kPage;
     hasPlainText |= !IsPage(*text);
   }
   return hasPlainText ? kPlainText : kEmptyPage;
@@ -56,6 +58,10 @@ bool IsPage(const TMimePart& part) {
   return part.Is("text", "html");
 }
 
+bool IsPicture(const TMimePart& part) {
+  return part.primary == "image";
+}
+
 bool IsUtf16(const TMimePart& part) {
   return StartsWithText(part.charset, "utf-16");
 }
@@ -64,10 +70,12 @@ Texts TextsIn(const TMimePart& part, bool repeatsPages) {
   if (part.disposition == "attachment") return {};
   if (IsText(part)) return {&part};
   Texts texts;
+  const bool isSequence = part.secondary != "alternative" && part.secondary != "related" && !repeatsPages;
   const TMimePart* page = nullptr;  // the part before, if it is one
   for (const TMimePart& sub : part.subParts) {
     const TMimePart* before = std::exchange(page, IsPage(sub) ? &sub : nullptr);
     if (repeatsPages && before && !IsPage(sub) && IsText(sub) && IsSeen(*before)) continue;
+    if (isSequence && IsPicture(sub) && sub.disposition != "attachment") texts.push_back(&sub);
     const Texts ofSub = TextsIn(sub, repeatsPages);
     if (part.secondary == "alternative") {
       if (const Rank rank = RankOf(ofSub); rank == kPage || rank > RankOf(texts)) texts = ofSub;
@@ -76,6 +84,22 @@ Texts TextsIn(const TMimePart& part, bool repeatsPages) {
     }
   }
   return texts;
+}
+
+void EraseShownInPages(Texts& texts) {
+  const auto isPicture = [](const TMimePart* text) { return IsPicture(*text); };
+  if (std::ranges::none_of(texts, isPicture)) return;
+  std::u16string pages;
+  for (const TMimePart* text : texts)
+    if (IsPage(*text)) pages += ContentAddress(FromSystem(text->data));
+  const auto isNamed = [&pages](const std::u16string& name) {
+    return !name.empty() && pages.find(name) != pages.npos;
+  };
+  std::erase_if(texts, [&](const TMimePart* text) {
+    const std::u16string place = ContentAddress(text->location);
+    return isPicture(text) &&
+           (isNamed(ContentAddress(text->contentID)) || isNamed(place.substr(place.rfind(u'/') + 1)));
+  });
 }
 
 const TMimePart* AttachedText(const TMimePart& part) {

@@ -251,6 +251,9 @@ TEST(HtmlReader, ItemsAndQuotationsHoldWhatIsInThem) {
   for (const char16_t c : u"abcdefgh"sv) indents.push_back(page[c].AGetDefInherited(attr::IndentLeft, 0));
   EXPECT_EQ(indents, (std::vector{360, 720, 360, 360, 360, 0, 600, 1200}));
   EXPECT_EQ(page['c'].AGetDefInherited(attr::SpaceBefore, 0), 0);
+  const Page code("<ul><li>a<pre><code>b\nc</code></pre></ul>d<p>e</p><code>f</code> g");
+  EXPECT_EQ(code['b'].AGetInherited(attr::IndentLeft), code['c'].AGetInherited(attr::IndentLeft));
+  EXPECT_EQ(&code['f'], &code['g']);
   const Page indented("<blockquote><h2>a</h2><ul><li>b");
   EXPECT_EQ(indented['a'].AGetInherited(attr::IndentLeft), 600);
   EXPECT_EQ(indented['b'].AGetInherited(attr::IndentLeft), 960);
@@ -638,6 +641,28 @@ TEST(HtmlReader, ListsHaveTheMarksThatTheirStyleNames) {
   EXPECT_FALSE(page['h'].IsNumbered());
   EXPECT_EQ(page['i'].AGet(attr::NumberStart), 3);
   EXPECT_EQ(page['j'].GetNumberStyle()->AGet(attr::NumberMode), NumberModeOf(qx_bullet));
+}
+
+TEST(HtmlReader, ItemsHaveTheSignsThatBrowsersShow) {
+  for (const auto& [html, mark] : std::initializer_list<std::pair<std::string_view, std::string_view>>{
+           {"<ol><li>a<li style=\"list-style-type:'4.2 '\">x", "4.2"},
+           {"<ol type=a><li style=\"list-style-type:'(a) '\">x", "(a)"},
+           {"<ul style=\"list-style-type:'- '\"><li>x", "-"},
+           {"<ol style='list-style:upper-latin'><li>x", "A)"},
+           {"<ol><li style='list-style-type:lower-roman'>x", "i)"},
+           // Word processors on the web write them before the text.
+           {"<style>ol.a{list-style-type:none} .a>li:before{content:'' counter(b,lower-latin) '. '}</style>"
+            "<ol class=a><li>x",
+            "a."},
+           {"<style>li{display:block} li:before{content:counters(n,'.') ')'}</style><ol><li>a<ol><li>x",
+            "1.1)"},
+           {"<style>ul{list-style:none} li::before{content:'+'}</style><ul><li>x", "+"},
+           {"<style>ul{list-style:none} li:before{content:' '}</style><ul><li>x", ""}}) {
+    const Page page(html);
+    TParagraph& item = page[u'x'];
+    item.SetNumber(item.AGetDef(attr::NumberStart, 2));
+    EXPECT_EQ(ToUtf8(item.GetNumberText().text), mark) << html;
+  }
 }
 
 // Slow, because only this depth shows a recursion or a cost that grows by the square.
