@@ -13,13 +13,14 @@
 #include <unordered_map>
 #include <utility>
 
+#include "formats/rtf/list_table.h"
 #include "formats/rtf/number_texts.h"
 #include "formats/rtf/origin.h"
 #include "formats/rtf/reading_state.h"
 #include "formats/rtf/rtf_reader.h"
 #include "formats/rtf/scanner.h"
 #include "formats/rtf/stored_values.h"
-#include "formats/rtf/styles_and_lists.h"
+#include "formats/rtf/style_sheet.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/section_props.h"
