@@ -260,12 +260,15 @@ void TQXRTFWriterEx::WriteRule(const TQXTextObj& rule) {
 void TQXRTFWriterEx::WriteStoredObject(const TQXTextObj& object) {
   if (rtfOpt.noQuorileProps || (rtfOpt.noSpanStyles && object.ObjType() == qxobjSPANStyle)) return;
   Put("{\\field{");
+  const auto pair = [&] {
+    return file_.pairs.try_emplace(object.Tag(), static_cast<int>(file_.pairs.size()) + 1).first->second;
+  };
   if (object.IsEndTag()) {
-    Put("\\qxfclose", object.Tag());
+    Put("\\qxfclose", pair());
     Put("\\*\\qxfldinst{QUORILEOBJ}}}");
     return;
   }
-  if (object.IsStartTag()) Put("\\qxfopen", object.Tag());
+  if (object.IsStartTag()) Put("\\qxfopen", pair());
   PutText("\\*\\qxfldinst{QUORILEOBJ ", FromUtf8(object.AGetQXSS()), "}}}");
 }
 

@@ -129,9 +129,10 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
     std::vector<std::vector<const TQXRTFNumberingStyle*>> lists;
     std::unordered_map<int, int> listNumbers;  // by the ID of the numbering style
     std::vector<ListRestart> restarts;
-    std::unordered_map<const TQXTextStyle*, int> restartedItems;          // their list
-    std::unordered_map<int, std::vector<TQXRTFDataBlock*>> headers;       // and footers, by section
-    std::unordered_map<int, std::u16string> bookmarks;                    // the open ones, by tag
+    std::unordered_map<const TQXTextStyle*, int> restartedItems;     // their list
+    std::unordered_map<int, std::vector<TQXRTFDataBlock*>> headers;  // and footers, by section
+    std::unordered_map<int, int> pairs;                 // of objects that only this program knows, by tag
+    std::unordered_map<int, std::u16string> bookmarks;  // the open ones, by tag
     std::unordered_map<const TParagraph*, const TParagraph*> spanStarts;  // of cells merged upwards
     QXPictureCopies copies;
     bool titlePage = false, facingPages = false, specialPages = false;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <tuple>
 #include <unordered_map>
 #include <vector>
 
@@ -25,6 +26,7 @@
 namespace vexa {
 namespace {
 
+constexpr Colour kWhitePaper = 0xFFFFFF;
 constexpr TQXRTFSectionPropsSelect kOwnPage{qxsec_PageSize, qxsec_Margins, qxsec_TabDefault};
 
 // A section without a header shows that of the section before it, which may be another letter's. Only those
@@ -79,6 +81,20 @@ void ForSectionStarts(TParagraph* par, TParagraph* copy, const Visit& visit) {
   }
 }
 
+void TakeDecoration(TQXRTFSectionProps& section, const TQXRTFSectionProps& source) {
+  const TQXRTFDataCollectionBase& from = *source.RTFData();
+  TQXRTFDataCollectionBase& document = *section.RTFData();
+  section.SetPageFrame(source.PageFrame());
+  section.SetPageFrameArt(source.PageFrameArt());
+  section.trayAllPages = source.trayAllPages;
+  section.trayFirstPage = source.trayFirstPage;
+  section.SetBackgroundImageMode(source.BackgroundImageMode());
+  if (const TQXObject* image = source.BackgroundImage(); from.VerifyQXObject(image))
+    section.AdoptBackgroundImage(image->CreateCopy(&document));
+  const Colour paper = source.paper != kNoColour ? source.paper : from.state.paper;
+  if (paper != document.state.paper) section.paper = paper != kNoColour ? paper : kWhitePaper;
+}
+
 // The section of another document may leave its paper and margins to the default of that one.
 void TakePages(TQXRTFSectionProps& section, const TQXRTFSectionProps& source) {
   section.Assign(&source);
@@ -94,6 +110,7 @@ void TakePages(TQXRTFSectionProps& section, const TQXRTFSectionProps& source) {
   layout.marg_footer = source.MarginFooter();
   layout.deftabstop = source.DefaultTabstop();
   section.SetSelect(source.Select() | kOwnPage);
+  TakeDecoration(section, source);
 }
 
 // A table carries the breaks before it at its first row.
@@ -128,7 +145,7 @@ void WriteLookOfLinks(TQXRTFDataCollectionBase& from, TParagraph* first, const T
   bool inContents = false;
   for (TParagraph* par = first; par != end; par = par->Next()) {
     if (open == 0 && !par->HasObjects()) continue;
-    TQXCharAttr around;
+    TQXCharAttr around = from.ANSITextAttr()->CA();
     par->AGetCharProps(around);
     TQXCharAttrStack spans(&from);
     for (int pos = 0; pos < par->CharCount(); ++pos) {
@@ -139,13 +156,43 @@ void WriteLookOfLinks(TQXRTFDataCollectionBase& from, TParagraph* first, const T
       if (object && object->ObjType() == qxobjMergeField &&
           object->Name().find(u"_TOC_") != std::u16string::npos)
         inContents = !object->IsEndTag();
-      if (object || open == 0 || !par->NeedAttr()) continue;
+      // A picture that is missing shows its text.
+      if ((object && object->Has(qxobjUsedPairwise)) || open == 0 || !par->NeedAttr()) continue;
       const uint32_t word = par->CharAttr(pos);
       TQXCharAttr text = attributes.GetCharAttr(word);
       look.ApplyTo(text, TQXAttrCache::MergeCharAttr(around, spans.ca), inContents);
       par->SetCharAttr(pos, WithCharAttrIndex(word, attributes.GetIndex(text)));
     }
   }
+}
+
+// A document shows its links alike as far as its plain text does not say how they look.
+bool ShowsLinksAs(const TQXRTFDataCollectionBase& a, const TQXRTFDataCollectionBase& b) {
+  const auto decided = [](const TQXRTFDataCollectionBase& document) {
+    const TQXCharAttr& plain = document.ANSITextAttr()->CA();
+    return std::tuple(plain.Has(attr::CharColor), plain.Has(attr::CharBGColor),
+                      plain.StyleMask().Has(afsUnderline));
+  };
+  return a.state.linksHaveOwnLook == b.state.linksHaveOwnLook &&
+         (a.state.linksHaveOwnLook || decided(a) == decided(b));
+}
+
+// Those after `lastBlockBefore` came with the joined text.
+void JoinLooksOfLinks(TQXRTFDataCollectionBase& document, TQXRTFDataCollectionBase& from,
+                      const TQXRTFDataBlock& target, const JoinedText& joined, int lastBlockBefore) {
+  const bool fromDecides = from.state.linksHaveOwnLook;
+  if (ShowsLinksAs(document, from)) return;
+  const bool decides = std::exchange(document.state.linksHaveOwnLook, false);
+  for (const auto& block : document.Blocks()) {
+    const bool isNew = block->ID() > lastBlockBefore;
+    if (block.get() == &target) {
+      if (!decides) WriteLookOfLinks(document, block->_FirstPar(), joined.first);
+      if (!fromDecides) WriteLookOfLinks(from, joined.first, nullptr);
+    } else if (!(isNew ? fromDecides : decides)) {
+      WriteLookOfLinks(isNew ? from : document, block->_FirstPar(), nullptr);
+    }
+  }
+  document.state.linksHaveOwnLook = true;
 }
 
 // Columns last until a paragraph says otherwise.
@@ -171,6 +218,7 @@ JoinedText TQXRTFDataCollectionBase::AppendText(TQXRTFDataBlock& source, TQXRTFD
   const int columnsBefore = ColumnsAt(target.LastPar(), state.joined);
   const int sectionBefore = target.LastPar() ? target.LastPar()->CurrentSectionID() : 0;
 
+  const int lastBlockBefore = Blocks().back()->ID();
   ArrivingNames names(*this);
   TParagraph* par = original;
   for (int left = source.TopLevel().Count(); left > 0;
@@ -189,8 +237,10 @@ JoinedText TQXRTFDataCollectionBase::AppendText(TQXRTFDataBlock& source, TQXRTFD
   else if (options.newSection || (onNewPage && !GetSectionProps(sectionBefore)->SamePageSize(*Header())))
     joined.section = start.StartNewSection();
   if (options.ownPaper) {
+    if (joined.wasEmpty) state.paper = from.state.paper;
     joined.section->Assign(from.Header());
     joined.section->SetSelect(kOwnPage);
+    TakeDecoration(*joined.section, *from.Header());
   }
   std::unordered_map<int, int> sections;  // the new ones by those they are made of
   if (options.ownPaper) sections.emplace(0, joined.section->SectionID());
@@ -220,22 +270,16 @@ JoinedText TQXRTFDataCollectionBase::AppendText(TQXRTFDataBlock& source, TQXRTFD
       if (own == sections.end()) continue;  // its section has no text any more
       Append(block.Kind(), block.Range(), block.Name(), own->second)->AppendText(&block);
     }
+  }
+  JoinLooksOfLinks(*this, from, target, joined, lastBlockBefore);
+  if (options.ownHeaders) {
     const bool beganWithText = target.FirstPar()->CurrentSectionID() == 0;  // which has the loaded headers
     KeepMarginTextsApart(*this, *joined.section, [&](const TQXRTFDataBlock& block) {
       return block.UsedForSectionID() == 0 && !(beganWithText && block.transactionID_ != 0);
     });
   }
   names.Settle(joined.first, target.LastPar());
-  if (options.ownPaper) start.ASet(kBeginsTextCode, 1);
-  if (joined.wasEmpty) {
-    state.linksHaveOwnLook = from.state.linksHaveOwnLook;
-  } else if (state.linksHaveOwnLook != from.state.linksHaveOwnLook) {
-    if (state.linksHaveOwnLook)
-      WriteLookOfLinks(from, joined.first, nullptr);
-    else
-      WriteLookOfLinks(*this, target.FirstPar(), joined.first);
-    state.linksHaveOwnLook = true;
-  }
+  if (options.ownPaper || onNewPage) start.ASet(kBeginsTextCode, 1);
   if ((onNewPage || joined.section) && columnsBefore > 1 && !joined.first->AHasAttrib(attr::COLUMNS))
     joined.first->ASet(attr::COLUMNS, 1);
   if (options.newLists && !joined.wasEmpty) StartListsAnew(*this, *joined.first);

@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "platform/images/bitmap.h"
 #include "platform/runtime/object.h"
 #include "wordproc/core/attributes/style_flags.h"
 #include "wordproc/core/basics/document_kinds.h"
@@ -174,6 +175,7 @@ class TQXRTFSectionProps : public TPersistent {
   void AdoptBackgroundImage(std::unique_ptr<TQXObject> image);             // hands it to the document
   TQXBackgroundImageMode BackgroundImageMode() const { return backgroundImageMode_; }
   void SetBackgroundImageMode(TQXBackgroundImageMode mode) { backgroundImageMode_ = mode; }
+  Colour paper = kNoColour;  // where it is not that of the document
   TQXRTFSectionTraySelect trayAllPages = qxStandardTray, trayFirstPage = qxStandardTray;
 
   // ---- Questions

@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "wordproc/core/basics/hashing.h"
-#include "wordproc/core/document/text_start.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/engine/base/open_kinds.h"
 #include "wordproc/engine/layout/footnotes.h"
@@ -84,7 +83,7 @@ class LinePlacer {
     if (keptLines_ == 0) par_.SetProp(par_.Prop() - TParProp{paprHasGraphics, paprHasHyphenation});
     par_.Exclude(qxstClipParOnPaint);
     if (TakesNoRoom()) spaceBefore_ = 0;
-    if (at_.fresh && at_.slot.page > 0 && !area_.cell && !BeginsText(par_)) DropSpaceBefore();
+    if (at_.fresh && at_.slot.page > pages_.running.textStart && !area_.cell) DropSpaceBefore();
     if (forced.beforeLine == 0) MoveOn(forced.reason);
     if (par_.HasObjects()) PlaceFloating();
 
