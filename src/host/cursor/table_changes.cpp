@@ -218,7 +218,8 @@ Status TQXTextCursor::TableDelete() {
   return Edit([&] {
     TParagraph* table = editor_.Table();
     if (!table) return;
-    GoTo(table->PrevPar() ? table->PrevPar() : table->NextPar());
+    TParagraph* beside = table->PrevPar() ? table->PrevPar() : table->NextPar();
+    GoTo(beside ? beside : table->ParentPar());
     RemoveParagraph(*table);
   });
 }
