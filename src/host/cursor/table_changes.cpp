@@ -148,9 +148,11 @@ Status TQXTextCursor::MergeCellVert(int32_t count, WordBool* done) {
     if (count == 0) return editor_.CombineCellsVertically();
     TParagraph* cell = editor_.TableCell();
     if (!cell || count < 2 || !cell->RowDown()) return false;
-    PutFlag(*cell, paprRowMergeFirst, true);
+    // The upper one comes last: with a change that was made in it before, this would be one step of undo.
+    TParagraph& first = *cell;
     for (int merged = 1; merged < count && (cell = cell->RowDown()); ++merged)
       PutFlag(*cell, paprRowMerge, true);
+    PutFlag(first, paprRowMergeFirst, true);
     return true;
   });
 }

@@ -13,9 +13,9 @@
 namespace vexa {
 namespace {
 
-bool HasFixedWidths(const TParagraph& row) {
+bool NamesAllWidths(const TParagraph& row) {
   const TParagraph* cell = row.ChildPar();
-  while (cell && cell->AGetDef(attr::COLWIDTH, 0) > 0) cell = cell->NextPar();
+  while (cell && AskedWidth::Of(*cell).IsAny()) cell = cell->NextPar();
   return !cell;
 }
 
@@ -94,7 +94,7 @@ TParagraph* CellInLineWith(const TParagraph& cell, const TParagraph* row) {
   const TParagraph& own = *cell.ParentPar();
   TParagraph* byNumber =
       row->ChildrenCount() == own.ChildrenCount() ? row->Children(cell.SiblingNr()) : nullptr;
-  if (byNumber && !(HasFixedWidths(own) && HasFixedWidths(*row))) return byNumber;
+  if (byNumber && !(NamesAllWidths(own) && NamesAllWidths(*row))) return byNumber;
   const int left = EdgesOfCells(own)[cell.SiblingNr()];
   const std::vector<int> edges = EdgesOfCells(*row);
   auto edge = edges.begin();
