@@ -138,7 +138,7 @@ Status TQXTextCursor::MergeCellHorz(int32_t count, WordBool* done) {
     TParagraph* cell = editor_.TableCell();
     if (!cell || count < 2 || !cell->NextPar()) return false;
     for (int merged = 1; merged < count && (cell = cell->NextPar()); ++merged)
-      PutFlag(*cell, paprColMerge, true);
+      PutMergeFlag(*cell, paprColMerge);
     return true;
   });
 }
@@ -148,11 +148,9 @@ Status TQXTextCursor::MergeCellVert(int32_t count, WordBool* done) {
     if (count == 0) return editor_.CombineCellsVertically();
     TParagraph* cell = editor_.TableCell();
     if (!cell || count < 2 || !cell->RowDown()) return false;
-    // The upper one comes last: with a change that was made in it before, this would be one step of undo.
-    TParagraph& first = *cell;
+    PutMergeFlag(*cell, paprRowMergeFirst);
     for (int merged = 1; merged < count && (cell = cell->RowDown()); ++merged)
-      PutFlag(*cell, paprRowMerge, true);
-    PutFlag(first, paprRowMergeFirst, true);
+      PutMergeFlag(*cell, paprRowMerge);
     return true;
   });
 }
