@@ -138,7 +138,7 @@ Status TQXTextCursor::MergeCellHorz(int32_t count, WordBool* done) {
     TParagraph* cell = editor_.TableCell();
     if (!cell || count < 2 || !cell->NextPar()) return false;
     for (int merged = 1; merged < count && (cell = cell->NextPar()); ++merged)
-      PutFlag(*cell, paprColMerge, true);
+      PutMergeFlag(*cell, paprColMerge);
     return true;
   });
 }
@@ -148,9 +148,9 @@ Status TQXTextCursor::MergeCellVert(int32_t count, WordBool* done) {
     if (count == 0) return editor_.CombineCellsVertically();
     TParagraph* cell = editor_.TableCell();
     if (!cell || count < 2 || !cell->RowDown()) return false;
-    PutFlag(*cell, paprRowMergeFirst, true);
+    PutMergeFlag(*cell, paprRowMergeFirst);
     for (int merged = 1; merged < count && (cell = cell->RowDown()); ++merged)
-      PutFlag(*cell, paprRowMerge, true);
+      PutMergeFlag(*cell, paprRowMerge);
     return true;
   });
 }
@@ -218,7 +218,8 @@ Status TQXTextCursor::TableDelete() {
   return Edit([&] {
     TParagraph* table = editor_.Table();
     if (!table) return;
-    GoTo(table->PrevPar() ? table->PrevPar() : table->NextPar());
+    TParagraph* beside = table->PrevPar() ? table->PrevPar() : table->NextPar();
+    GoTo(beside ? beside : table->ParentPar());
     RemoveParagraph(*table);
   });
 }

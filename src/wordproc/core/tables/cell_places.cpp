@@ -7,19 +7,16 @@
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/tables/asked_width.h"
 #include "wordproc/core/tables/saved_widths.h"
 
 namespace vexa {
 namespace {
 
-bool HasFixedWidths(const TParagraph& row) {
+bool NamesAllWidths(const TParagraph& row) {
   const TParagraph* cell = row.ChildPar();
-  while (cell && cell->AGetDef(attr::COLWIDTH, 0) > 0) cell = cell->NextPar();
+  while (cell && AskedWidth::Of(*cell).IsAny()) cell = cell->NextPar();
   return !cell;
-}
-
-uint8_t WidthCodeOf(const TParagraph& cell) {
-  return cell.AGetDef(attr::COLWIDTH, 0) > 0 ? attr::COLWIDTH : attr::COLWIDTH_PC;
 }
 
 // The part of the cell's width that lies behind the cut goes to a new cell, which is merged into it.
@@ -27,11 +24,11 @@ TParagraph* CutCell(TParagraph& cell, int left, int cut, int right) {
   TParagraph& piece = *cell.AppendNewCell();
   piece.SetProp(piece.Prop() | (cell.Prop() & kVerticalMerge) | TParProp{paprColMerge});
   cell.Put(paprColMergeFirst, !cell.Has(paprColMerge));
-  const uint8_t code = WidthCodeOf(cell);
-  if (const std::optional<int> width = cell.AGet(code)) {
-    const int kept = MulDiv(*width, cut - left, right - left);
-    cell.ASet(code, kept);
-    piece.ASet(code, *width - kept);
+  if (const AskedWidth asked = AskedWidth::Of(cell); asked.IsAny()) {
+    const AskedWidth kept{MulDiv(asked.twips, cut - left, right - left),
+                          MulDiv(asked.share, cut - left, right - left)};
+    kept.PutOn(cell);
+    (asked - kept).PutOn(piece);
   }
   return &piece;
 }
@@ -54,8 +51,8 @@ void SpreadRow(const TParagraph& row, const std::vector<int>& grid) {
 void FoldRow(const TParagraph& row) {
   for (TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
     while (ContinuesRight(cell->NextPar())) {
-      const uint8_t code = WidthCodeOf(*cell->NextPar());
-      if (const std::optional<int> width = cell->NextPar()->AGet(code)) cell->AInc(code, *width, 0);
+      const AskedWidth added = AskedWidth::Of(*cell->NextPar());
+      if (added.IsAny()) (AskedWidth::Of(*cell) + added).PutOn(*cell);
       if (HasLine(cell->NextPar(), kRightBorderFlag)) cell->ASetAdd(attr::BorderFlags, kRightBorderFlag);
       cell->NextPar()->DeleteParagraph();
     }
@@ -84,9 +81,9 @@ std::vector<int> EdgesOfCells(const TParagraph& row) {
   const int shared = std::max(WidthOfAnyTable(*row.ParentPar()) - row.AGetAllColWidth(), 0);
   std::vector<int> edges{0};
   for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
-    const std::optional<int> share = cell->AGet(attr::COLWIDTH_PC);
-    int width = cell->AGetDef(attr::COLWIDTH, 0);
-    if (width <= 0) width = share ? MulDiv(shared, *share, kWholeWidthPC) : cell->IsWidthTw();
+    const AskedWidth asked = AskedWidth::Of(*cell);
+    const int width =
+        asked.IsAny() ? asked.twips + MulDiv(shared, asked.share, kWholeWidthPC) : cell->IsWidthTw();
     edges.push_back(edges.back() + std::clamp(width, 0, kFarthestEdge - edges.back()));
   }
   return edges;
@@ -97,7 +94,7 @@ TParagraph* CellInLineWith(const TParagraph& cell, const TParagraph* row) {
   const TParagraph& own = *cell.ParentPar();
   TParagraph* byNumber =
       row->ChildrenCount() == own.ChildrenCount() ? row->Children(cell.SiblingNr()) : nullptr;
-  if (byNumber && !(HasFixedWidths(own) && HasFixedWidths(*row))) return byNumber;
+  if (byNumber && !(NamesAllWidths(own) && NamesAllWidths(*row))) return byNumber;
   const int left = EdgesOfCells(own)[cell.SiblingNr()];
   const std::vector<int> edges = EdgesOfCells(*row);
   auto edge = edges.begin();
