@@ -53,14 +53,17 @@ void FillCellOfButton(const TQXTextStyle& look, TParagraph& cell) {
 
 }  // namespace
 
-// A table of one cell around the blocks of a division. False where there can be none.
+TParagraph* Reading::StartBox() {
+  TParagraph* table = StartTable().table;
+  if (!table) EndTable();
+  return table;
+}
+
+// Around the blocks of a division.
 bool Reading::OpenBox(const TQXTextStyle& look, OpenTag& open) {
   LeaveRoomForTable(0);
-  TParagraph* table = StartTable().table;
-  if (!table) {
-    EndTable();
-    return false;
-  }
+  TParagraph* table = StartBox();
+  if (!table) return false;
   open.ownTable = flow_.tables.size();
   const std::unique_ptr<TQXTextStyle> all = Flattened(look);
   table->ASet(attr::SpaceAfter, all->AGetDef(attr::SpaceAfter, 0));
@@ -131,11 +134,8 @@ bool Reading::OpenButton(const Tag& tag, const OpenTag& open) {
   // It takes over the empty paragraph that holds it.
   const int room = flow_.ended ? 0 : AGetDefInherited(flow_.text, attr::SpaceAfter, 0);
   LeaveRoomForTable(flow_.ended ? 0 : AGetDefInherited(flow_.text, attr::SpaceBefore, 0));
-  TParagraph* table = StartTable().table;
-  if (!table) {
-    EndTable();
-    return false;
-  }
+  TParagraph* table = StartBox();
+  if (!table) return false;
   if (alignment == kAlignedCentre || alignment == kAlignedRight)
     table->ASet(attr::Box_Align, alignment == kAlignedCentre ? kBoxCentred : kBoxRight);
 

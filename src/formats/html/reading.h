@@ -242,8 +242,9 @@ class Reading {
   void Repaired(std::u16string_view message);
 
   // ---- Tables of one cell (boxes.cpp)
-  bool OpenBox(const TQXTextStyle& look, OpenTag& open);  // false where there can be none
-  bool OpenButton(const Tag& tag, const OpenTag& open);   // false for a link that is part of the text
+  TParagraph* StartBox();  // null where there can be none
+  bool OpenBox(const TQXTextStyle& look, OpenTag& open);
+  bool OpenButton(const Tag& tag, const OpenTag& open);  // false for a link that is part of the text
   void PadCellOfLink(const Tag& tag, const OpenTag& open);
   bool EndsCellBehind(std::string_view closingTag) const;
 

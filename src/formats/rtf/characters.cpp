@@ -92,20 +92,22 @@ void Reading::ApplyCharWord(const ControlWord& word, int value) {
     case CharWord::Raise: return SetCharValue(attr::CharLevel, CharLevelOf(value, false));
     case CharWord::Lower: return SetCharValue(attr::CharLevel, CharLevelOf(value, true));
     case CharWord::Font:
-      if (group_->usualLook) ShowOtherScript(false);
+      if (group_->shown != Script::Usual) ShowScript(Script::Usual);
       if (!inFontTable) return SelectFont(value);
       fonts_.entry.number = value;
       fonts_.entry.charset = -1;
       return;
-    case CharWord::OtherScripts:
-      group_->describesOtherScripts = word.detail != 0 && !style_ && origin_.KeepsLooksOfScriptsApart();
+    case CharWord::Describes:
+      if (!style_ && origin_.KeepsLooksOfScriptsApart()) group_->described = static_cast<Script>(word.detail);
       return;
     case CharWord::OtherFont:
       otherFont_ = value;
-      if (group_->describesOtherScripts && IsFontNumber(value)) group_->otherFont = value;
+      // That of East Asian text is found for each letter.
+      if (group_->described == Script::RightToLeft && IsFontNumber(value)) group_->fontFromRight = value;
       return;
     case CharWord::OtherSize:
-      if (group_->describesOtherScripts && value > 0 && value < kTooLargeSize) group_->otherSize = value;
+      if (group_->described != Script::Usual && value > 0 && value < kTooLargeSize)
+        group_->sizes[static_cast<size_t>(group_->described)] = value;
       return;
     case CharWord::Charset:
       if (inFontTable) fonts_.entry.charset = value;
@@ -114,7 +116,7 @@ void Reading::ApplyCharWord(const ControlWord& word, int value) {
       if (inFontTable && IsCodePageKnown(value)) fonts_.entry.codePage = value;
       return;
     case CharWord::Size:
-      if (group_->usualLook) ShowOtherScript(false);
+      if (group_->shown != Script::Usual) ShowScript(Script::Usual);
       if (value >= kTooLargeSize || Loads(loIgnoreFontSize) || opt_.ignoreFontSize) return;
       if (!style_) return attr_.SetFontSize(static_cast<float>(value) / 2);
       return SetCharValue(attr::CharFontSize, value > 0 ? value * kSizePerHalfPoint : kUndefined);
@@ -155,29 +157,33 @@ void Reading::ApplyCharWord(const ControlWord& word, int value) {
 
 // Digits, blanks and signs go with the text before them.
 void Reading::UseLookOfScript(std::u16string_view text) {
-  if (!group_->otherFont && !group_->otherSize) return;
-  const bool isOther = HasComplexScript(text);
-  if (isOther || std::ranges::any_of(text, IsUsualLetter) || scriptPar_ != par_)
-    textIsInOtherScript_ = isOther;
+  if (!origin_.KeepsLooksOfScriptsApart()) return;
+  const Script script = HasComplexScript(text)     ? Script::RightToLeft
+                        : HasEastAsianScript(text) ? Script::EastAsian
+                                                   : Script::Usual;
+  if (script != Script::Usual || scriptPar_ != par_ || std::ranges::any_of(text, IsUsualLetter))
+    textScript_ = script;
   scriptPar_ = par_;
-  if (textIsInOtherScript_ != group_->usualLook.has_value()) ShowOtherScript(textIsInOtherScript_);
+  if (textScript_ != group_->shown) ShowScript(textScript_);
 }
 
-void Reading::ShowOtherScript(bool show) {
-  if (!show) {
-    const TQXCharAttr usual = *std::exchange(group_->usualLook, std::nullopt);
+void Reading::ShowScript(Script script) {
+  if (group_->shown != Script::Usual) {
     TQXCharAttr look = attr_.CA();
     for (const uint8_t code : {attr::CharFont, attr::CharCharset, attr::CharFontSize})
-      usual.Has(code) ? look.Set(code, usual.Value(code)) : look.Remove(code);
-    return attr_.SetCA(look);
+      group_->usualLook.Has(code) ? look.Set(code, group_->usualLook.Value(code)) : look.Remove(code);
+    attr_.SetCA(look);
   }
+  group_->shown = script;
+  if (script == Script::Usual) return;
   group_->usualLook = attr_.CA();
-  if (group_->otherFont && !opt_.ignoreFonts) {
+  if (script == Script::RightToLeft && group_->fontFromRight && !opt_.ignoreFonts) {
     const Restored codePage(group_->codePage);
-    SelectFont(*group_->otherFont);
+    UseFont(fonts_.Find(*group_->fontFromRight));
   }
-  if (group_->otherSize && !Loads(loIgnoreFontSize) && !opt_.ignoreFontSize)
-    attr_.SetFontSize(static_cast<float>(*group_->otherSize) / 2);
+  const std::optional<int> size = group_->sizes[static_cast<size_t>(script)];
+  if (size && !Loads(loIgnoreFontSize) && !opt_.ignoreFontSize)
+    attr_.SetFontSize(static_cast<float>(*size) / 2);
 }
 
 void Reading::SetCharValue(uint8_t code, int value) {
@@ -218,9 +224,9 @@ void Reading::ResetCharacters() {
   LeaveUnclosedTable();
   if (style_) return;
   group_->background = group_->highlight = 0;
-  group_->usualLook.reset();
-  group_->otherFont.reset();
-  group_->otherSize.reset();
+  group_->shown = Script::Usual;
+  group_->fontFromRight.reset();
+  group_->sizes = {};
   if (group_->destination == Destination::ListText && numberLook_) return attr_.SetCA(*numberLook_);
   attr_.SetCA(plainCharacters_);
   UseFont(fonts_.defaultFont);

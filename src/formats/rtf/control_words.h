@@ -77,7 +77,7 @@ enum class CharWord : uint8_t {
   Font,
   OtherFont,  // of text in other scripts
   OtherSize,
-  OtherScripts,  // 1 where what follows describes text in other scripts, 0 for the usual text
+  Describes,  // the Script of which the next words tell
   Charset,
   FontCodePage,
   Size,
@@ -97,6 +97,8 @@ enum class CharWord : uint8_t {
   FieldLocked,
   FieldAroundResult,  // which is text, however short
 };
+
+enum class Script : uint8_t { Usual, RightToLeft, EastAsian };
 
 enum class ParWord : uint8_t {
   End,

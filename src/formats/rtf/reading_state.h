@@ -54,9 +54,10 @@ struct GroupState {
   bool inShapePicture = false;
   int background = 0, highlight = 0;  // of the text; the second lies on top
   int language = 0;                   // of the text
-  bool describesOtherScripts = false;
-  std::optional<int> otherFont, otherSize;  // of text in other scripts; half points
-  std::optional<TQXCharAttr> usualLook;     // while the text is in one of these
+  Script described = Script::Usual, shown = Script::Usual;
+  std::optional<int> fontFromRight;         // of text from right to left
+  std::array<std::optional<int>, 3> sizes;  // by Script, in half points
+  TQXCharAttr usualLook;                    // while another script is shown
 };
 
 // What a group has begun, and ends with its closing brace.

@@ -256,8 +256,8 @@ void TQXDOCXWriter::BeginField(const TQXCharAttr& look, std::u16string_view inst
 void TQXDOCXWriter::WriteFieldChar(const TQXCharAttr& look, std::string_view type, std::string_view formData,
                                    bool locked, bool aroundResult) {
   WAttributes attributes("fldCharType", type);
-  if (aroundResult) attributes.Own("result", 1);
   if (locked) attributes("fldLock", "true");
+  if (aroundResult) attributes.Own("result", 1);
   OpenRun(look);
   if (formData.empty()) {
     Out().WriteProperty(qxdocx_fldChar, attributes);

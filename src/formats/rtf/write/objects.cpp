@@ -53,7 +53,9 @@ bool TQXRTFWriterEx::WriteObject(TQXTextObj& textObj, TParagraph& par, int pos) 
       textObj.ObjType() == qxobjHyperlink ? WriteLinkStart(textObj)
       : textObj.ObjType() == qxobjMergeField
           ? WriteMergeFieldStart(textObj)
-          : PutText("{\\field\\qxresult{\\*\\fldinst{", textObj.Name() + u' ' + textObj.Source());
+          : PutText(ShowsDateOfFile(textObj.Name()) ? "{\\field\\fldlock\\qxresult{\\*\\fldinst{"
+                                                    : "{\\field\\qxresult{\\*\\fldinst{",
+                    textObj.Name() + u' ' + textObj.Source());
       OpenResult(textObj, par);
       if (const std::u16string answer = AnswerFor(textObj); !answer.empty()) {
         UpdateCharAttr(CharAttrIndex(par.CharAttr(pos + 1)), &par, pos + 1);
