@@ -109,6 +109,17 @@ bool IsOfGround(uint8_t code) {
   return code >= attr::BGColor && code <= attr::BGBitMapMode;
 }
 
+void ReadDisplay(const TQXCSSParserStyle& rule, const TQXCSSParserStyleElement& d, BoxRule& box) {
+  const auto isAny = [&d](std::initializer_list<std::u16string_view> words) {
+    return std::ranges::any_of(words, [&d](std::u16string_view word) { return d.IsEqualTo(word); });
+  };
+  box.isShown = !d.IsEqualTo(u"none");
+  box.hasOwnLines = isAny({u"block", u"flex", u"grid", u"table", u"list-item", u"flow-root"});
+  box.items = !isAny({u"flex", u"inline-flex", u"grid", u"inline-grid"}) ? BoxRule::Items::InText
+              : rule.HasValue(u"flex-direction", {u"column"})            ? BoxRule::Items::Lines
+                                                                         : BoxRule::Items::Apart;
+}
+
 }  // namespace
 
 void BoxRule::Add(const TQXCSSParserStyle& rule) {
@@ -138,7 +149,7 @@ void BoxRule::Add(const TQXCSSParserStyle& rule) {
       mark = text == d.Atoms().end() ? std::u16string() : text->sValue;
     }
     if (SameText(d.Name(), u"-qx-behind-numbers")) behindNumbers = d.GetStringValue({});
-    if (SameText(d.Name(), u"display")) isShown = !d.IsEqualTo(u"none");
+    if (SameText(d.Name(), u"display")) ReadDisplay(rule, d, *this);
     if (d.CSS() == qxcss_color && d.AtomCount() > 0)
       takesColour = d.HasValue(u"inherit") || d.HasValue(u"currentcolor");
     if (d.CSS() == qxcss_direction) runsToLeft = d.HasValue(u"rtl");
@@ -158,6 +169,8 @@ void BoxRule::Add(const TQXCSSParserStyle& rule) {
 void BoxRule::Underlay(const BoxRule& weaker) {
   isBox |= weaker.isBox;
   if (!isShown) isShown = weaker.isShown;
+  if (!hasOwnLines) hasOwnLines = weaker.hasOwnLines;
+  if (!items) items = weaker.items;
   if (place == 0) place = weaker.place;
   openSides |= weaker.openSides;
   if (!saysWholeLines) {

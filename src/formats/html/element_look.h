@@ -29,6 +29,11 @@ struct ItemMark {
 // What CSS says of an element that no attribute of a document holds, or that means another thing for each
 // kind of element.
 struct BoxRule {
+  enum class Items : uint8_t {  // how the elements in it stand
+    InText,
+    Apart,  // beside each other, also without a blank between them
+    Lines   // each in lines of its own
+  };
   // Neither for one that follows from the other side, and for no limit.
   struct Length {
     std::optional<int> twips = {};
@@ -36,7 +41,9 @@ struct BoxRule {
     bool IsAutomatic() const { return !twips && !percent; }
   };
 
-  bool isBox = false;  // it makes one of a link
+  bool isBox = false;                    // it makes one of a link
+  std::optional<bool> hasOwnLines = {};  // where its kind would stand in those of the text around
+  std::optional<Items> items = {};
   std::optional<bool> isShown = {};
   int place = 0;                // by automatic margins, as attr::Box_Align; 0 where it says nothing of them
   int openSides = 0;            // attr::BorderFlags of those that have no line

@@ -147,6 +147,7 @@ class Reading {
   void HideContent();
   void UnhideAttributes();
   void ExpectSpace();
+  void KeepApart(const OpenTag& open);
   void PrintPendingSpace();
 
   // ---- Tags (tags.cpp)

@@ -124,6 +124,16 @@ std::string_view TQXHTMLWriter::OpenList(const TParagraph& par, const TQXTextSty
   const bool counts = mode >= kNumberDecimal && mode <= kNumberLowerLetter;
   const bool isBare = numbering && IsBare(*numbering);
   if (mode == bullet || mode == NumberModeOf(qx_circle) || isBare || (htmlOpt.dontWriteListType && !counts)) {
+    // Wingdings and its like are drawn by no browser, and have a usual bullet there.
+    const NumberText sign = numbering && mode == bullet ? par.GetNumberText() : NumberText{};
+    const std::u16string text(Trim(std::u16string_view(sign.text)));
+    if (!htmlOpt.dontWriteListType && !text.empty() && text != u"\u2022" &&
+        numbering->AGetFontName().empty()) {
+      WriteString("<ul");
+      WriteStyleParam("list-style-type:" + CssString(text + u' ') + ';');
+      WriteString('>');
+      return "</ul>\r\n";
+    }
     WriteString(htmlOpt.dontWriteListType ? "<ul>\r\n"
                 : isBare                  ? "<ul style=\"list-style-type:none;\">"
                 : mode == bullet          ? "<ul style=\"list-style-type:disc;\">"

@@ -105,6 +105,8 @@ TEST(HtmlReader, ItemsAndQuotationsHoldWhatIsInThem) {
   for (const char16_t c : u"abcdefgh"sv) indents.push_back(page[c].AGetDefInherited(attr::IndentLeft, 0));
   EXPECT_EQ(indents, (std::vector{360, 720, 360, 360, 360, 0, 600, 1200}));
   EXPECT_EQ(page['c'].AGetDefInherited(attr::SpaceBefore, 0), 0);
+  ExpectTrees({{"<p>a<b style='display:block'>b</b>c<p><span style='display:block'>d</span>", "a\nb\nc|d"},
+               {"<div style='display:flex'><span>a</span><span>b</span>c</div>", "a b c"}});
   const Page code("<ul><li>a<pre><code>b\nc</code></pre></ul>d<p>e</p><code>f</code> g");
   EXPECT_EQ(code['b'].AGetInherited(attr::IndentLeft), code['c'].AGetInherited(attr::IndentLeft));
   EXPECT_EQ(&code['f'], &code['g']);

@@ -104,6 +104,9 @@ TEST(HtmlWriter, Lists) {
   EXPECT_EQ(Written(*LoadBytes("<ul><li>a</li><p>b</ul>", u"HTML-divtree,")),
             "<ul style=\"list-style-type:disc;\"><li>a</li><p>b</p></ul>");
 
+  constexpr std::string_view kDash = "<ul style=\"list-style-type:'- ';\"><li>a</li></ul>";
+  EXPECT_EQ(Rewritten(kDash), kDash);
+
   // Word processors indent text by lists that show no number.
   const std::string bare =
       R"({\*\listtable{\list{\listlevel\levelnfc255\levelfollow0{\leveltext\'00;}{\levelnumbers;}}\listid1}})"
