@@ -95,14 +95,19 @@ TParagraph* CellInLineWith(const TParagraph& cell, const TParagraph* row) {
   TParagraph* byNumber =
       row->ChildrenCount() == own.ChildrenCount() ? row->Children(cell.SiblingNr()) : nullptr;
   if (byNumber && !(NamesAllWidths(own) && NamesAllWidths(*row))) return byNumber;
-  const int left = EdgesOfCells(own)[cell.SiblingNr()];
-  const std::vector<int> edges = EdgesOfCells(*row);
+  const size_t number = cell.SiblingNr();
+  const std::vector<int> ownEdges = EdgesOfCells(own), edges = EdgesOfCells(*row);
+  const int left = ownEdges[number];
   auto edge = edges.begin();
   for (TParagraph* each = row->ChildPar(); each; each = each->NextPar(), ++edge) {
     const bool takesRoom = edge[1] > edge[0];
     if (std::abs(*edge - left) <= kEdgeTolerance && takesRoom) return each;
   }
-  return byNumber;
+  // Some files are careless with the widths of their rows.
+  const bool isNear =
+      byNumber && 2 * std::abs(edges[number] - left) <
+                      std::min(edges[number + 1] - edges[number], ownEdges[number + 1] - left);
+  return isNear ? byNumber : nullptr;
 }
 
 std::vector<TParagraph*> CellsOfColumn(const TParagraph& cell) {
