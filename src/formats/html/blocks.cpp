@@ -471,6 +471,7 @@ std::optional<ItemMark> Reading::MarkOfItem(const BoxRule& box, std::optional<in
   const OpenList* list = flow_.lists.empty() ? nullptr : &flow_.lists.back();
   const bool hasMark = mode.value_or(list ? list->numberStyle : 1) != 0;
   if (box.sign && (box.sign->mode != 0 || (!hasMark && !box.sign->before.empty()))) {
+    if (box.sign->betweenLevels && flow_.lists.size() > kMostListIndents) return std::nullopt;
     ItemMark sign = *box.sign;
     for (const OpenList& outer : flow_.lists)
       if (sign.betweenLevels && &outer != list && (outer.level > 0 || list->level == 0))

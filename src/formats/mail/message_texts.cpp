@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <iterator>
+#include <string>
 #include <string_view>
+#include <unordered_map>
 #include <utility>
 
 #include "formats/mail/part_addresses.h"
@@ -32,6 +34,9 @@ bool ShowsAnything(std::string_view html) {
   }
   return false;
 }
+
+// What stands around the name of a file or a content ID in a page, or before it in an address.
+constexpr std::u16string_view kAroundNames = u"\"'()<> \t\r\n/:,;&?#";
 
 bool IsText(const TMimePart& part) {
   return IsPage(part) || part.Is("text", "plain");
@@ -87,18 +92,27 @@ Texts TextsIn(const TMimePart& part, bool repeatsPages) {
 }
 
 void EraseShownInPages(Texts& texts) {
-  const auto isPicture = [](const TMimePart* text) { return IsPicture(*text); };
-  if (std::ranges::none_of(texts, isPicture)) return;
-  std::u16string pages;
-  for (const TMimePart* text : texts)
-    if (IsPage(*text)) pages += ContentAddress(FromSystem(text->data));
-  const auto isNamed = [&pages](const std::u16string& name) {
-    return !name.empty() && pages.find(name) != pages.npos;
+  const auto nameIn = [](const std::u16string& address) {
+    return address.substr(address.find_last_of(kAroundNames) + 1);
   };
+  std::unordered_map<std::u16string, bool> isShown;
+  for (const TMimePart* text : texts)
+    if (IsPicture(*text))
+      for (const auto* address : {&text->contentID, &text->location})
+        isShown[nameIn(ContentAddress(*address))];
+  if (isShown.empty()) return;
+  for (const TMimePart* text : texts) {
+    if (!IsPage(*text)) continue;
+    const std::u16string page = ContentAddress(FromSystem(text->data));
+    for (size_t at = 0, end; at < page.size(); at = end + 1) {
+      end = std::min(page.find_first_of(kAroundNames, at), page.size());
+      const auto picture = end > at ? isShown.find(page.substr(at, end - at)) : isShown.end();
+      if (picture != isShown.end()) picture->second = true;
+    }
+  }
   std::erase_if(texts, [&](const TMimePart* text) {
-    const std::u16string place = ContentAddress(text->location);
-    return isPicture(text) &&
-           (isNamed(ContentAddress(text->contentID)) || isNamed(place.substr(place.rfind(u'/') + 1)));
+    return IsPicture(*text) && (isShown[nameIn(ContentAddress(text->contentID))] ||
+                                isShown[nameIn(ContentAddress(text->location))]);
   });
 }
 
