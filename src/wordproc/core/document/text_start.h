@@ -6,10 +6,8 @@
 
 namespace vexa {
 
-constexpr uint8_t kBeginsTextCode = attr::BeginsText;
-
 inline bool BeginsText(const TParagraph& par) {
-  return par.AHasAttrib(kBeginsTextCode);
+  return par.AHasAttrib(attr::BeginsText);
 }
 
 }  // namespace vexa
