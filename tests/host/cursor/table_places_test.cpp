@@ -99,6 +99,26 @@ TEST(TablePlaces, AColumnIsWhatStandsInLine) {
                  "|a b c |total 3 |d e f z ", at, std::span(edits, 1));
 }
 
+TEST(TablePlaces, FewerCellsBelowAreNotTheEndOfTheTable) {
+  const Edit edits[] = {
+      {"return",
+       [](TestHost& host) { host.Cursor().InputText(Wide("c")), host.Cursor().InputText(Wide("\rx")); },
+       "|a b c x |total 3 z "}};
+  ExpectPlaces(R"(\trowd\cellx1000\cellx2000\cellx3000\intbl a\cell b\cell c\cell\row)"
+               R"(\trowd\cellx2000\cellx3000\intbl total\cell 3\cell\row\pard z)",
+               "|a b c |total 3 z ", "c", edits);
+}
+
+TEST(TablePlaces, AMergedCellTakesItsNeighbourToo) {
+  TestHost host(R"(\trowd\cellx1000\cellx2000\cellx3000\intbl a\cell\cell c\cell\row\pard z)");
+  EXPECT_TRUE(Ask(host.Cursor(), &C::MergeCellHorz, 2));
+  host.Cursor().SelectCell(0);
+  host.Cursor().Set_CPTableColNr(2);
+  host.Cursor().SelectCell(-1);
+  EXPECT_TRUE(Ask(host.Cursor(), &C::CombineCellHorz));
+  EXPECT_EQ(PlacesIn(host), "|a c z ");
+}
+
 TEST(TablePlaces, BreaksHeadingsAndLinesStay) {
   const Edit edits[] = {
       {"delete", DeleteRow, "a |/c |b_ z "},
