@@ -95,7 +95,8 @@ std::optional<ItemMark> SignOf(const TQXCSSParserStyle& rule) {
       sign.mode = NumberModeNamed(Trim(values)).value_or(kNumberDecimal);
     }
   }
-  sign.before = Trim(std::u16string_view(sign.before));
+  const std::u16string_view before = sign.before;
+  sign.before = std::u16string(sign.mode == 0 ? Trim(before) : TrimLeft(before));
   sign.after = Trim(std::u16string_view(sign.after));
   if (!isSaid) return std::nullopt;
   if (std::ranges::any_of(sign.before, [](char16_t c) { return c >= 0xE000 && c < 0xF900; }))

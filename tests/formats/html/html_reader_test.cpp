@@ -247,6 +247,7 @@ TEST(HtmlReader, ItemsHaveTheSignsThatBrowsersShow) {
             "a."},
            {"<style>li{display:block} li:before{content:counters(n,'.') ')'}</style><ol><li>a<ol><li>x",
             "1.1)"},
+           {"<style>li:before{content:'Step ' counter(n) ': '}</style><ol><li>a<li>x", "Step 2:"},
            {"<style>ul{list-style:none} li::before{content:'+'}</style><ul><li>x", "+"},
            {"<style>ul{list-style:none} li:before{content:' '}</style><ul><li>x", ""}}) {
     const Page page(html);
