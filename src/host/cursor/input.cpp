@@ -249,7 +249,7 @@ Status TQXTextCursor::InputFootnote(int32_t mode, const char16_t* text, int64_t*
     modes.Put(qxPlaceCursorInFootnote, enters);
     modes.Put(qxCreateNumberInFootnote, mode & kNoteWithNumber);
     modes.Put(qxNumberInFootnoteIsSuperScript, mode & kNoteSuperscript);
-    TQXTextObj* note = editor_.InputFootnote(WideView(text), modes);
+    TQXTextObj* note = editor_.InputFootnote(WithLineBreaks(WideView(text)), modes);
     if (note && enters) {
       editor_.SetCPPosition(INT32_MAX);
       ReturnBehind(*note);

@@ -244,6 +244,7 @@ TEST(HostEditor, RunsTextCommands) {
       {"a", 25, 0, "", "", "a"},
       {"a", kTextTagPair, 0, "item id=1", "", "<item id=1></item>a"},
       {"a b", kTextWord, 1, "new", "", "new b"},
+      {"a", kTextParagraph, 1, "one\rtwo", "", "one\ntwo"},
       {R"(a\par needle)", kTextFindParagraph, 9, "eed", "needle", "a|needle"},
       {"a", kTextTablesToText, 1, "TAB", "0", "a"},
       {R"(<<#g>>\par a)", kTextConvertTokens, 0, "", "Group was not closed.", "<<#g>>|a"},
@@ -260,6 +261,23 @@ TEST(HostEditor, RunsTextCommands) {
   s.Str(kTextFieldFormat, 0, "ANSI");
   EXPECT_EQ(s.Str(kTextWriteEmbedded, qxobjBookmark, "m=x=y"), "1");
   EXPECT_EQ(s.Str(kTextReadEmbedded, qxobjBookmark, "m"), "x=y");
+}
+
+TEST(HostEditor, AContentsTableHasTheNumbersOfItsHeadings) {
+  Session s;
+  IQXTextCursor& cursor = *Ask(s.editor, &Ed::Get_TextCursor);
+  IQXParInterface& style = *Ask(s.editor, &Ed::Get_CurrStyle);
+  s.editor.SelectStyle(Wide("Heading"));
+  style.Set_TOCOutlineLevel(1);
+  style.Set_NumberLevel(1);
+  cursor.InputParagraph(0, nullptr);
+  for (const char* heading : {"First", "Second"}) {
+    cursor.InputParagraph(0, Wide("Heading"));
+    cursor.InputText(Wide(heading));
+  }
+  cursor.GotoStart();
+  Ask(s.editor, &Ed::TextCommand, kCmdTableOfContents, 0, 0);
+  EXPECT_NE(s.Text().find("II. Second"), std::string::npos) << s.Text();
 }
 
 TEST(HostEditor, OptionIdsReachTheirMembers) {
