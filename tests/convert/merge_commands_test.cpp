@@ -185,6 +185,42 @@ TEST_F(MergingHost, AValueChangesNothingInTheLettersBehindIt) {
   }
 }
 
+TEST_F(MergingHost, ALetterLooksTheSameWhateverTheOneBeforeBrought) {
+  const std::string field = R"({\field{\*\fldinst MERGEFIELD n}{\fldrslt n}})";
+  const std::string box =
+      R"({\shp{\*\shpinst\shpleft0\shptop0\shpright4000\shpbottom1000\shpbxcolumn\shpbypara)"
+      R"(\shpwr1{\sp{\sn shapeType}{\sv 202}}{\shptxt )" +
+      field + R"(\par}}})";
+  const std::u16string_view plain = u"plain";
+  const struct {
+    const char* name;
+    std::string text;
+    std::u16string_view value;
+    int options;
+  } cases[] = {
+      {"a long address", box + R"(Dear\par )", u"a\r\nb\r\nc\r\nd\r\ne\r\nf\r\ng\r\nh", 0},
+      {"an item", R"(\qr\li720\tx900 )" + field + R"(\par Dear)", u"<html><ol><li>an item</li></ol></html>",
+       kFieldTakesFirstPar},
+      {"a heading", R"(\sb200 )" + field + " " + field + R"(\par Dear)", u"<html><h1>Heading</h1></html>",
+       kFieldTakesFirstPar},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    Load(test.text);
+    std::vector<std::string> letters;
+    for (const std::u16string_view value : {plain, test.value, plain}) {
+      onField = [&](auto, IQXFieldContents& contents) {
+        contents.Set_Options(test.options);
+        contents.Set_StringValue(WideText(value));
+      };
+      Command(VEXA_CMD_MERGE);
+      letters.push_back(Ask(Pdf(VEXA_CMD_PRINT), "pdftotext -bbox $F - | grep '<word'"));
+    }
+    EXPECT_NE(letters[0], letters[1]);
+    EXPECT_EQ(letters[0], letters[2]);
+  }
+}
+
 TEST_F(MergingHost, AReportTellsOfValuesThatBreakOff) {
   LogLines log;
   IQXReport& report = Template(R"(<<#A>>\par <<n>>\par <<#/A>>\par )");

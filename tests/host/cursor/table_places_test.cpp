@@ -64,6 +64,19 @@ void RemoveRow(TestHost& host) {
   host.Par().DeleteParagraph();
 }
 
+TEST(TablePlaces, TypingOverARowTakesTheTablesInside) {
+  const Edit edits[] = {{"type",
+                         [](TestHost& host) {
+                           host.Cursor().SelectTableRow();
+                           host.Cursor().InputText(Wide("new"));
+                         },
+                         "|new  |d e z "}};
+  ExpectPlaces(
+      R"(\trowd\cellx2000\cellx4000\intbl a\cell\itap2 b\nestcell{\*\nesttableprops\trowd\cellx900\nestrow})"
+      R"(\itap1 c\cell\row\trowd\cellx2000\cellx4000\pard\intbl d\cell e\cell\row\pard z)",
+      "|a  |b c |d e z ", "a", edits);
+}
+
 TEST(TablePlaces, MergedCellsKeepTheirText) {
   const Edit edits[] = {
       {"delete", DeleteRow, "|x a |^ b |y d |^ e z "},

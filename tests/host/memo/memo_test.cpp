@@ -436,6 +436,17 @@ TEST(HostEditor, PicturesStandInPagesThatLookLikeThoseOfAPdf) {
   EXPECT_GT(green, 1000);
 }
 
+TEST(HostEditor, EachMetafileOfAPageHasItsLongHeader) {
+  Session s(R"({\header )" + std::string(600, 'h') + R"(\par}a\page a)");
+  std::set<std::string> pages;
+  for (const int page : {0, 1, 1}) {
+    const std::string file = s.folder.Path("p.emf");
+    EXPECT_TRUE(Ask(s.editor, &Ed::SavePageAsMetafile, page, Wide(file), kImageForPdf, 0));
+    pages.insert(ReadFile(file));
+  }
+  EXPECT_EQ(pages.size(), 1u);
+}
+
 // KEEP_PAGES names a folder in which to look at them.
 TEST(HostEditor, PagesComeOutAsPictures) {
   Session s(R"(\paperw2880\paperh1440\margl200\margr200\margt200\margb200\fs60\b Hello)");

@@ -106,7 +106,8 @@ void Typist::Save(TParagraph& par, TQXUndoType type, TQXUndoKind kind) {
 }
 
 bool Typist::ClearSelection(bool keepsRows) {
-  const std::vector<TParagraph*> cells = keepsRows ? cursor_.GetSelectedCells() : std::vector<TParagraph*>();
+  const std::vector<TParagraph*> cells =
+      keepsRows ? cursor_.GetSelectedCells({.noNestedCells = true}) : std::vector<TParagraph*>();
   if (EmptyCells(cells)) return state_.needFullReformat = true;
   TParagraph* const behind = cells.empty() ? nullptr : cells.front()->ParentTable()->NextPar();
   const bool hadSelection = cursor_.IsSelected(true) || cursor_.ParBlockCount() > 0;

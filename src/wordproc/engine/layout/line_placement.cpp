@@ -243,7 +243,7 @@ class LinePlacer {
 
   FittedLine BreakHere() {
     LineSpace space{index_ == 0 ? shape_.firstLineLeft : shape_.left,
-                    pages_.Width(at_, area_) - shape_.rightInset};
+                    pages_.Width(at_, area_) - shape_.rightInset, shape_.rightIndent};
     if (index_ == 0 && area_.cell) space.left = breaker_.LeftForDecimalStop(space);
     return !TakesNoRoom() && pages_.Page(at_).HasWrappingImages() ? BreakBesideImages(space) : Break(space);
   }
@@ -277,7 +277,8 @@ class LinePlacer {
         continue;
       }
       band.left = first.x;
-      const LineSpace space = Mirrored({first.x - x, page.FindEndPos(band).x - x});
+      LineSpace space = Mirrored({first.x - x, page.FindEndPos(band).x - x});
+      if (space.right == whole.right) space.indent = whole.indent;
       if (space != whole) par_.Include(paprHasGraphics);
       const FittedLine line = Break(space);
       if (line.spaced.height <= band.h) return line;

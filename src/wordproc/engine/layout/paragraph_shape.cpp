@@ -167,6 +167,7 @@ ParagraphShape ShapeOf(const Settings& settings, TParagraph& par, const Area& ar
   shape.left = paddingLeft + indents.left;
   shape.firstLineLeft = shape.numberLeft = shape.left + indents.first;
   shape.rightInset = paddingRight + indents.right;
+  if (!shape.rightToLeft) shape.rightIndent = std::max(indents.right, 0);
   shape.hangs = indents.first < 0 && !settings.Has(qxfDontTabToIndentFirst);
   if (numberStyle && !shape.hidden) shape.firstLineLeft = LeftBehindNumber(settings, par, shape);
 
