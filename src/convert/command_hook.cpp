@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "convert/commands.h"
+#include "host/editor/host_document.h"
 #include "host/link/log.h"
 #include "pdf/api/command_entry.h"
 #include "vexa/convert.h"
@@ -26,6 +27,7 @@ void SetCommandDefaults(TQXDllRichText& editor) {
       {qxDisableAutosizeTables, qxNoMinimumCellPadding, qxfAvoidWidows, qxUseHyphenation});
   editor.SetFormatOptionsEx(editor.FormatOptionsEx() | TQXFormatOptionsEx{qxfDontIgnoreKeepNInTable});
   editor.Header()->SetPageSize(qx_DinA4);
+  if (auto* document = dynamic_cast<HostDocument*>(editor.RTFData())) document->NoteOwnRules();
 }
 
 bool LeavesDocumentsAlone(int32_t id, intptr_t value) {

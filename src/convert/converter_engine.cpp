@@ -44,6 +44,7 @@ TVEXARtfEngine::TVEXARtfEngine(TVEXA_Enviroment& environment) : environment_(env
   shown_ = {documents_[qxFirstEditor].document.get(), documents_[qxSecondEditor].document.get()};
   shown_[qxFirstEditor]->Header()->SetPrintHeaderFooterInPageMargins(true);
   shown_[qxSecondEditor]->settings.dontCloseBordersAtPageEnd = true;
+  shown_[qxSecondEditor]->NoteOwnRules();
   RichText().OnMailMergeGetText = [this](std::u16string_view name, TQXMMInsertTextContents& contents) {
     if (const std::u16string text = AskFieldText(name); !text.empty())
       contents.SetStringValue(std::u16string_view(text));
@@ -90,6 +91,7 @@ TQXRTFDataCollection* TVEXARtfEngine::AddRTFData(std::u16string_view alias, std:
   document->SetFormatOptionsEx2(document->FormatOptionsEx2() |
                                 TQXFormatOptionsEx2{qxfSectionsWithPagesizeStartNewPage});
   PrepareDocument(*document);
+  document->NoteOwnRules();
   document->settings.name = alias;
   document->settings.caption = caption;
   // Its editor asks for itself, while one shows the document.

@@ -37,6 +37,8 @@ intptr_t CreateReport(const CommandCall& call) {
   call.engine->fieldFailed = false;
   const int result = call.Number() == 0 ? report.CreateReport() : report.CreateReportEx(call.Number() == 1);
   if (call.engine->fieldFailed) throw Error("The host has failed to fill a field");
+  if (LogIfReadInPart(report.DamageOfValues()))
+    call.environment.Tell(call.environment.OnError, VEXA_ERROR_LOAD_MEMORY, u"");
   return result;
 }
 

@@ -29,10 +29,12 @@ inline void RefuseIfNothingWasRead(TQXDllRichText& editor) {
 }
 
 // Answers whether the last load was such a one.
+inline bool LogIfReadInPart(const std::u16string& damage) {
+  if (!damage.empty()) LogAndDebug(FromUtf8(VEXA_LOG_READ_IN_PART) + damage);
+  return !damage.empty();
+}
 inline bool LogIfReadInPart(const TQXRTFDataCollectionBase& document) {
-  if (document.state.loadError.empty()) return false;
-  LogAndDebug(FromUtf8(VEXA_LOG_READ_IN_PART) + document.state.loadError);
-  return true;
+  return LogIfReadInPart(document.state.loadError);
 }
 
 }  // namespace vexa

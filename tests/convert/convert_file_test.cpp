@@ -48,6 +48,8 @@ TEST(Conversion, HeadingsBecomeTheOutline) {
   EXPECT_EQ(Outline(pdf),
             "A @1 72,728\n  @1 72,708\n  B @1 72,708\n C @1 72,688\n"
             "D @2 72,728\n  @2 72,708\n  E @2 72,708\n  F @2 72,688\n G @2 72,668\n");
+  const std::string ofPage = Outline(Converted("<h1>A</h1><p>plain<h2>B</h2>"));
+  EXPECT_TRUE(ofPage.starts_with("A @1") && Holds(ofPage, "\n B @1")) << ofPage;
 }
 
 TEST(Conversion, OptionsChooseTheEncryption) {

@@ -66,6 +66,9 @@ TEST_F(Documents, GoOnLookingAsTheyDoAlone) {
       "<html><style>p{color:#0000ff;text-align:right} td{background:yellow}</style><p>blue</p></html>",
       "<html><style>p{color:#ff0000}</style><p>red</p><table><tr><td><p>cell</p></td></tr></table></html>",
       "plain\ttext\n",
+      // A second column, whose first line has room above it, behind a header that takes room.
+      R"({\rtf1\margl3000{\header{\shp{\*\shpinst\shpleft500\shpright3000\shpbottom300\shpbxmargin\shpbymargin
+{\sp{\sn shapeType}{\sv 202}}{\shptxt box\par}}}\par\par\par}\cols2 one\par\column\sb600 two\par})",
   };
   std::string alone;
   for (const std::string& text : texts) {
@@ -74,6 +77,41 @@ TEST_F(Documents, GoOnLookingAsTheyDoAlone) {
     alone += Look(Pdf({VEXA_CMD_PRINT}), 1);
   }
   EXPECT_EQ(Look(Joined({std::begin(texts), std::end(texts)}, kOtherAsSection), 1), alone);
+}
+
+// What is painted, operator by operator.
+std::string Drawing(const std::string& pdf) {
+  return Ask(pdf,
+             "qpdf --qdf --object-streams=disable --coalesce-contents $F - | grep -a ' re f\\|Tj\\| S\\b'");
+}
+
+// Frames and grounds of pages, links in the colour of the document's plain text, the text of missing
+// pictures.
+TEST_F(Documents, KeepTheirPagesAndLinks) {
+  const std::string texts[] = {
+      R"({\rtf1\pgbrdrt\brdrs\pgbrdrl\brdrs framed {\field{\*\fldinst HYPERLINK "b.htm"}{\fldrslt link}}\par})",
+      "<body bgcolor=#102030 text=white><p>dark <a href=a.htm>link</a></p></body>",
+      "<p>plain <a href=a.htm>link <img src=none.png alt=missing></a></p>",
+  };
+  for (const std::string& text : texts) {
+    Command(VEXA_CMD_RESET);
+    Load(text);
+    const std::string alone = Drawing(Pdf({VEXA_CMD_PRINT}));
+    for (const std::string& other : texts) {
+      const std::string before = Drawing(Joined({other}, kOtherAsSection));
+      EXPECT_EQ(Drawing(Joined({other, text}, kOtherAsSection)), before + alone) << other << text;
+    }
+  }
+}
+
+// Newsletters begin with words that only a list of mails shows.
+TEST_F(Documents, BeginAPageAlsoWithHiddenText) {
+  for (const std::string& text : {std::string(R"({\rtf1{\v hidden\par}shown\par})"),
+                                  std::string("<p style='display:none'>hidden</p><p>shown</p>")})
+    for (const int mode : {kOtherOnNewPage, kOtherInNewSection, kOtherAsSection}) {
+      EXPECT_EQ(PdfText(Joined({kLetter, text}, mode), 2), "shown\n\f") << text << mode;
+      EXPECT_EQ(PdfText(Joined({text, kLetter}, mode), 1), "shown\n\f") << text << mode;
+    }
 }
 
 TEST_F(Documents, BeginAPageWhereverTheCursorIs) {
@@ -87,6 +125,21 @@ TEST_F(Documents, BeginAPageWhereverTheCursorIs) {
     EXPECT_EQ(PdfText(pdf, 1), "A one\nA two\n\f") << mode;
     EXPECT_EQ(PdfText(pdf, 2), "B one\n\f") << mode;
   }
+}
+
+// Also what numbers and fonts the files have got.
+TEST_F(Documents, AreSavedAlikeWhateverWasPrintedBefore) {
+  const std::string text =
+      R"({\rtf1{\header h}{\fonttbl{\f0 Arial;}}\f0{\*\bkmkstart a}a{\*\bkmkend a}{\field{\fldinst MERGEFIELD b}{\fldrslt b}}\par})";
+  const auto saved = [&] {
+    Load(text);
+    return Saved("RTF") + Saved("HTML") + Saved("QXL");
+  };
+  const std::string first = saved();
+  Load(
+      R"({\rtf1{\fonttbl{\f0 Courier New;}}\deff0{\header x}{\field{\fldinst MERGEFIELD b}{\fldrslt c}}\par})");
+  Pdf({VEXA_CMD_PRINT});
+  EXPECT_EQ(saved(), first);
 }
 
 TEST_F(Documents, HaveTheirOwnPlacesAndLists) {

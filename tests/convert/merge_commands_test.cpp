@@ -44,6 +44,7 @@ struct MergingHost : testing::Test, EventHandler {
     states += std::to_string(state);
     flag = ToWordBool(flags(state, *band));
   }
+  void OnError(int32_t, std::u16string_view) override { ++errors; }
   void OnReadFormulaVar(std::u16string_view, IQXReportBand*, int32_t runCount, double& value) override {
     value = 10 * runCount;
   }
@@ -53,7 +54,7 @@ struct MergingHost : testing::Test, EventHandler {
   std::function<void(std::u16string_view, IQXFieldContents&)> onField = [](auto, auto&) {};
   std::function<bool(int state, IQXReportBand&)> flags;
   std::string states;
-  int32_t run = 0;
+  int32_t run = 0, errors = 0;
 };
 
 TEST_F(MergingHost, FieldsTakeTextsLinksAndTheirOwnLook) {
@@ -181,6 +182,61 @@ TEST_F(MergingHost, AValueChangesNothingInTheLettersBehindIt) {
     Command(VEXA_CMD_SAVE_FILE, FromUtf8(letter).data());
     EXPECT_TRUE(Holds(ReadFile(letter), "trees"));
     EXPECT_FALSE(Holds(ReadFile(letter), "planted"));
+  }
+}
+
+TEST_F(MergingHost, ALetterLooksTheSameWhateverTheOneBeforeBrought) {
+  const std::string field = R"({\field{\*\fldinst MERGEFIELD n}{\fldrslt n}})";
+  const std::string box =
+      R"({\shp{\*\shpinst\shpleft0\shptop0\shpright4000\shpbottom1000\shpbxcolumn\shpbypara)"
+      R"(\shpwr1{\sp{\sn shapeType}{\sv 202}}{\shptxt )" +
+      field + R"(\par}}})";
+  const std::u16string_view plain = u"plain";
+  const struct {
+    const char* name;
+    std::string text;
+    std::u16string_view value;
+    int options;
+  } cases[] = {
+      {"a long address", box + R"(Dear\par )", u"a\r\nb\r\nc\r\nd\r\ne\r\nf\r\ng\r\nh", 0},
+      {"an item", R"(\qr\li720\tx900 )" + field + R"(\par Dear)", u"<html><ol><li>an item</li></ol></html>",
+       kFieldTakesFirstPar},
+      {"a heading", R"(\sb200 )" + field + " " + field + R"(\par Dear)", u"<html><h1>Heading</h1></html>",
+       kFieldTakesFirstPar},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    Load(test.text);
+    std::vector<std::string> letters;
+    for (const std::u16string_view value : {plain, test.value, plain}) {
+      onField = [&](auto, IQXFieldContents& contents) {
+        contents.Set_Options(test.options);
+        contents.Set_StringValue(WideText(value));
+      };
+      Command(VEXA_CMD_MERGE);
+      letters.push_back(Ask(Pdf(VEXA_CMD_PRINT), "pdftotext -bbox $F - | grep '<word'"));
+    }
+    EXPECT_NE(letters[0], letters[1]);
+    EXPECT_EQ(letters[0], letters[2]);
+  }
+}
+
+TEST_F(MergingHost, AReportTellsOfValuesThatBreakOff) {
+  LogLines log;
+  IQXReport& report = Template(R"(<<#A>>\par <<n>>\par <<#/A>>\par )");
+  flags = [&](int state, auto&) { return state == kAfterGroupRun && run == 2; };
+  for (const bool whole : {false, true}) {
+    onField = [&](auto, IQXFieldContents& field) {
+      field.Set_StringValue(WideString(whole || run == 2 ? u"{\\rtf1 y}" : u"{\\rtf1 x{\\b y").Get());
+    };
+    log.last.clear();
+    errors = 0;
+    EXPECT_EQ(Command(VEXA_CMD_CREATE_REPORT), 0);
+    EXPECT_EQ(Holds(log.last, VEXA_LOG_READ_IN_PART), !whole) << log.last;
+    int32_t result = -1;
+    report.CreateReport(&result);
+    EXPECT_EQ(result, 0);
+    EXPECT_EQ(errors, whole ? 0 : 1);
   }
 }
 

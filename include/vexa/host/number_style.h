@@ -19,8 +19,8 @@ struct IQXNumberStyle : IDispatch {
     kUpperLetter,       // A
     kLowerLetter,       // a
     kOrdinal,           // 1st
-    kNumberAsWord,      // One
-    kOrdinalAsWord,     // First
+    kNumberAsWord,      // One; only other programs show it, after saving
+    kOrdinalAsWord,     // First; likewise
     kCharacter,         // 12 means the same
     kLeadingZero = 13,  // 01
   };

@@ -3,6 +3,7 @@
 
 #include "editor/editor.h"
 #include "editor/objects/editor_change.h"
+#include "wordproc/core/textobjects/field_around_result.h"
 
 namespace vexa {
 
@@ -19,8 +20,9 @@ TQXTextObj* EditorObjects::OpenCodes(TextPlace place, TQXTextObjList* list, TQXT
   TQXTextObj* innermost = nullptr;
   std::array<int, qxobjCondition + 1> closed{};  // by type, since pairs of different types may overlap
   FindObjectBefore(place ? place : TextCursor()->Place(), [&](TQXTextObj& object, TextPlace) {
-    if (!codes.Has(object.ObjType()) || !object.Has(qxobjUsedPairwise)) return false;
-    int& depth = closed.at(object.ObjType());
+    const TQXTextObjType kind = KindForHosts(object);
+    if (!codes.Has(kind) || !object.Has(qxobjUsedPairwise)) return false;
+    int& depth = closed.at(kind);
     if (object.IsEndTag()) ++depth;
     if (!object.IsStartTag()) return false;
     if (depth > 0) {

@@ -13,6 +13,10 @@ bool IsPlainPar(const TParagraph* par) {
   return par && par->ParagraphType() == qxIsSTDPar;
 }
 
+bool IsTextOfWebPage(const TParagraph* par) {
+  return par && par->ParagraphType() == qxIsHTML_DIV && !par->HasChildren();
+}
+
 // An empty one can show a line, a ground or a number.
 bool ShowsFrameOrNumber(const TParagraph& par) {
   return BorderFlagsOf(par) != 0 || ShadingOf(par) || par.GetNumberStyle();
@@ -20,7 +24,7 @@ bool ShowsFrameOrNumber(const TParagraph& par) {
 
 // In a web page a no-break space stands for an empty line.
 bool IsBlankLineOfWebPage(const TParagraph& par) {
-  return par.ParagraphType() == qxIsHTML_DIV && !par.HasChildren() &&
+  return IsTextOfWebPage(&par) &&
          par.CharItem().find_first_not_of(u" \t\n\u00A0") == std::u16string_view::npos;
 }
 
@@ -227,9 +231,10 @@ bool EditorTables::DeleteTrailingSpace(TrailingSpace how) {
     change.RemoveParagraph(*par);
     deleted = true;
   }
-  int end = IsPlainPar(par) ? par->CharCount() : 0;
+  const bool isText = IsPlainPar(par) || IsTextOfWebPage(par);
+  int end = isText ? par->CharCount() : 0;
   while (end > 0 && par->IsSpace(end - 1)) --end;
-  if ((IsPlainPar(par) && par->DeleteChars(end, par->CharCount())) || deleted) change.Done();
+  if ((isText && par->DeleteChars(end, par->CharCount())) || deleted) change.Done();
   return deleted;
 }
 

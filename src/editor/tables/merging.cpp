@@ -57,6 +57,10 @@ bool IsMergedDownwards(const TParagraph* cell) {
 }  // namespace
 
 bool EditorTables::CombineCells() {
+  // The parts of a merged cell belong to it.
+  for (const TParagraph* cell : TextCursor()->GetSelectedCells({.noNestedCells = true}))
+    for (TParagraph* part = cell->NextPar(); part && part->Has(paprColMerge); part = part->NextPar())
+      if (!part->Has(paprCellIsSelected)) TextCursor()->SelectCell(part, {.continueSelection = true});
   const std::vector<TParagraph*> cells = TextCursor()->GetSelectedCells({.noNestedCells = true});
   if (Readonly() || std::ranges::none_of(cells, JoinsRightNeighbour)) return false;
   TableChange change(*this);

@@ -10,13 +10,6 @@ namespace vexa {
 namespace {
 
 // A merged cell outlives its first column: the next one takes over.
-void HandOverContents(TParagraph& from, TParagraph& to) {
-  if (from.CharCount() > 0 && !to.IsEmpty()) to.SplitAt(0);
-  from.MoveChar(0, from.CharCount(), to, 0);
-  if (from.HasChildren()) to.PrependChildren(from.UnlinkChildren());
-  to.TakeLook(from, LookPart::Layout);
-}
-
 TParagraph* HeirOnTheRight(const TParagraph& cell) {
   return !cell.Has(paprColMerge) && ContinuesRight(cell.NextPar()) ? cell.NextPar() : nullptr;
 }

@@ -85,7 +85,7 @@ class ColumnGrid {
   void SetWidth(TParagraph& cell, int left, int right) const {
     const int width = std::min(right, width_) - std::min(left, width_);
     const bool relative = modes_.Has(qxSetColWidthPC);
-    cell.ADelAllIn({attr::COLWIDTH, attr::COLWIDTH_PC, kGridSpanCode});
+    cell.ADelAllIn({attr::COLWIDTH, attr::COLWIDTH_PC, attr::GridSpan});
     cell.ASet(relative ? attr::COLWIDTH_PC : attr::COLWIDTH,
               relative ? MulDiv(width, kWholeWidthPC, width_) : width);
   }

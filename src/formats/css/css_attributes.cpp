@@ -34,11 +34,10 @@ constexpr Keyword kBorderKinds[] = {
     {u"ridge", kLineOutset},  {u"inset", kLineInset},   {u"outset", kLineOutset}, {u"solid", kLineSingle}};
 constexpr Keyword kAlignments[] = {{u"left", 0}, {u"center", 1}, {u"right", 2}, {u"justify", 3}};
 constexpr Keyword kVerticalAlignments[] = {{u"top", 0}, {u"middle", 1}, {u"bottom", 2}};
-constexpr Keyword QXCSSListStyleNames[] = {{u"none", 0},        {u"circle", 24},
-                                           {u"disc", 19},       {u"decimal", 1},
-                                           {u"upper-roman", 2}, {u"lower-roman", 3},
-                                           {u"upper-alpha", 4}, {u"lower-alpha", 5},
-                                           {u"square", 15},     {u"decimal-leading-zero", 23}};
+constexpr Keyword QXCSSListStyleNames[] = {
+    {u"none", 0},        {u"circle", 24},     {u"disc", 19},       {u"decimal", 1},
+    {u"upper-roman", 2}, {u"lower-roman", 3}, {u"upper-alpha", 4}, {u"lower-alpha", 5},
+    {u"upper-latin", 4}, {u"lower-latin", 5}, {u"square", 15},     {u"decimal-leading-zero", 23}};
 
 std::optional<int> KeywordIn(const Declaration& declaration, std::span<const Keyword> keywords) {
   for (const Keyword& keyword : keywords)
@@ -482,6 +481,12 @@ void AssignCss(TQXAbstractCharAttrInterface& attributes, std::u16string_view css
 }
 
 }  // namespace
+
+std::optional<int> NumberModeNamed(std::u16string_view word) {
+  const auto named = std::ranges::find_if(QXCSSListStyleNames,
+                                          [word](const Keyword& each) { return SameText(each.word, word); });
+  return named == std::end(QXCSSListStyleNames) ? std::nullopt : std::optional(named->value);
+}
 
 bool IsLightAsPaper(Colour colour) {
   constexpr int kLightAsPaper = 190;

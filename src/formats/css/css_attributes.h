@@ -4,6 +4,9 @@
 //   TQXCSSParserStyleQX{rule}.ApplyToPar(props, paragraph);
 #pragma once
 
+#include <optional>
+#include <string_view>
+
 #include "formats/css/css_parser.h"
 #include "wordproc/core/fwd.h"
 
@@ -21,6 +24,8 @@ enum class CSSGround : uint8_t {
 CSSGround GroundOf(const TQXCSSParserStyle& rule);
 bool HasThinGround(const TQXCSSParserStyle& rule);  // more is seen of what lies below it
 bool IsLightAsPaper(Colour colour);
+// The attr::NumberMode of "lower-roman", as lists and counters name it.
+std::optional<int> NumberModeNamed(std::u16string_view word);
 
 struct TQXCSSParserStyleQX {
   // These return the number of declarations, known or not.

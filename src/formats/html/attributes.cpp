@@ -78,12 +78,9 @@ std::u16string Reading::GetURLParam(const Tag& tag, std::u16string_view name) co
 // ---- Where an element stands
 
 Cascade::Place Reading::PlaceOf(const Tag& tag, Element element) const {
-  const TQXTextStyle* block = InEmptyItem()               ? flow_.text
-                              : flow_.blockStyles.empty() ? nullptr
-                                                          : flow_.blockStyles.back().style.get();
   return {.around = open_,
           .fontSize = tag.HasParam(u"style") ? FontSizeAround(element) : std::nullopt,
-          .block = block,
+          .block = InEmptyItem() ? flow_.text : flow_.LookOfBlock(),
           .text = flow_.text,
           .tablesTakeText = alignsTextInTables_};
 }
@@ -97,9 +94,8 @@ std::optional<int> Reading::FontSizeAround(Element element) const {
   const TQXHTMLReaderTableDef* table = flow_.tables.empty() ? nullptr : &flow_.tables.back();
   if (table && table->table && !table->cell && !table->inCaption)
     return (table->row ? table->row : table->table)->AGetInherited(attr::CharFontSize);
-  const TQXTextStyle* block = flow_.blockStyles.empty() ? nullptr : flow_.blockStyles.back().style.get();
-  if (const TQXTextStyle* giver = block ? block->GiverOf({attr::CharFontSize}) : nullptr)
-    return giver->AGet(attr::CharFontSize);
+  const TQXTextStyle* block = flow_.LookOfBlock();
+  if (const std::optional<int> size = block ? block->AGetSaid(attr::CharFontSize) : std::nullopt) return size;
   return table && table->cell ? table->cell->AGetInherited(attr::CharFontSize) : std::nullopt;
 }
 
@@ -119,9 +115,9 @@ void Reading::TakeLook(ElementLook& look, TParagraph& par) {
 
 Colour Reading::GroundAround() const {
   const TQXHTMLReaderTableDef* table = flow_.tables.empty() ? nullptr : &flow_.tables.back();
-  if (!flow_.blockStyles.empty())
-    if (const TQXTextStyle* giver = flow_.blockStyles.back().style->GiverOf({attr::BGColor}))
-      return giver->AGetColor(attr::BGColor);
+  const TQXTextStyle* block = flow_.LookOfBlock();
+  if (const TQXTextStyle* giver = block ? block->GiverOf({attr::BGColor}) : nullptr)
+    return giver->AGetColor(attr::BGColor);
   return !table || !table->row ? kNoColour : GroundOf(table->cell ? *table->cell : *table->row);
 }
 
@@ -166,8 +162,7 @@ void Reading::DarkenText(TQXTextStyle* ofLink) {
 int Reading::PlaceOfBox(const BoxRule& box, int ofParameter) const {
   int place = box.place == 0 ? ofParameter : box.place;
   if (box.place == 0 && place == kBoxLeft) return 0;
-  if (place != kBoxCentred && place != kBoxRight)
-    place = flow_.blockStyles.empty() ? 0 : flow_.blockStyles.back().tablesAt;
+  if (place != kBoxCentred && place != kBoxRight) place = flow_.Block() ? flow_.Block()->tablesAt : 0;
   return place == kBoxLeft ? 0 : place;
 }
 

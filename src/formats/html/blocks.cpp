@@ -64,10 +64,21 @@ bool HasLineBeside(const TQXTextStyle& style) {
   return (BorderFlagsOf(style) & QXBorderCodesOf(BlLeft).flag) != 0;
 }
 
-// What a rule says with "list-style", for a list or an item.
-std::optional<int> NumberModeSaid(const TQXTextStyle& style) {
-  const TQXTextStyle* giver = style.GiverOf({attr::NumberMode});
-  return giver ? giver->AGet(attr::NumberMode) : std::nullopt;
+// "2.1" is the number 1 behind "2.". A text without the number of its item is a sign.
+ItemMark MarkOfText(std::u16string_view text, int number, int mode) {
+  const auto isPart = [text](size_t at) {  // of a longer number or word
+    const char16_t c = at < text.size() ? FoldAscii(text[at]) : u'\0';
+    return (c >= u'0' && c <= u'9') || (c >= u'a' && c <= u'z');
+  };
+  for (const int each : {mode, mode == 0 ? 0 : int{kNumberDecimal}}) {
+    const std::u16string digits = QXNumberText(number, each);
+    const size_t at = digits.empty() ? text.npos : text.rfind(digits), end = at + digits.size();
+    if (at != text.npos && !isPart(at - 1) && !isPart(end))
+      return {.before = std::u16string(text.substr(0, at)),
+              .after = std::u16string(text.substr(end)),
+              .mode = each};
+  }
+  return {.before = std::u16string(text)};
 }
 
 bool HasRoomBelow(const TParagraph& par) {
@@ -128,7 +139,7 @@ TParagraph& Reading::StartBlock() {
 
 void Reading::EnsureParagraph() {
   if (!flow_.text || flow_.ended) {
-    const BlockStyle* around = flow_.blockStyles.empty() ? nullptr : &flow_.blockStyles.back();
+    const BlockStyle* around = flow_.Block();
     const bool intoCell = flow_.text && flow_.text == flow_.container && flow_.unused &&
                           (!around || around->plain) && hidingTags_ == 0;
     flow_.ended = false;
@@ -272,6 +283,18 @@ bool Reading::EndsWithLine() const {
   }
 }
 
+// They belong to a division as a whole, and not to each of its paragraphs.
+void Reading::TakeBreaks(TQXTextStyle& block, OpenTag& open) {
+  const int breaks = block.AGetDefInherited(attr::ParFlags, 0);
+  if (const TQXTextStyle* base = block.ABaseStyle(); base && base->AHasAttrib(attr::ParFlags)) {
+    block.AMerge(base, false);
+    block.ASetBaseStyle(0);
+  }
+  block.ADel(attr::ParFlags);
+  pendingPageBreak_ |= (breaks & kPageBreakBefore) != 0;
+  open.breaksPageAfter = (breaks & kPageBreakAfter) != 0;
+}
+
 void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
   if (divTree_) return OpenParagraph(tag, open);
   const BoxRule& box = open.look.box;
@@ -289,16 +312,7 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
     for (uint8_t code : {attr::SpaceBefore, attr::SpaceAfter})
       if (!style->GiverOf({code})) style->ASet(code, kRoomOfParagraph);
 
-  // Breaks belong to the division as a whole and not to each of its paragraphs.
-  const int breaks = style->AGetDefInherited(attr::ParFlags, 0);
-  if (const TQXTextStyle* base = style->ABaseStyle(); base && base->AHasAttrib(attr::ParFlags)) {
-    style->AMerge(base, false);
-    style->ASetBaseStyle(0);
-  }
-  style->ADel(attr::ParFlags);
-  pendingPageBreak_ |= (breaks & kPageBreakBefore) != 0;
-  open.breaksPageAfter = (breaks & kPageBreakAfter) != 0;
-
+  TakeBreaks(*style, open);
   const bool isBox = !InEmptyItem() && hidingTags_ == 0 && IsBox(*style, open);
   // Without lines or a ground, padding around blocks is as good as a margin.
   const SideValues padding = PaddingOf(*style);
@@ -311,10 +325,10 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
     style->ASet(attr::IndentLeft, style->AGetDefInherited(attr::IndentLeft, 0) + padding[BlLeft]);
     style->ASet(attr::IndentRight, style->AGetDefInherited(attr::IndentRight, 0) + padding[BlRight]);
   }
-  if (!flow_.blockStyles.empty()) {
-    if (!style->AGetInherited(attr::Alignment)) tablesAt = flow_.blockStyles.back().tablesAt;
-    StandInside(*flow_.blockStyles.back().style, *style);
-    plain = plain && flow_.blockStyles.back().plain;
+  if (const BlockStyle* around = flow_.Block()) {
+    if (!style->AGetInherited(attr::Alignment)) tablesAt = around->tablesAt;
+    StandInside(*around->style, *style);
+    plain = plain && around->plain;
   }
   FinishBorders(*style);
   if (InEmptyItem()) {
@@ -400,9 +414,8 @@ void Reading::OpenParagraph(const Tag& tag, OpenTag& open) {
   par.SetAClass(tag.LowercaseName());
   TakeLook(open.look, par);
   ShowThrough(GroundAround(), open.look.box, par);
-  if (element == Element::Item && hidingTags_ == 0) MakeItem(tag, par);
-  if (!flow_.blockStyles.empty() && (!divTree_ || par.IsCell()))
-    StandInside(*flow_.blockStyles.back().style, par);
+  if (element == Element::Item && hidingTags_ == 0) MakeItem(tag, open.look.box, par);
+  if (flow_.Block() && (!divTree_ || par.IsCell())) StandInside(*flow_.LookOfBlock(), par);
   if (element == Element::Item && !flow_.lists.empty()) flow_.lists.back().itemIndent = StartOfText(par);
   if (element == Element::Item) HandToBlocksOfItem(*open.look.text);
   FinishBorders(par);
@@ -425,11 +438,10 @@ void Reading::HandToBlocksOfItem(const TQXTextStyle& item) {
     inside.style = WithoutBox(item);
     InheritFrom(item, *inside.style, Inherit::Ground);
   }
-  if (!flow_.blockStyles.empty()) {
-    const BlockStyle& around = flow_.blockStyles.back();
-    inside.tablesAt = around.tablesAt;
-    inside.images = around.images;
-    saysLook ? Underlay(*around.style, *inside.style) : inside.style->TakeLook(*around.style);
+  if (const BlockStyle* around = flow_.Block()) {
+    inside.tablesAt = around->tablesAt;
+    inside.images = around->images;
+    saysLook ? Underlay(*around->style, *inside.style) : inside.style->TakeLook(*around->style);
   }
   flow_.blockStyles.push_back(std::move(inside));
 }
@@ -453,13 +465,57 @@ void Reading::CloseParagraph(const OpenTag& open) {
   Leave(open);
 }
 
-void Reading::MakeItem(const Tag& tag, TParagraph& par) {
+// What an item has in place of the usual mark of its list.
+std::optional<ItemMark> Reading::MarkOfItem(const BoxRule& box, std::optional<int> mode) const {
+  if (divTree_) return std::nullopt;
+  const OpenList* list = flow_.lists.empty() ? nullptr : &flow_.lists.back();
+  const bool hasMark = mode.value_or(list ? list->numberStyle : 1) != 0;
+  if (box.sign && (box.sign->mode != 0 || (!hasMark && !box.sign->before.empty()))) {
+    if (box.sign->betweenLevels && flow_.lists.size() > kMostListIndents) return std::nullopt;
+    ItemMark sign = *box.sign;
+    for (const OpenList& outer : flow_.lists)
+      if (sign.betweenLevels && &outer != list && (outer.level > 0 || list->level == 0))
+        sign.before += IntToStr16(outer.nextNumber - 1) + *sign.betweenLevels;
+    return sign;
+  }
+  if (!list || !hasMark) return std::nullopt;
+  if (const std::u16string& text = box.mark && !box.mark->empty() ? *box.mark : list->mark;
+      !text.empty() && !mode)
+    return MarkOfText(Trim(std::u16string_view(text)), list->nextNumber, list->mode);
+  // In saved documents it is what their styles say, and the list knows better.
+  if (!mode || isSavedHere_) return std::nullopt;
+  const bool isSymbol = IsSymbolNumberMode(*mode);
+  if (list->numberStyle != 0 && list->mode == (isSymbol ? 0 : *mode)) return std::nullopt;
+  if (isSymbol) return ItemMark{.before = std::u16string(kBullet)};
+  return ItemMark{.after = list->behindNumbers, .mode = *mode};
+}
+
+// 0 when there are too many.
+int Reading::StyleOfMark(const ItemMark& mark) {
+  constexpr size_t kMostMarks = 2'000;
+  if (mark.mode == 0 && mark.before == kBullet) return NewList(qx_bullet).numberStyle;
+  const auto known = stylesOfMarks_.find({mark.before, mark.mode, mark.after});
+  if (known != stylesOfMarks_.end()) return known->second;
+  if (stylesOfMarks_.size() == kMostMarks) return 0;
+  const int style =
+      props_.NumberStyles().AddNumberStyle({.kind = mark.mode == 0 ? qx_bullet : NumberStyleOfMode(mark.mode),
+                                            .textB = mark.before,
+                                            .textA = mark.after,
+                                            .indent = kListIndent});
+  stylesOfMarks_[{mark.before, mark.mode, mark.after}] = style;
+  return style;
+}
+
+void Reading::MakeItem(const Tag& tag, const BoxRule& box, TParagraph& par) {
   const OpenList* around = flow_.lists.empty() ? nullptr : &flow_.lists.back();
   if (const int number = tag.ParamValue(u"value", 0); number > 0 && around) {
     flow_.lists.back().nextNumber = std::min(number, kLargestListStart);
     flow_.lists.back().goesOn = false;
   }
-  const bool isPlain = !divTree_ && (NumberModeSaid(par) == 0 || (around && around->numberStyle == 0));
+  const std::optional<int> mode = par.AGetSaid(attr::NumberMode);
+  const std::optional<ItemMark> mark = MarkOfItem(box, mode);
+  const int ownStyle = mark ? StyleOfMark(*mark) : 0;
+  const bool isPlain = !divTree_ && ownStyle == 0 && (mode == 0 || (around && around->numberStyle == 0));
   const int depth = std::clamp(static_cast<int>(flow_.lists.size()), 1, kMostListIndents) -
                     (isPlain && around && around->startsAtMargin);
   if (par.AGetDef(attr::IndentLeft, 0) == 0 && depth > 0) par.ASet(attr::IndentLeft, depth * kListIndent);
@@ -479,32 +535,40 @@ void Reading::MakeItem(const Tag& tag, TParagraph& par) {
   }
   OpenList& list = flow_.lists.back();
   list.itemTables = flow_.tables.size();
-  par.ASet(attr::NumberStyle, list.numberStyle);
-  if (list.level == 0) return;
-  par.ASet(attr::NumberLevel, list.level);
+  const int style = ownStyle != 0 ? ownStyle : list.numberStyle;
+  par.ASet(attr::NumberStyle, style);
+  if (style != std::exchange(list.lastStyle, style)) list.goesOn = false;
+  const int number = list.nextNumber++;
+  const bool counts = ownStyle != 0 ? mark->mode != 0 : list.level > 0;
+  if (!counts) return;
+  par.ASet(attr::NumberLevel, list.level > 0 ? list.level : std::min(list.numberedDepth + 1, kOutlineLevels));
   // Lists of one kind share their style, and would go on counting.
-  if (!std::exchange(list.goesOn, true)) par.ASet(attr::NumberStart, list.nextNumber);
-  ++list.nextNumber;
+  if (!std::exchange(list.goesOn, true)) par.ASet(attr::NumberStart, number);
 }
 
-OpenList Reading::NewList(TQXNumberStyle kind) {
+OpenList Reading::NewList(TQXNumberStyle kind, std::u16string_view behindNumbers) {
   const std::u16string bulletFont = QXBulletFont();
-  NumberStyleRequest request{.kind = kind, .textA = u")", .indent = kListIndent};
-  if (kind == qx_bullet || kind == qx_circle)
+  const bool counts = kind != qx_bullet && kind != qx_circle;
+  NumberStyleRequest request{.kind = kind, .textA = behindNumbers, .indent = kListIndent};
+  if (!counts)
     request = {.kind = kind, .textB = {&QXBulletChar, 1}, .font = bulletFont, .indent = kListIndent};
-  return {.numberStyle = props_.NumberStyles().AddNumberStyle(request)};
+  return {.numberStyle = props_.NumberStyles().AddNumberStyle(request),
+          .mode = counts ? NumberModeOf(kind) : 0,
+          .behindNumbers = std::u16string(behindNumbers)};
 }
 
 void Reading::OpenListTag(const Tag& tag, OpenTag& open) {
   bool numbered = tag.NameEqual(u"ol");
   const TQXTextStyle& look = *open.look.text;
   TQXNumberStyle kind = numbered ? NumberingOfType(tag.ParamString(u"type")) : qx_bullet;
-  const std::optional<int> said = divTree_ ? std::nullopt : NumberModeSaid(look);
+  const std::optional<int> said = divTree_ ? std::nullopt : look.AGetSaid(attr::NumberMode);
   if (said && *said != 0) {
     numbered = !IsSymbolNumberMode(*said);
     kind = numbered ? NumberStyleOfMode(*said) : qx_bullet;
   }
-  OpenList list = said == 0 ? OpenList{} : NewList(kind);
+  const BoxRule& box = open.look.box;
+  OpenList list = said == 0 ? OpenList{} : NewList(kind, box.behindNumbers.value_or(u")"));
+  if (!divTree_) list.mark = box.mark.value_or(u"");
   list.startsAtMargin = PaddingOf(look, attr::PaddingLeft) == 0;
   list.numberedDepth = (flow_.lists.empty() ? 0 : flow_.lists.back().numberedDepth) + numbered;
   if (numbered) list.level = std::min(list.numberedDepth, kOutlineLevels);
@@ -540,15 +604,16 @@ void Reading::ClosePre(const OpenTag& open) {
 }
 
 bool Reading::OpenQuote(const Tag& tag, OpenTag& open) {
-  // Code inside a paragraph that has begun stays in its line.
-  if (tag.NameEqual(u"code") && flow_.text && !flow_.ended) return false;
+  // Code stays in the line of a paragraph that has begun, and otherwise begins one as any text does.
+  // Documents that were saved here have paragraphs of it.
+  if (tag.NameEqual(u"code") && ((flow_.text && !flow_.ended) || (!divTree_ && !isSavedHere_))) return false;
   if (tag.NameEqual(u"blockquote") && !divTree_) {
     OpenDivision(tag, open);
     return true;
   }
   TParagraph& par = StartBlock();
   par.SetAClass(tag.LowercaseName());
-  if (!flow_.blockStyles.empty()) StandInside(*flow_.blockStyles.back().style, par);
+  if (const TQXTextStyle* around = flow_.LookOfBlock()) StandInside(*around, par);
   Enter(par, open);
   return true;
 }

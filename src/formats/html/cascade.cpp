@@ -8,6 +8,7 @@
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/abstract_interfaces.h"
 #include "wordproc/core/paragraph/look.h"
@@ -58,9 +59,49 @@ TQXCSSParserStyle WithoutPicture(const TQXCSSParserStyle& rule) {
 // The characters of a link or span. A rule does not know what it is for, and has the ground of a block.
 void TakeCharacters(const TQXTextStyle& rule, TQXTextStyle& characters) {
   for (uint8_t code = 1; code <= attr::kLastChar; ++code)
-    if (const TQXTextStyle* giver = rule.GiverOf({code})) characters.ASet(code, giver->AGetDef(code, 0));
+    if (const std::optional<int> value = rule.AGetSaid(code)) characters.ASet(code, *value);
   if (const TQXTextStyle* ground = rule.GiverOf({attr::BGColor}))
     characters.ASet(attr::CharBGColor, ground->AGetDef(attr::BGColor, 0));
+}
+
+// "li" for "li:before"; empty for other selectors.
+std::u16string_view BeforeWhat(std::u16string_view selector) {
+  for (std::u16string_view place : {u"::before", u":before", u"::marker"})
+    if (selector.size() > place.size() && SameText(selector.substr(selector.size() - place.size()), place))
+      return selector.substr(0, selector.size() - place.size());
+  return {};
+}
+
+// Empty for a rule that takes it away, and null for one that says nothing of it. What icon fonts draw in
+// place of letters is a bullet elsewhere.
+std::optional<ItemMark> SignOf(const TQXCSSParserStyle& rule) {
+  constexpr std::u16string_view kCounter = u"counter(", kCounters = u"counters(";
+  ItemMark sign;
+  bool isSaid = false;
+  for (const TQXCSSParserStyleElement& d : rule.Elements()) {
+    if (!SameText(d.Name(), u"content")) continue;
+    sign = {};
+    isSaid = true;
+    for (const TQXCSSParserAtom& atom : d.Atoms()) {
+      if (atom.Typ == qx_strValue) (sign.mode == 0 ? sign.before : sign.after) += atom.sValue;
+      const bool hasLevels = StartsWithText(atom.sValue, kCounters);
+      if (atom.Typ != qx_nameValue || (!hasLevels && !StartsWithText(atom.sValue, kCounter))) continue;
+      // Its name, what parts the levels, and its kind, which need not be said.
+      std::u16string_view values = atom.sValue;
+      if (values.ends_with(u')')) values.remove_suffix(1);
+      values = SplitNameValue(values, u',').value;
+      if (hasLevels) sign.betweenLevels = TQXCSSParserAtom(SplitNameValue(values, u',').name).sValue;
+      if (hasLevels) values = SplitNameValue(values, u',').value;
+      sign.mode = NumberModeNamed(Trim(values)).value_or(kNumberDecimal);
+    }
+  }
+  const std::u16string_view before = sign.before;
+  sign.before = std::u16string(sign.mode == 0 ? Trim(before) : TrimLeft(before));
+  sign.after = Trim(std::u16string_view(sign.after));
+  if (!isSaid) return std::nullopt;
+  if (std::ranges::any_of(sign.before, [](char16_t c) { return c >= 0xE000 && c < 0xF900; }))
+    sign.before = kBullet;
+  return sign;
 }
 
 }  // namespace
@@ -79,6 +120,7 @@ void Cascade::AddRule(TQXCSSParserStyle& rule) {
   std::u16string_view name = rule.Name;
   while (name.size() >= 3 && name.starts_with(u"..")) name.remove_prefix(1);
   if (name.empty()) return;
+  if (const std::u16string_view element = BeforeWhat(name); !element.empty()) return AddSign(element, rule);
   const int before = std::exchange(rulesRead_, rulesRead_ + 1);
   // The rule for all tables is no style of the document, which may get tables of its own.
   const bool isForTables = SameText(name, u"table");
@@ -116,6 +158,16 @@ void Cascade::AddRule(TQXCSSParserStyle& rule) {
   important->weight += kWeightOfImportant;
   rule.KeepImportant();
   ApplyRule(rule, *important->look);
+}
+
+// Many pages write it in place of the mark of an item. Before other elements it is mostly an ornament.
+void Cascade::AddSign(std::u16string_view selector, const TQXCSSParserStyle& rule) {
+  const std::u16string_view last = selector.substr(selector.find_last_of(u" >+~") + 1);
+  if (!SameText(last.substr(0, last.find_first_of(u".#:")), u"li")) return;
+  const std::optional<ItemMark> sign = SignOf(rule);
+  if (!sign) return;
+  if (ContextRule* item = contextRules_.Add(selector, props_, ++rulesRead_))
+    boxRules_[item->look.get()].sign = sign;
 }
 
 void Cascade::ApplyRule(const TQXCSSParserStyle& rule, TQXTextStyle& look) {

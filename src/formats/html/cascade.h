@@ -87,6 +87,7 @@ class Cascade {
   CSSFontSizes FontSizesFor(const std::u16string& element, std::optional<int> around);
   const TQXRTFStyleElement* FindStyle(const std::u16string& name, std::u16string_view cssClass = {});
   void ApplyRule(const TQXCSSParserStyle& rule, TQXTextStyle& look);
+  void AddSign(std::u16string_view selector, const TQXCSSParserStyle& rule);
 
   TQXHTMLReader& reader_;
   TQXRTFDataCollectionBase& document_;

@@ -65,17 +65,11 @@ int BreaksSaidBy(const TQXCSSParserStyleElement& d) {
   return !breaks ? 0 : isBefore ? kPageBreakBefore : kPageBreakAfter;
 }
 
-// Without what a paragraph takes from its parents.
-std::optional<int> OwnOrOfStyle(const TQXTextStyle& style, uint8_t code) {
-  const TQXTextStyle* giver = style.GiverOf({code});
-  return giver ? giver->AGet(code) : std::nullopt;
-}
-
 // The codes of a group come together or not at all.
 void TakeUnlessSet(const TQXTextStyle& from, TQXTextStyle& style, std::initializer_list<uint8_t> group) {
-  if (std::ranges::any_of(group, [&](uint8_t code) { return OwnOrOfStyle(style, code).has_value(); })) return;
+  if (style.GiverOf(group)) return;
   for (uint8_t code : group)
-    if (const std::optional<int> value = OwnOrOfStyle(from, code)) style.ASet(code, *value);
+    if (const std::optional<int> value = from.AGetSaid(code)) style.ASet(code, *value);
 }
 
 // All that a style says with its base styles and another one does not, as far as it is wanted. Borders come
@@ -104,7 +98,7 @@ void TakeWhatIsMissing(const TQXTextStyle& from, TQXTextStyle& style, IsWanted i
     }
     return false;
   });
-  const auto bits = [](const TQXTextStyle& of, uint8_t code) { return OwnOrOfStyle(of, code).value_or(0); };
+  const auto bits = [](const TQXTextStyle& of, uint8_t code) { return of.AGetSaid(code).value_or(0); };
   if (const int added = bits(from, attr::CharStyleMask) & ~bits(style, attr::CharStyleMask)) {
     style.ASet(attr::CharStyleON, bits(style, attr::CharStyleON) | (bits(from, attr::CharStyleON) & added));
     style.ASet(attr::CharStyleMask, bits(style, attr::CharStyleMask) | added);
@@ -113,6 +107,17 @@ void TakeWhatIsMissing(const TQXTextStyle& from, TQXTextStyle& style, IsWanted i
 
 bool IsOfGround(uint8_t code) {
   return code >= attr::BGColor && code <= attr::BGBitMapMode;
+}
+
+void ReadDisplay(const TQXCSSParserStyle& rule, const TQXCSSParserStyleElement& d, BoxRule& box) {
+  const auto isAny = [&d](std::initializer_list<std::u16string_view> words) {
+    return std::ranges::any_of(words, [&d](std::u16string_view word) { return d.IsEqualTo(word); });
+  };
+  box.isShown = !d.IsEqualTo(u"none");
+  box.hasOwnLines = isAny({u"block", u"flex", u"grid", u"table", u"list-item", u"flow-root"});
+  box.items = !isAny({u"flex", u"inline-flex", u"grid", u"inline-grid"}) ? BoxRule::Items::InText
+              : rule.HasValue(u"flex-direction", {u"column"})            ? BoxRule::Items::Lines
+                                                                         : BoxRule::Items::Apart;
 }
 
 }  // namespace
@@ -139,7 +144,12 @@ void BoxRule::Add(const TQXCSSParserStyle& rule) {
       clearFrame = d.HasValue(u"transparent") && width != d.Atoms().end() ? width->AsTwips() : 0;
     }
     if (d.CSS() == qxcss_white_space && d.AtomCount() > 0) blanks = BlanksKeptBy(d);
-    if (SameText(d.Name(), u"display")) isShown = !d.IsEqualTo(u"none");
+    if (d.CSS() == qxcss_list_style || d.CSS() == qxcss_list_style_type) {
+      const auto text = std::ranges::find(d.Atoms(), qx_strValue, &TQXCSSParserAtom::Typ);
+      mark = text == d.Atoms().end() ? std::u16string() : text->sValue;
+    }
+    if (SameText(d.Name(), u"-qx-behind-numbers")) behindNumbers = d.GetStringValue({});
+    if (SameText(d.Name(), u"display")) ReadDisplay(rule, d, *this);
     if (d.CSS() == qxcss_color && d.AtomCount() > 0)
       takesColour = d.HasValue(u"inherit") || d.HasValue(u"currentcolor");
     if (d.CSS() == qxcss_direction) runsToLeft = d.HasValue(u"rtl");
@@ -159,6 +169,8 @@ void BoxRule::Add(const TQXCSSParserStyle& rule) {
 void BoxRule::Underlay(const BoxRule& weaker) {
   isBox |= weaker.isBox;
   if (!isShown) isShown = weaker.isShown;
+  if (!hasOwnLines) hasOwnLines = weaker.hasOwnLines;
+  if (!items) items = weaker.items;
   if (place == 0) place = weaker.place;
   openSides |= weaker.openSides;
   if (!saysWholeLines) {
@@ -167,6 +179,9 @@ void BoxRule::Underlay(const BoxRule& weaker) {
   }
   if (!blanks) blanks = weaker.blanks;
   if (!runsToLeft) runsToLeft = weaker.runsToLeft;
+  if (!mark) mark = weaker.mark;
+  if (!behindNumbers) behindNumbers = weaker.behindNumbers;
+  if (!sign) sign = weaker.sign;
   if (!takesColour) takesColour = weaker.takesColour;
   breaks |= weaker.breaks;
   if (picture.empty() && !isClear) picture = weaker.picture;
@@ -216,7 +231,7 @@ void StandInside(const TQXTextStyle& outer, TQXTextStyle& block) {
   if (outer.ACountAttr() == 0 && outer.Style() == 0) return;
   InheritFrom(outer, block, Inherit::Lines);
   TakeUnlessSet(outer, block, {attr::BGColor, attr::FGColor, attr::ShadingValue});
-  const auto said = [](const TQXTextStyle& of, uint8_t code) { return OwnOrOfStyle(of, code).value_or(0); };
+  const auto said = [](const TQXTextStyle& of, uint8_t code) { return of.AGetSaid(code).value_or(0); };
   const int first = std::min(said(block, attr::IndentFirst), 0);
   int left = said(block, attr::IndentLeft), right = said(block, attr::IndentRight);
   const int lines = said(outer, attr::BorderFlags);

@@ -18,9 +18,22 @@ enum class KeptBlanks : uint8_t {
   All
 };
 
+// What stands before an item of a list: its number between two texts, or a text alone.
+constexpr std::u16string_view kBullet = u"\u2022";
+struct ItemMark {
+  std::u16string before = {}, after = {};
+  int mode = 0;                                      // attr::NumberMode of the number; 0 for a text alone
+  std::optional<std::u16string> betweenLevels = {};  // the numbers of the items around it come first
+};
+
 // What CSS says of an element that no attribute of a document holds, or that means another thing for each
 // kind of element.
 struct BoxRule {
+  enum class Items : uint8_t {  // how the elements in it stand
+    InText,
+    Apart,  // beside each other, also without a blank between them
+    Lines   // each in lines of its own
+  };
   // Neither for one that follows from the other side, and for no limit.
   struct Length {
     std::optional<int> twips = {};
@@ -28,7 +41,9 @@ struct BoxRule {
     bool IsAutomatic() const { return !twips && !percent; }
   };
 
-  bool isBox = false;  // it makes one of a link
+  bool isBox = false;                    // it makes one of a link
+  std::optional<bool> hasOwnLines = {};  // where its kind would stand in those of the text around
+  std::optional<Items> items = {};
   std::optional<bool> isShown = {};
   int place = 0;                // by automatic margins, as attr::Box_Align; 0 where it says nothing of them
   int openSides = 0;            // attr::BorderFlags of those that have no line
@@ -41,8 +56,11 @@ struct BoxRule {
   std::optional<bool> takesColour = {};  // of the text around, as "color: inherit" does
   bool isThin = false;                   // the ground
   bool isClear = false;                  // it says that there is no ground
-  std::u16string picture =
-      {};  // the address of the one behind it; empty for one from the web, which is not loaded
+  // The address of the one behind it. Empty for one from the web, which is not loaded.
+  std::u16string picture = {};
+  std::optional<std::u16string> mark = {};           // of a list or item, as a text; empty for a usual one
+  std::optional<std::u16string> behindNumbers = {};  // of a list
+  std::optional<ItemMark> sign = {};                 // of an item, which has it in place of a mark
   std::optional<Length> width = {}, height = {}, mostWidth = {}, mostHeight = {};
 
   void Add(const TQXCSSParserStyle& rule);

@@ -307,8 +307,8 @@ void Reading::LoadPicture(TQXTextObj& image, const std::u16string& source) {
 }
 
 ImageRoom Reading::RoomForImages() const {
-  if (!flow_.blockStyles.empty() && flow_.blockStyles.back().images) return *flow_.blockStyles.back().images;
-  return {document_.Header()->TextAreaWidth()};
+  const BlockStyle* block = flow_.Block();
+  return block && block->images ? *block->images : ImageRoom{document_.Header()->TextAreaWidth()};
 }
 
 void Reading::LimitImagesInCell() {

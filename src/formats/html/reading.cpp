@@ -351,6 +351,23 @@ void Reading::ExpectSpace() {
   if (!std::exchange(pendingSpace_, true)) spaceAttr_ = attr_.CA();
 }
 
+// Before and behind an element that would stand in the text without a gap.
+void Reading::KeepApart(const OpenTag& open) {
+  const Element element = open.info.element;
+  if ((element != Element::Unknown && (element < Element::CharStyle || element > Element::Anchor)) ||
+      open.hides || captured_ || DropsText() || !flow_.lineHasText)
+    return;
+  using Items = BoxRule::Items;
+  const Items around =
+      open_.Count() > 0 ? open_.At(open_.Count() - 1).look.box.items.value_or(Items::InText) : Items::InText;
+  if (open.look.box.hasOwnLines == true || around == Items::Lines) {
+    flow_.blanksAhead += u'\n';
+    flow_.lineHasText = pendingSpace_ = false;
+  } else if (around == Items::Apart) {
+    ExpectSpace();
+  }
+}
+
 void Reading::PrintPendingSpace() {
   if (!std::exchange(pendingSpace_, false) || !std::exchange(flow_.lineHasText, false)) return;
   reader_.currentParagraph_ = flow_.text;

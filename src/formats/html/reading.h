@@ -5,9 +5,11 @@
 // their attributes wait on a stack for the paragraphs inside them.
 #pragma once
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
+#include <tuple>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -80,7 +82,10 @@ struct TQXHTMLReaderTableDef {
 
 struct OpenList {
   int numberStyle = 0;  // 0 for one whose items have no mark
-  int level = 0;        // among the numbered lists; 0 for bullets
+  int mode = 0;         // attr::NumberMode of its numbers
+  std::u16string mark = {}, behindNumbers = {};
+  int lastStyle = 0;  // of its last item
+  int level = 0;      // among the numbered lists; 0 for bullets
   int numberedDepth = 0;
   int nextNumber = 1;
   bool goesOn = false;  // the next item has the number that follows from the one before
@@ -106,6 +111,10 @@ struct Flow {
   std::vector<BlockStyle> blockStyles = {};
   std::vector<TQXHTMLReaderTableDef> tables = {};
   std::vector<OpenList> lists = {};
+
+  // The innermost block that is open, and how it looks. Null for none.
+  const BlockStyle* Block() const { return blockStyles.empty() ? nullptr : &blockStyles.back(); }
+  const TQXTextStyle* LookOfBlock() const { return Block() ? Block()->style.get() : nullptr; }
 };
 
 class Reading {
@@ -138,6 +147,7 @@ class Reading {
   void HideContent();
   void UnhideAttributes();
   void ExpectSpace();
+  void KeepApart(const OpenTag& open);
   void PrintPendingSpace();
 
   // ---- Tags (tags.cpp)
@@ -182,15 +192,19 @@ class Reading {
   bool IsBox(const TQXTextStyle& style, const OpenTag& open) const;
   bool BeginsWithBlock() const;
   bool EndsWithLine() const;
+  void TakeBreaks(TQXTextStyle& block, OpenTag& open);
   void OpenDivision(const Tag& tag, OpenTag& open);
+  void ShowEmptyBlock(TParagraph& par);
   void CloseDivision(const OpenTag& open);
   bool StandsInCharacters() const;
   void TakeOpenCharacters(const OpenTag& open);
   void HandToBlocksOfItem(const TQXTextStyle& item);
   void OpenParagraph(const Tag& tag, OpenTag& open);
   void CloseParagraph(const OpenTag& open);
-  OpenList NewList(TQXNumberStyle kind);
-  void MakeItem(const Tag& tag, TParagraph& par);
+  OpenList NewList(TQXNumberStyle kind, std::u16string_view behindNumbers = u")");
+  std::optional<ItemMark> MarkOfItem(const BoxRule& box, std::optional<int> mode) const;
+  int StyleOfMark(const ItemMark& mark);
+  void MakeItem(const Tag& tag, const BoxRule& box, TParagraph& par);
   void OpenListTag(const Tag& tag, OpenTag& open);
   void OpenPre(const Tag& tag, OpenTag& open);
   void ClosePre(const OpenTag& open);
@@ -226,11 +240,13 @@ class Reading {
   void AddColSpanCells(TParagraph& first);
   void FillShortRows();
   void Repaired(std::u16string_view message);
-  bool OpenButton(const Tag& tag, const OpenTag& open);
+
+  // ---- Tables of one cell (boxes.cpp)
+  TParagraph* StartBox();  // null where there can be none
+  bool OpenBox(const TQXTextStyle& look, OpenTag& open);
+  bool OpenButton(const Tag& tag, const OpenTag& open);  // false for a link that is part of the text
   void PadCellOfLink(const Tag& tag, const OpenTag& open);
   bool EndsCellBehind(std::string_view closingTag) const;
-  bool OpenBox(const TQXTextStyle& look, OpenTag& open);
-  void ShowEmptyBlock(TParagraph& par);
 
   // ---- Attributes (attributes.cpp)
   std::u16string Param(const Tag& tag, std::u16string_view name) const;  // with its entities resolved
@@ -296,8 +312,8 @@ class Reading {
   bool charsetIsFixed_ = false;
   bool hasSheetForPrint_ = false;
   bool isSavedHere_ = false;  // by our writer
-  bool alignsTextInTables_ =
-      false;  // as what stands around the table; without a document type browsers do not
+  // As what stands around the table. Without a document type browsers do not.
+  bool alignsTextInTables_ = false;
   int bodyColour_ = 0;
   TQXTextStyle bodyLook_{&props_};  // what all rules for the body say
   bool pendingSpace_ = false;
@@ -314,6 +330,7 @@ class Reading {
   std::u16string skipUntil_;                // every tag is dropped until this one closes
   std::optional<std::u16string> captured_;  // takes the text in place of the document
 
+  std::map<std::tuple<std::u16string, int, std::u16string>, int> stylesOfMarks_;
   std::unordered_set<std::u16string> boxNames_;
   std::unordered_set<std::u16string> targets_;  // the elements that links of the page lead to, by their id
   std::vector<std::u16string> openedTargets_;   // those that begin with the next text
@@ -325,5 +342,8 @@ std::u16string WithoutPercentEscapes(std::u16string_view url);
 
 // In twips from the margin; the line of a quotation stands before it.
 int StartOfText(const TQXTextStyle& style);
+
+// A rule does not know what it is for, and holds each width as that of a column.
+void TakeWidthOfRule(TParagraph& table);
 
 }  // namespace vexa::html

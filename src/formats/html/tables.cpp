@@ -14,26 +14,13 @@ namespace {
 
 constexpr int kMostSpannedColumns = 100;
 constexpr int kTableRepairStatus = 20;
-constexpr int kUsualFontSize = 1100;  // points * 100
 constexpr int kStandardPadding = 30;  // twips; as far as a browser keeps the texts of two cells apart
 constexpr int kLevelsOfTable = 4;     // itself, its rows, their cells and their paragraphs
-
-constexpr std::pair<TOneBorderType, uint8_t> kPaddings[] = {{BlLeft, attr::PaddingLeft},
-                                                            {BlTop, attr::PaddingTop},
-                                                            {BlRight, attr::PaddingRight},
-                                                            {BLBottom, attr::PaddingBottom}};
 
 void SetExtent(TParagraph& par, Extent extent, uint8_t absolute, uint8_t relative) {
   if (extent.number <= 0) return;
   par.ASet(extent.percent ? relative : absolute,
            extent.percent ? std::min(extent.number, 100) * 100 : TwipsOfPixels(extent.number));
-}
-
-// A rule does not know what it is for, and holds each width as that of a column.
-void TakeWidthOfRule(TParagraph& table) {
-  if (const auto twips = table.AGet(attr::COLWIDTH)) table.ASet(attr::BoxWidth, *twips);
-  if (const auto share = table.AGet(attr::COLWIDTH_PC)) table.ASet(attr::BoxWidth_PC, *share);
-  table.ADelAllIn({attr::COLWIDTH, attr::COLWIDTH_PC});
 }
 
 bool IsOfSpan(const TParagraph& cell) {
@@ -127,6 +114,12 @@ void MoveBehindCaptions(TParagraph& table) {
 
 }  // namespace
 
+void TakeWidthOfRule(TParagraph& table) {
+  if (const auto twips = table.AGet(attr::COLWIDTH)) table.ASet(attr::BoxWidth, *twips);
+  if (const auto share = table.AGet(attr::COLWIDTH_PC)) table.ASet(attr::BoxWidth_PC, *share);
+  table.ADelAllIn({attr::COLWIDTH, attr::COLWIDTH_PC});
+}
+
 bool Reading::OutsideTableStructure() const {
   return flow_.tables.empty() || !flow_.tables.back().table || flow_.tables.back().cell ||
          flow_.tables.back().inCaption;
@@ -181,7 +174,7 @@ void Reading::LeaveRoomForTable(int margin) {
 
 // It stands where the text of the block or item that holds it does.
 void Reading::KeepMargins(TParagraph& table, const TQXTextStyle* ofBox) const {
-  const TQXTextStyle* around = flow_.blockStyles.empty() ? nullptr : flow_.blockStyles.back().style.get();
+  const TQXTextStyle* around = flow_.LookOfBlock();
   int left = ofBox ? ofBox->AGetDefInherited(attr::IndentLeft, 0) : around ? StartOfText(*around) : 0;
   const int right = AGetDefInherited(ofBox ? ofBox : around, attr::IndentRight, 0);
   if (!flow_.lists.empty() && flow_.lists.back().itemTables + 1 == flow_.tables.size())
@@ -197,7 +190,7 @@ void Reading::OpenTable(const Tag& tag, ElementLook& look) {
   TakeLook(look, *def.table);
   TakeWidthOfRule(*def.table);
   def.table->ADel(attr::VertAlignment);
-  const BlockStyle* around = flow_.blockStyles.empty() ? nullptr : &flow_.blockStyles.back();
+  const BlockStyle* around = flow_.Block();
   const int ofTag = Has(loIgnoreStdHTMLParams) || tag.NameEqual(u"center") ? 0 : PlaceOfTablesIn(tag);
   if (const int place = PlaceOfBox(look.box, ofTag)) def.table->ASet(attr::Box_Align, place);
   ReadTableParameters(tag, look.box, def);
@@ -506,136 +499,6 @@ void Reading::AddColSpanCells(TParagraph& first) {
     cell->AMerge(&first, true, attr::kFirstBorder, attr::BorderFlags);
     ownWidth ? cell->AMerge(&first, true, attr::COLWIDTH_PC, attr::COLWIDTH) : TakeWidthFromAbove(*cell);
   }
-}
-
-// ---- Boxes
-
-// A table of one cell around the blocks of a division. False where there can be none.
-bool Reading::OpenBox(const TQXTextStyle& look, OpenTag& open) {
-  LeaveRoomForTable(0);
-  TParagraph* table = StartTable().table;
-  if (!table) {
-    EndTable();
-    return false;
-  }
-  open.ownTable = flow_.tables.size();
-  const std::unique_ptr<TQXTextStyle> all = Flattened(look);
-  table->ASet(attr::SpaceAfter, all->AGetDef(attr::SpaceAfter, 0));
-  table->AMerge(all.get(), true, attr::COLWIDTH_PC, attr::COLWIDTH);
-  TakeWidthOfRule(*table);
-  if (!table->AHasAttrib(attr::BoxWidth) && !table->AHasAttrib(attr::BoxWidth_PC))
-    table->ASet(attr::BoxWidth_PC, 100 * 100);
-  if (const int place = PlaceOfBox(open.look.box)) table->ASet(attr::Box_Align, place);
-  KeepMargins(*table, &look);
-
-  TParagraph& cell = StartCell();
-  cell.AMerge(all.get(), true, attr::kFirstBorder, attr::BorderFlags);
-  cell.AMerge(all.get(), true, attr::BGColor, attr::ShadingValue);
-  const SideValues padding = PaddingOf(*all);
-  for (const auto& [side, code] : kPaddings) cell.ASet(code, padding[side]);
-  if (const std::optional<BoxRule::Length>& height = open.look.box.height; height && height->twips > 0)
-    Table()->row->ASet(attr::BoxMinHeight,
-                       std::min(*height->twips + padding[BlTop] + padding[BLBottom], kLargestAttrValue));
-  LimitImagesInCell();
-  flow_.blockStyles.back().images->kind = ImageRoom::Fixed;
-  InheritFrom(*all, cell, Inherit::Lines);
-  return true;
-}
-
-// ---- Buttons
-
-// Mails colour the cell of a button, and pad the link that is all it holds.
-void Reading::PadCellOfLink(const Tag& tag, const OpenTag& open) {
-  TParagraph* cell = Table() ? Table()->cell : nullptr;
-  if (divTree_ || hidingTags_ > 0 || !cell || flow_.text != cell || !flow_.unused || flow_.ended ||
-      !cell->GiverOf({attr::BGColor}) || !EndsCellBehind("</a"))
-    return;
-  const ElementLook look = cascade_.LookOfBox(tag, open, PlaceOf(tag, Element::Anchor));
-  const SideValues padding = PaddingOf(*look.text);
-  if (look.text->GiverOf({attr::BGColor}) && !look.box.isBox) return;
-  for (const auto& [side, code] : kPaddings)
-    if (padding[side] > 0) cell->ASet(code, PaddingOfCell(*cell, code).value_or(0) + padding[side]);
-}
-
-// Whether nothing but closing tags stands between that tag and the end of the cell.
-bool Reading::EndsCellBehind(std::string_view closingTag) const {
-  constexpr size_t kFarthest = 4'000;
-  std::string_view rest = reader_.Rest().substr(0, kFarthest);
-  size_t at = 0;
-  while (at < rest.size() && !StartsWithText(rest.substr(at), closingTag)) at = rest.find('<', at + 1);
-  if (at >= rest.size()) return false;
-  for (rest.remove_prefix(at); rest.starts_with("</");) {
-    if (StartsWithText(rest, "</td") || StartsWithText(rest, "</th")) return true;
-    rest.remove_prefix(std::min(rest.find('>'), rest.size() - 1) + 1);
-    rest.remove_prefix(std::min(rest.find_first_not_of(" \t\r\n"), rest.size()));
-  }
-  return false;
-}
-
-// A link that is a box with a ground or frame, and stands at the start of its line, as in most mails. It is a
-// table of one cell, which is as wide as its text. False for a link that is part of the text.
-bool Reading::OpenButton(const Tag& tag, const OpenTag& open) {
-  if (divTree_ || hidingTags_ > 0 || tag.HasParam(u"name") || DropsText() || !OutsideTableStructure() ||
-      InEmptyItem() || !(flow_.unused || flow_.ended) || !open.look.box.isBox)
-    return false;
-  const ElementLook ofBox = cascade_.LookOfBox(tag, open, PlaceOf(tag, Element::Anchor));
-  const TQXTextStyle& look = *ofBox.text;
-  const TQXTextStyle* ground = look.GiverOf({attr::BGColor});
-  if (!ground && BorderFlagsOf(look) == 0) return false;
-
-  const TQXTextStyle* around = flow_.text && !flow_.ended  ? flow_.text
-                               : flow_.blockStyles.empty() ? nullptr
-                                                           : flow_.blockStyles.back().style.get();
-  const int alignment = AGetDefInherited(around, attr::Alignment, kAlignedLeft);
-  const int left = around ? StartOfText(*around) : 0, right = AGetDefInherited(around, attr::IndentRight, 0);
-  // It takes over the empty paragraph that holds it.
-  const int room = flow_.ended ? 0 : AGetDefInherited(flow_.text, attr::SpaceAfter, 0);
-  LeaveRoomForTable(flow_.ended ? 0 : AGetDefInherited(flow_.text, attr::SpaceBefore, 0));
-  TParagraph* table = StartTable().table;
-  if (!table) {
-    EndTable();
-    return false;
-  }
-  if (alignment == kAlignedCentre || alignment == kAlignedRight)
-    table->ASet(attr::Box_Align, alignment == kAlignedCentre ? kBoxCentred : kBoxRight);
-
-  table->ASet(attr::SpaceAfter, room);
-  if (left > 0) table->ASet(attr::BoxMarginLeft, left);
-  if (right > 0) table->ASet(attr::BoxMarginRight, right);
-
-  TParagraph& cell = StartCell();
-  if (ground) {
-    cell.ASetColor(attr::BGColor, ground->AGetColor(attr::BGColor));
-    cell.ASet(attr::ShadingValue, 100);
-  }
-  const SideValues padding = PaddingOf(look);
-  for (const auto& [side, code] : kPaddings) {
-    const QXBorderCodes line = QXBorderCodesOf(side);
-    int inset = padding[side];
-    if (BorderFlagsOf(look) & line.flag) {
-      // Many buttons have a thick frame in place of a padding.
-      const int width = look.AGetBorderWidth(side);
-      if (ground && look.AGetBorderColor(side) == ground->AGetColor(attr::BGColor)) {
-        inset += width;
-      } else {
-        cell.ASetAdd(attr::BorderFlags, line.flag);
-        cell.ASet(line.width, width);
-        cell.ASet(line.type, look.AGetBorderType(side));
-        cell.ASetColor(line.colour, look.AGetBorderColor(side));
-      }
-    }
-    cell.ASet(code, inset);
-  }
-  // With the height of its text it is not parted from it by the end of a page.
-  const LineSpacing lines = LineSpacingOf(look);
-  if (lines.percent != 0) cell.ASet(attr::LineHeight, lines.percent);
-  if (lines.twips != 0) cell.ASet(attr::SpaceBetween, lines.twips);
-  const int textHeight = look.AGetDefInherited(attr::CharFontSize, kUsualFontSize) / 5;
-  const int height = cell.AGetDef(attr::PaddingTop, 0) + textHeight + cell.AGetDef(attr::PaddingBottom, 0);
-  Table()->row->ASet(attr::BoxMinHeight, height);
-  cell.ASet(attr::Alignment, kAlignedCentre);
-  if (const int width = look.AGetDef(attr::COLWIDTH, 0); width > 0) cell.ASet(attr::COLWIDTH, width);
-  return true;
 }
 
 }  // namespace vexa::html

@@ -74,6 +74,7 @@ void Reading::Dispatch(Tag& read) {
     // What an object of ours hides is only its look in browsers.
     open.hides = info.element != Skipped && info.element != TextObject &&
                  (info.element == Unknown || info.element >= kFirstBodyElement) && !open.look.isShown;
+    KeepApart(open);
     StartHiding(open);
     open.acted = Open(*tag, open);
     if (open.look.hasUnseenGround && open.object) DarkenText(open.object->Style());
@@ -325,6 +326,7 @@ bool Reading::Open(const Tag& tag, OpenTag& open) {
 void Reading::Close(const OpenTag& open) {
   if (open.acted) CloseElement(open);
   EndHiding(open);
+  KeepApart(open);
 }
 
 void Reading::CloseElement(const OpenTag& open) {

@@ -106,7 +106,7 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   std::string Css(const TQXTextStyle& style, CSSWriting options) const;
   std::string CssLength(int twips) const;
 
-  // ---- Paragraphs, lists and tables (blocks.cpp)
+  // ---- Paragraphs and lists (blocks.cpp)
   size_t OuterLists() const { return open_.empty() ? 0 : open_.back().lists; }
   std::u16string ClassName(TParagraph& par, std::optional<TQXCustomTextIORulesType> rule) const;
   std::string_view OpenList(const TParagraph& par, const TQXTextStyle* numbering);
@@ -116,9 +116,12 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   void WriteTextAttributes(TParagraph& par, std::u16string_view className, std::string_view tag,
                            std::string_view moreCss);
   int LargestLettersIn(const TParagraph& par) const;
-  std::string MarkOfItem(const TParagraph& par) const;
+  std::string MarkOfItem(const TParagraph& par, bool isOfGroup) const;
+  std::unique_ptr<TQXTextStyle> LookInFrame(const TParagraph& par) const;
   std::string WriteDirection(const TParagraph& par);
   void WriteNumberText(const TParagraph& par);
+
+  // ---- Tables (tables.cpp)
   OpenElement StartTable(TParagraph& table);
   OpenElement StartRow(TParagraph& row);
   OpenElement StartCell(TParagraph& cell);
@@ -179,6 +182,10 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
 // The first paragraph of a cell is the cell itself. Its style must not reach those behind it, as a class of
 // the cell would in a browser. In a web page it does.
 bool HasLookOfItsOwn(const TParagraph& cell);
+// A merged cell is written with the one that it belongs to.
+bool ContinuesAnother(const TParagraph& cell);
+
+constexpr std::string_view kBreakBeforeCss = "page-break-before:always;";
 
 void StartHtmlWriter();
 void StopHtmlWriter();

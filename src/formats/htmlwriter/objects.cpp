@@ -25,6 +25,7 @@
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/properties/special_text.h"
+#include "wordproc/core/textobjects/field_around_result.h"
 #include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/core/textobjects/rule_place.h"
@@ -93,6 +94,11 @@ bool TQXHTMLWriter::WriteObject(TQXTextObj& textObj, TParagraph&, int) {
   if (!WrittenByClass(*object)) {
     const bool isHalf = object->Has(qxobjUsedPairwise) && (object->IsStartTag() || object->IsEndTag());
     isHalf ? WritePairHalf(*object) : WriteSingleObject(*object);
+    if (const std::u16string answer = AnswerFor(*object); !answer.empty()) {
+      OpenCharAttrTags();
+      for (const char16_t c : answer) WriteChar(c);
+      skipToClosingObj_ = true;
+    }
   }
   lastChar_ = 0;
   if (document.AfterSaveTextObject) document.AfterSaveTextObject(*this, object);

@@ -4,10 +4,10 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
-#include <vector>
 
 #include "formats/html/html_reader.h"
 #include "formats/htmlwriter/html_writer.h"
+#include "formats/mail/message_texts.h"
 #include "platform/mime/message.h"
 
 namespace vexa {
@@ -25,13 +25,15 @@ class TQXMimeReader : public TQXHTMLReader {
   TQXTextReaderWriterEmbeddedData* FindEmbeddedElement(std::u16string_view cidOrLocation) const override;
 
  private:
-  TQXRTFDataBlock* ParseTexts(const std::vector<const TMimePart*>& texts);
+  TQXRTFDataBlock* ParseTexts(const mail::Texts& texts);
   void CollectElements(const TMimePart& part);
   void AddElement(const TMimePart& part, std::string_view type);
+  std::string PageOfPicture(const TMimePart& part) const;
   std::string PageOfPictures() const;
   void UseCharsetOf(const TMimePart& part);
 
   std::u16string pageAddress_;
+  std::unordered_map<const TMimePart*, TQXTextReaderWriterEmbeddedData*> elementsByPart_;
   std::unordered_map<std::u16string, TQXTextReaderWriterEmbeddedData*> elementsByAddress_;
 };
 

@@ -57,6 +57,7 @@ void TQUORILEReader::ReadSectionPageFormat(const Tag& tag) {
   if (!ReadsPageFormats()) return;
   TQXRTFSectionProps& layout = *RTFDataCollection().AddSectionProps();
   ReadPageLayout(layout, tag);
+  if (tag.HasParam(u"paper")) layout.paper = tag.ParamValue(u"paper", 0) & 0xFFFFFF;
   if (const int id = tag.ParamValue(u"id", 0); id > 0) file_.sections.try_emplace(id, layout.SectionID());
 }
 

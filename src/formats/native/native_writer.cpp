@@ -183,6 +183,7 @@ int TQUORILEWriter::SectionNumber(int id) const {
 void TQUORILEWriter::WritePageFormat(const TQXRTFSectionProps& layout) {
   WriteString(" qxcss=\"" + layout.AGetQXSS() + '"');
   if (!layout.PageFrame().Empty()) WriteNumber("frame", layout.PageFrame().ToBits());
+  if (layout.paper != kNoColour) WriteNumber("paper", static_cast<int>(layout.paper));
   WriteString("/>");
 }
 

@@ -11,8 +11,10 @@
 #include "platform/fonts/log_font.h"
 #include "platform/fonts/symbol_codes.h"
 #include "platform/runtime/blanks.h"
+#include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/io/scripts.h"
 #include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa::rtf {
@@ -29,6 +31,11 @@ constexpr int kWholeWidth = 100, kWidestScale = 600;  // percent
 int CharLevelOf(int halfPoints, bool down) {
   if (std::abs(halfPoints) >= kLoweredLevel) return 0;
   return std::abs(halfPoints) + (down != (halfPoints < 0) ? kLoweredLevel : 0);
+}
+
+// Of Latin, Greek or Cyrillic.
+bool IsUsualLetter(char16_t c) {
+  return (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z') || (c >= 0xC0 && c < 0x530);
 }
 
 bool QXFontIsInstalled(std::u16string_view name) {
@@ -85,11 +92,23 @@ void Reading::ApplyCharWord(const ControlWord& word, int value) {
     case CharWord::Raise: return SetCharValue(attr::CharLevel, CharLevelOf(value, false));
     case CharWord::Lower: return SetCharValue(attr::CharLevel, CharLevelOf(value, true));
     case CharWord::Font:
+      if (group_->shown != Script::Usual) ShowScript(Script::Usual);
       if (!inFontTable) return SelectFont(value);
       fonts_.entry.number = value;
       fonts_.entry.charset = -1;
       return;
-    case CharWord::OtherFont: otherFont_ = value; return;
+    case CharWord::Describes:
+      if (!style_ && origin_.KeepsLooksOfScriptsApart()) group_->described = static_cast<Script>(word.detail);
+      return;
+    case CharWord::OtherFont:
+      otherFont_ = value;
+      // That of East Asian text is found for each letter.
+      if (group_->described == Script::RightToLeft && IsFontNumber(value)) group_->fontFromRight = value;
+      return;
+    case CharWord::OtherSize:
+      if (group_->described != Script::Usual && value > 0 && value < kTooLargeSize)
+        group_->sizes[static_cast<size_t>(group_->described)] = value;
+      return;
     case CharWord::Charset:
       if (inFontTable) fonts_.entry.charset = value;
       return;
@@ -97,6 +116,7 @@ void Reading::ApplyCharWord(const ControlWord& word, int value) {
       if (inFontTable && IsCodePageKnown(value)) fonts_.entry.codePage = value;
       return;
     case CharWord::Size:
+      if (group_->shown != Script::Usual) ShowScript(Script::Usual);
       if (value >= kTooLargeSize || Loads(loIgnoreFontSize) || opt_.ignoreFontSize) return;
       if (!style_) return attr_.SetFontSize(static_cast<float>(value) / 2);
       return SetCharValue(attr::CharFontSize, value > 0 ? value * kSizePerHalfPoint : kUndefined);
@@ -133,6 +153,37 @@ void Reading::ApplyCharWord(const ControlWord& word, int value) {
       if (OpenField()) OpenField()->locked = true;
       return;
   }
+}
+
+// Digits, blanks and signs go with the text before them.
+void Reading::UseLookOfScript(std::u16string_view text) {
+  if (!origin_.KeepsLooksOfScriptsApart()) return;
+  const Script script = HasComplexScript(text)     ? Script::RightToLeft
+                        : HasEastAsianScript(text) ? Script::EastAsian
+                                                   : Script::Usual;
+  if (script != Script::Usual || scriptPar_ != par_ || std::ranges::any_of(text, IsUsualLetter))
+    textScript_ = script;
+  scriptPar_ = par_;
+  if (textScript_ != group_->shown) ShowScript(textScript_);
+}
+
+void Reading::ShowScript(Script script) {
+  if (group_->shown != Script::Usual) {
+    TQXCharAttr look = attr_.CA();
+    for (const uint8_t code : {attr::CharFont, attr::CharCharset, attr::CharFontSize})
+      group_->usualLook.Has(code) ? look.Set(code, group_->usualLook.Value(code)) : look.Remove(code);
+    attr_.SetCA(look);
+  }
+  group_->shown = script;
+  if (script == Script::Usual) return;
+  group_->usualLook = attr_.CA();
+  if (script == Script::RightToLeft && group_->fontFromRight && !opt_.ignoreFonts) {
+    const Restored codePage(group_->codePage);
+    UseFont(fonts_.Find(*group_->fontFromRight));
+  }
+  const std::optional<int> size = group_->sizes[static_cast<size_t>(script)];
+  if (size && !Loads(loIgnoreFontSize) && !opt_.ignoreFontSize)
+    attr_.SetFontSize(static_cast<float>(*size) / 2);
 }
 
 void Reading::SetCharValue(uint8_t code, int value) {
@@ -173,6 +224,9 @@ void Reading::ResetCharacters() {
   LeaveUnclosedTable();
   if (style_) return;
   group_->background = group_->highlight = 0;
+  group_->shown = Script::Usual;
+  group_->fontFromRight.reset();
+  group_->sizes = {};
   if (group_->destination == Destination::ListText && numberLook_) return attr_.SetCA(*numberLook_);
   attr_.SetCA(plainCharacters_);
   UseFont(fonts_.defaultFont);

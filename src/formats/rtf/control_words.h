@@ -76,6 +76,8 @@ enum class CharWord : uint8_t {
   Lower,
   Font,
   OtherFont,  // of text in other scripts
+  OtherSize,
+  Describes,  // the Script of which the next words tell
   Charset,
   FontCodePage,
   Size,
@@ -95,6 +97,8 @@ enum class CharWord : uint8_t {
   FieldLocked,
   FieldAroundResult,  // which is text, however short
 };
+
+enum class Script : uint8_t { Usual, RightToLeft, EastAsian };
 
 enum class ParWord : uint8_t {
   End,

@@ -274,6 +274,7 @@ void Reading::EndField() {
   fields_.pop_back();
   if (field.inert || field.ignored) return;
   if (Trim(field.parameters).empty()) field.parameters = ChosenEntryOf(field);
+  if (field.object && field.parameters.empty()) field.parameters = LettersOfFormula(*field.object);
   if (field.object) field.object->SetParams(field.parameters);
   TQXTextObj* last = !field.object                                    ? CloseField(field)
                      : field.resultIsText && field.parameters.empty() ? CloseTextResult(*field.object)

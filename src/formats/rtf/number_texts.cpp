@@ -6,6 +6,8 @@
 #include <utility>
 #include <vector>
 
+#include "formats/rtf/scanner.h"
+
 namespace vexa::rtf {
 namespace {
 
@@ -36,6 +38,22 @@ bool ShowsText(std::string_view group) {
     --at;
   }
   return group.size() == kLongestLook;
+}
+
+// Word processors may change the look between any two characters.
+bool TextBeginsWith(std::string_view expected, std::string_view file) {
+  constexpr int kMostTokens = 64;
+  Scanner scanner(file, false);
+  for (int tokens = 0; tokens < kMostTokens; ++tokens) {
+    const Token token = scanner.Next();
+    if (token.kind == Token::kEnd || token.kind == Token::kUnknownGroup) return false;
+    if (token.kind != Token::kText) continue;
+    const size_t length = std::min(token.bytes.size(), expected.size());
+    if (token.bytes.substr(0, length) != expected.substr(0, length)) return false;
+    expected.remove_prefix(length);
+    if (expected.empty()) return true;
+  }
+  return false;
 }
 
 }  // namespace
@@ -72,6 +90,13 @@ NumberTexts::NumberTexts(std::string_view file) {
   }
   for (const auto& [ofList, position] : blanks)
     if (!lists_.contains(ofList)) blanks_.insert(position);
+}
+
+bool HasReportGroups(std::string_view file) {
+  constexpr std::string_view kGroupBegins = "<<#";
+  for (size_t at = file.find('<'); at != file.npos; at = file.find('<', at + 1))
+    if (TextBeginsWith(kGroupBegins, file.substr(at))) return true;
+  return false;
 }
 
 }  // namespace vexa::rtf

@@ -25,4 +25,8 @@ class NumberTexts {
   std::unordered_set<size_t> blanks_;  // the ends of their first words; a blank may follow
 };
 
+// Whether the text is a report template that repeats some of its paragraphs, from "<<#Orders>>" on. Numbers
+// that were text would be the same for each record.
+bool HasReportGroups(std::string_view file);
+
 }  // namespace vexa::rtf

@@ -63,6 +63,15 @@ void PlacePicture(TQXTextObj& image, const TQXReadPictData& picture) {
   if (picture.qxFrameMode != 0) image._IntToFrame(picture.qxFrameMode);
 }
 
+// A text box fills the block of its name. Beside a text that stays, that may be the block of another box.
+std::unique_ptr<TQXObject> CreateBoxWithNewName(TQXRTFDataCollectionBase& document, TStream& data,
+                                                std::u16string_view className) {
+  std::unique_ptr<TQXObject> box = QXCreateObjectForName(&document, className);
+  if (!box || &box->Class() != &TQXORTFTextBox::kClass) return nullptr;
+  box->LoadVCL(data, true);
+  return box;
+}
+
 }  // namespace
 
 void Reading::BeginPictureGroup(GroupWord word) {
@@ -211,19 +220,6 @@ void Reading::EndPicture() {
   }
   picture_.Clear();
 }
-
-namespace {
-
-// A text box fills the block of its name. Beside a text that stays, that may be the block of another box.
-std::unique_ptr<TQXObject> CreateBoxWithNewName(TQXRTFDataCollectionBase& document, TStream& data,
-                                                std::u16string_view className) {
-  std::unique_ptr<TQXObject> box = QXCreateObjectForName(&document, className);
-  if (!box || &box->Class() != &TQXORTFTextBox::kClass) return nullptr;
-  box->LoadVCL(data, true);
-  return box;
-}
-
-}  // namespace
 
 std::unique_ptr<TQXObject> Reading::CreatePictureObject() {
   if (picture_.pType == qxreadQuorile) {

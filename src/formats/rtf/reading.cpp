@@ -37,7 +37,7 @@ Reading::Reading(TQXRTFReaderEx& reader)
       habits_(origin_.HabitsOfTexts()),
       styles_(props_, loadOptions_),
       lists_(props_),
-      numbersAreText_(opt_.noNumStyles && !origin_.KeepsLists()),
+      numbersAreText_(opt_.noNumStyles && !origin_.KeepsLists() && !HasReportGroups(reader.Rest())),
       numberTexts_(numbersAreText_ ? NumberTexts(reader.Rest()) : NumberTexts()),
       blocks_{reader.RTFData()} {
   const TQXOwnedCharAttrInterface& plainText = *document_.ANSITextAttr();

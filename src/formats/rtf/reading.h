@@ -13,13 +13,14 @@
 #include <unordered_map>
 #include <utility>
 
+#include "formats/rtf/list_table.h"
 #include "formats/rtf/number_texts.h"
 #include "formats/rtf/origin.h"
 #include "formats/rtf/reading_state.h"
 #include "formats/rtf/rtf_reader.h"
 #include "formats/rtf/scanner.h"
 #include "formats/rtf/stored_values.h"
-#include "formats/rtf/styles_and_lists.h"
+#include "formats/rtf/style_sheet.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/section_props.h"
@@ -91,6 +92,8 @@ class Reading {
   void ApplyCharWord(const ControlWord& word, int value);
   void SetCharValue(uint8_t code, int value);  // a negative one undefines it
   void SetCharStyle(TOneWrtStyle style, int value);
+  void UseLookOfScript(std::u16string_view text);
+  void ShowScript(Script script);
   void SelectFont(int number);
   void UseFont(const Font& font);
   void ResetCharacters();
@@ -278,6 +281,8 @@ class Reading {
   bool numberHasBegun_ = false;
   bool paragraphHasNumber_ = false;
   int otherFont_ = 0;
+  const TParagraph* scriptPar_ = nullptr;  // only to compare with: that of textScript_
+  Script textScript_ = Script::Usual;
 
   Flow flow_;
   std::vector<OuterText> outerTexts_;

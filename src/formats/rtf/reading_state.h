@@ -54,6 +54,10 @@ struct GroupState {
   bool inShapePicture = false;
   int background = 0, highlight = 0;  // of the text; the second lies on top
   int language = 0;                   // of the text
+  Script described = Script::Usual, shown = Script::Usual;
+  std::optional<int> fontFromRight;         // of text from right to left
+  std::array<std::optional<int>, 3> sizes;  // by Script, in half points
+  TQXCharAttr usualLook;                    // while another script is shown
 };
 
 // What a group has begun, and ends with its closing brace.
@@ -104,8 +108,8 @@ struct RowDefinition {
 
 // How a part of a drawing was aligned in a cell. The row may say only behind the text how wide that is.
 struct AlignedInCell {
-  int side;
-  int room;  // in twips
+  DrawingPlace place;
+  int room;  // in twips, when it was placed
 };
 
 // One depth of nested tables: what is open there, or nullptr.
@@ -273,9 +277,9 @@ struct Shape {
   int horizontal = 2;                       // 0 from the page, 1 from the paragraph, 2 from the margin
   bool fromParagraph = true, fromPage = false, fromTopMargin = false, inLine = false;
   int wrap = 0, wrapSide = 0, belowText = 0, order = 0, position = 0, flags = 0;
-  int sideAcross = 0, sideDown = 0;  // a side of what it counts from, in place of a distance
-  bool saysPlace = false;            // by words such as \shpbxpage; else properties say it
-  bool ignoresOldPlace = false;      // properties say it in any case
+  DrawingPlace across, down;     // aligned, or with the distances that its edges say
+  bool saysPlace = false;        // by words such as \shpbxpage; else properties say it
+  bool ignoresOldPlace = false;  // properties say it in any case
   bool fromCharacter = false;
   bool fromColumn = false;  // not from the margin
   bool isWatermark = false, isRule = false;

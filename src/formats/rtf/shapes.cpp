@@ -19,13 +19,8 @@ namespace {
 constexpr int kFromMargin = 2;
 constexpr int kLargestShape = 1 << 18;
 
-// Where a shape lies in the room that it counts from, if it has no distance.
-enum Side { kNoSide = 0, kInMiddle = 2, kAtEnd = 3 };
-
-DrawingPlace PlaceAt(int side, int distance) {
-  if (side == kNoSide) return {.distance = distance};
-  return {.halvesBefore = side == kInMiddle ? 1 : 2};
-}
+// Of Shape::position, and of posh and posv, where a shape lies in the room that it counts from.
+constexpr int kInMiddle = 2, kAtEnd = 3;
 
 constexpr int kWholeLine = 1;
 
@@ -86,10 +81,8 @@ void PlaceByProperty(Shape& shape, std::u16string_view name, int value) {
     shape.fromParagraph = value >= kParagraph;
     shape.fromPage = !shape.fromParagraph;
     shape.fromTopMargin = value == 0;
-  } else if (name == u"posh" && (value == kInMiddle || value == kAtEnd)) {
-    shape.sideAcross = value;
-  } else if (name == u"posv" && (value == kInMiddle || value == kAtEnd)) {
-    shape.sideDown = value;
+  } else if ((name == u"posh" || name == u"posv") && (value == kInMiddle || value == kAtEnd)) {
+    (name == u"posh" ? shape.across : shape.down).halvesBefore = value == kInMiddle ? 1 : 2;
   }
 }
 
@@ -235,9 +228,8 @@ void Reading::AlignInCells(TableLevel& level) const {
         TQXTextObj* object = par->GetQXTextObj(slot);
         const auto found = aligned.find(object);
         if (found == aligned.end()) continue;
-        const auto [side, roomBefore] = found->second;
-        const int more = room - roomBefore;
-        object->_SetRelXUntranslated(object->RelXUntranslated() + (side == kInMiddle ? more / 2 : more));
+        const auto& [place, roomBefore] = found->second;
+        object->_SetRelXUntranslated(object->RelXUntranslated() + PlaceInRoom(place, {0, room}, roomBefore));
       }
   }
 }
@@ -287,15 +279,17 @@ void Reading::PlaceShape(TQXTextObj& object, const Shape& shape) {
     if (shape.fromParagraph && !shape.drawing && !shape.hasParts) {
       object.SetRelX(across.start + x);
       object.SetRelY(y);
-      if (shape.sideAcross != kNoSide) position = shape.sideAcross;
+      if (shape.across.IsAligned()) position = shape.across.halvesBefore == 1 ? kInMiddle : kAtEnd;
     } else {
       // On a page and in a drawing of several parts, only a distance tells where an object stands.
-      object.SetRelX(PlaceInRoom(PlaceAt(shape.sideAcross, x), across, width) + ownX - x);
-      if (countsFromCell && !inBox && shape.sideAcross != kNoSide)
-        level.aligned.insert_or_assign(&object, AlignedInCell{shape.sideAcross, across.end - across.start});
-      object.SetRelY(shape.fromParagraph ? ownY
-                                         : PlaceInRoom(PlaceAt(shape.sideDown, y), down, height) + ownY - y);
-      if (shape.sideDown == kNoSide && shape.fromTopMargin && flow_.inHeader)
+      DrawingPlace placeAcross = shape.across, placeDown = shape.down;
+      placeAcross.distance = x;
+      placeDown.distance = y;
+      object.SetRelX(PlaceInRoom(placeAcross, across, width) + ownX - x);
+      if (countsFromCell && !inBox && placeAcross.IsAligned())
+        level.aligned.insert_or_assign(&object, AlignedInCell{placeAcross, across.end - across.start});
+      object.SetRelY(shape.fromParagraph ? ownY : PlaceInRoom(placeDown, down, height) + ownY - y);
+      if (!placeDown.IsAligned() && shape.fromTopMargin && flow_.inHeader)
         object.SetRelY(object.RelY() - layout_.marg_header);
     }
     if (shape.order > 0) {

@@ -98,6 +98,7 @@ void Reading::TakeUnicode(char16_t c) {
   if (!InText()) return TakeText({&c, 1});
 
   PrepareParagraph();
+  UseLookOfScript({&c, 1});
   int codePoint = c;
   if (const int high = std::exchange(reader_.lastReadUnicode_, 0); high != 0) {
     if (IsLowSurrogate(c))
@@ -113,6 +114,7 @@ void Reading::TakeUnicode(char16_t c) {
 
 void Reading::PrintText(std::u16string_view text) {
   PrepareParagraph();
+  UseLookOfScript(text);
   reader_.PrintWideString(text);
 }
 

@@ -82,9 +82,10 @@ Status TQXTextCursor::InputTabstop(WordBool clear, int32_t position, int32_t kin
 
 Status TQXTextCursor::InputPagebreak() {
   return Type([&] {
-    if (editor_.IsSelected()) editor_.ClearSelection();
     // A paragraph that has just got its text starts the page itself.
-    const bool filled = editor_.ActivePar()->IDPTR() == Cursor().host.filledParagraph;
+    const bool filled =
+        !editor_.IsSelected() && editor_.ActivePar()->IDPTR() == Cursor().host.filledParagraph;
+    if (editor_.IsSelected()) editor_.ClearSelection();
     if (Cursor().ActivePosInPar() > 0 && !filled) editor_.InputString(u"\r");
     TParagraph& par = *editor_.ActivePar();
     PutNewPage(par, true);
@@ -248,7 +249,7 @@ Status TQXTextCursor::InputFootnote(int32_t mode, const char16_t* text, int64_t*
     modes.Put(qxPlaceCursorInFootnote, enters);
     modes.Put(qxCreateNumberInFootnote, mode & kNoteWithNumber);
     modes.Put(qxNumberInFootnoteIsSuperScript, mode & kNoteSuperscript);
-    TQXTextObj* note = editor_.InputFootnote(WideView(text), modes);
+    TQXTextObj* note = editor_.InputFootnote(WithLineBreaks(WideView(text)), modes);
     if (note && enters) {
       editor_.SetCPPosition(INT32_MAX);
       ReturnBehind(*note);

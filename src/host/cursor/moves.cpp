@@ -5,8 +5,8 @@
 #include "host/references/host_values.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/cursor/text_walk.h"
+#include "wordproc/core/textobjects/field_around_result.h"
 #include "wordproc/core/textobjects/object_env.h"
-#include "wordproc/core/textobjects/result_fields.h"
 
 namespace vexa {
 namespace {
@@ -45,7 +45,7 @@ Status TQXTextCursor::CPMoveNextPar(WordBool create, WordBool* moved) {
     TParagraph& par = *editor_.ActivePar();
     const bool inCell = par.Has(paprIsTable);
     TParagraph* next = inCell ? par.ChildPar() : par.NextPar();
-    if (!next && create) next = inCell ? AddChild(par) : AddSibling(par, false);
+    if (!next && create) Add([&] { next = inCell ? AddChild(par) : AddSibling(par, false); });
     return GoTo(next);
   });
 }
@@ -154,7 +154,7 @@ Status TQXTextCursor::EnumOpenObj(int32_t kind, int32_t param, int32_t* count) {
       bool stop = !host;
       for (size_t i = 0; i < open.size() && !stop; ++i)
         if (TQXTextObj* object = open[i].Get())
-          host.EnumTextObj(object->ObjType(), object->Name(), object->Source(),
+          host.EnumTextObj(KindForHosts(*object), object->Name(), object->Source(),
                            editor_.Interfaces().Bind(*object).object, param, stop);
     });
     return open.size();

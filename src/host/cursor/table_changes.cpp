@@ -94,6 +94,11 @@ std::optional<std::u16string> FillFormat(std::u16string_view format, char16_t ki
   return text;
 }
 
+void ReplaceText(TParagraph& cell, std::u16string_view text) {
+  RecordChange(cell);
+  cell.SetText(text);
+}
+
 void WriteIntoCell(TParagraph& cell, int mode, std::u16string_view text, int number) {
   std::optional<std::u16string> filled;
   if (mode == HostCursor::kStyleIsText) filled = text;
@@ -101,7 +106,7 @@ void WriteIntoCell(TParagraph& cell, int mode, std::u16string_view text, int num
   if (mode == HostCursor::kStyleIsNumberFormat) filled = FillFormat(text, u'd', IntToStr16(number));
   if (mode == HostCursor::kStyleIsLetterFormat && number <= kLetters)
     filled = FillFormat(text, u's', LetterOfRow(number));
-  if (filled) cell.SetText(WithLineBreaks(*filled));
+  if (filled) ReplaceText(cell, WithLineBreaks(*filled));
 }
 
 void ChangeCell(TParagraph& cell, int mode, int code, int value, int number) {
@@ -112,9 +117,9 @@ void ChangeCell(TParagraph& cell, int mode, int code, int value, int number) {
     case HostCursor::kCellAdd:
       cell.ASet(HostAttrCode(code), cell.AGetDef(HostAttrCode(code), 0) + AttrValue(value));
       break;
-    case HostCursor::kCellRowNumber: cell.SetText(IntToStr16(number)); break;
+    case HostCursor::kCellRowNumber: ReplaceText(cell, IntToStr16(number)); break;
     case HostCursor::kCellRowLetter:
-      if (number <= kLetters) cell.SetText(LetterOfRow(number));
+      if (number <= kLetters) ReplaceText(cell, LetterOfRow(number));
       break;
     case HostCursor::kCellDelete: cell.ADel(HostAttrCode(code)); break;
     case HostCursor::kCellClearAttributes: cell.AClear(); break;
@@ -138,7 +143,7 @@ Status TQXTextCursor::MergeCellHorz(int32_t count, WordBool* done) {
     TParagraph* cell = editor_.TableCell();
     if (!cell || count < 2 || !cell->NextPar()) return false;
     for (int merged = 1; merged < count && (cell = cell->NextPar()); ++merged)
-      PutFlag(*cell, paprColMerge, true);
+      PutMergeFlag(*cell, paprColMerge);
     return true;
   });
 }
@@ -148,9 +153,9 @@ Status TQXTextCursor::MergeCellVert(int32_t count, WordBool* done) {
     if (count == 0) return editor_.CombineCellsVertically();
     TParagraph* cell = editor_.TableCell();
     if (!cell || count < 2 || !cell->RowDown()) return false;
-    PutFlag(*cell, paprRowMergeFirst, true);
+    PutMergeFlag(*cell, paprRowMergeFirst);
     for (int merged = 1; merged < count && (cell = cell->RowDown()); ++merged)
-      PutFlag(*cell, paprRowMerge, true);
+      PutMergeFlag(*cell, paprRowMerge);
     return true;
   });
 }
@@ -218,7 +223,8 @@ Status TQXTextCursor::TableDelete() {
   return Edit([&] {
     TParagraph* table = editor_.Table();
     if (!table) return;
-    GoTo(table->PrevPar() ? table->PrevPar() : table->NextPar());
+    TParagraph* beside = table->PrevPar() ? table->PrevPar() : table->NextPar();
+    GoTo(beside ? beside : table->ParentPar());
     RemoveParagraph(*table);
   });
 }

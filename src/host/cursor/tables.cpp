@@ -4,6 +4,7 @@
 #include "host/paragraph/tree_edits.h"
 #include "host/references/host_values.h"
 #include "vexa/host/paragraph.h"
+#include "wordproc/core/tables/cell_places.h"
 #include "wordproc/core/tables/column_width.h"
 
 namespace vexa {
@@ -216,7 +217,10 @@ Status TQXTextCursor::CPMoveNextRow(WordBool createRow, WordBool* moved) {
   return MoveAndReread(moved, [&] {
     const TParagraph* cell = editor_.TableCell();
     if (!cell) return false;
-    if (TParagraph* row = cell->ParentRow(); createRow && row && !row->NextPar()) CopyRow(*row, false);
+    const TParagraph* last = cell;  // a merged one reaches further down
+    while (const TParagraph* below = MergedCellBelow(*last)) last = below;
+    if (TParagraph* row = last->ParentRow(); createRow && row && !row->NextPar())
+      Add([&] { CopyRow(*row, false); });
     return GoTo(cell->RowDown());
   });
 }
@@ -243,7 +247,8 @@ Status TQXTextCursor::CPMovePrevTable(WordBool* moved) {
 bool TQXTextCursor::GoBesideTables(bool back, bool create) {
   for (TParagraph* table = editor_.Table(); table;) {
     TParagraph* beside = back ? table->PrevPar() : table->NextPar();
-    if (!IsTableItself(beside)) return GoTo(beside || !create ? beside : AddSibling(*table, back));
+    if (!beside && create) Add([&] { beside = AddSibling(*table, back); });
+    if (!IsTableItself(beside)) return GoTo(beside);
     table = beside;
   }
   return false;

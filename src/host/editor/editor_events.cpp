@@ -9,7 +9,7 @@
 #include "platform/runtime/scope_exit.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/interfaces/busy_text.h"
-#include "wordproc/core/textobjects/result_fields.h"
+#include "wordproc/core/textobjects/field_around_result.h"
 
 namespace vexa {
 
@@ -83,7 +83,7 @@ void TQXDllRichText::FoldFirstPage(TQXMeasurePageParam& page) const {
   page.colCount = 2;
   page.colMargin = Round((double(link_.pixFoldWidth) + link_.pixFoldMarg) * kTwipsPerPixel);
   page.colMode = 1;
-  page.marginLeft = page.marginRight = (page.marginLeft + page.marginRight) / 2;
+  page.paper.left = page.paper.right = (page.paper.left + page.paper.right) / 2;
   page.changed = true;
 }
 
@@ -118,7 +118,7 @@ void TQXDllRichText::DoTextObjGetText(TQXTextObj& object, std::u16string& text) 
     host.TextObjectGetText(Memo()->CurrPaintedObjPageNumber(), Interfaces().Bind(object).object);
     if (aroundResult && lent && object.Params() == offered) return;
     text = object.Params();
-    if (aroundResult && text.empty()) text = u" ";  // an answer, too: the old text is not shown
+    if (aroundResult && text.empty()) object.SetParams(text = u" ");  // an answer, too
   });
 }
 

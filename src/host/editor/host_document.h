@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "wordproc/core/interfaces/block_interface.h"
 #include "wordproc/engine/base/engine_document.h"
@@ -23,8 +24,32 @@ class TQXComRTFDataBlock : public TQXRTFDataBlockEd {
 };
 
 class HostDocument : public TQXRTFDataCollection {
+ public:
+  // Lays its pages out as another document does, until its text goes. What a host has chosen for it stays.
+  void LayOutLike(const TQXRTFDataCollectionBase& other);
+  void NoteOwnRules() { ownRules_ = Rules(*this); }  // those that are there before a host chooses any
+
+  void BroadcastToEngines(EngineMessage code, EngineParam param = {},
+                          EngineLink* exceptFor = nullptr) override;
+
  protected:
   std::unique_ptr<TQXRTFDataBlock> NewBlock() override { return std::make_unique<TQXComRTFDataBlock>(*this); }
+
+ private:
+  struct Rules {
+    Rules() = default;
+    explicit Rules(const TQXRTFDataCollectionBase& document);
+    bool operator==(const Rules&) const = default;
+
+    TQXFormatOptions options;
+    TQXFormatOptionsEx optionsEx;
+    TQXFormatOptionsEx2 optionsEx2;
+    bool dontCloseBordersAtPageEnd = false;
+  };
+  void Follow(const Rules& rules);
+
+  Rules ownRules_;
+  std::optional<Rules> takenRules_;
 };
 
 }  // namespace vexa

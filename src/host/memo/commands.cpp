@@ -140,6 +140,7 @@ int TQXMemo::Command(int id, int a, int b) {
     const HostInput door(&Doc(), EditedText());
     return RunCommand(id, a, b);
   }
+  if (id == kCmdTableOfContents) BringUpToDate(&Doc());  // its entries have the numbers of the headings
   const HostEdit door(&Doc(), EditedText());
   return RunCommand(id, a, b);
 }

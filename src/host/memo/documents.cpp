@@ -1,6 +1,7 @@
 // Named documents, and text that goes from one document into another.
 #include <utility>
 
+#include "host/editor/host_document.h"
 #include "host/memo/memo.h"
 #include "wordproc/core/document/contents.h"
 #include "wordproc/engine/base/engine_document.h"
@@ -53,11 +54,8 @@ Status TQXMemo::AppendOtherText(int32_t mode) {
         editor_.FastAppendText(&other, mode == kOtherInNewSection, {qxCreateNewPage});
         break;
       case kOtherAsSection:
-        if (editor_.IsEmpty()) {  // the pages are laid out as those of the first text
-          editor_.SetFormatOptions(other.FormatOptions());
-          editor_.SetFormatOptionsEx(other.FormatOptionsEx());
-          editor_.SetFormatOptionsEx2(other.FormatOptionsEx2());
-        }
+        if (auto* document = dynamic_cast<HostDocument*>(&Doc()); document && editor_.IsEmpty())
+          document->LayOutLike(*other.RTFData());
         editor_.AppendAsSection(other);
         break;
       case kOtherPageOnly: CopyPageAndMarginTexts(*other.RTFData(), Doc()); break;

@@ -313,8 +313,10 @@ Status TQXMemo::DeleteLeadingSpace(WordBool emptyFieldsToo, WordBool inFirstPar)
 
 Status TQXMemo::MergeText(const char16_t* fieldName) {
   return Load([&] {
+    Doc().state.loadError.clear();
     editor_.MergeTextEx(WideView(fieldName), {}, mergeObjType_, mergeOptions_);
     editor_.DelayedReformat(false);
+    ReportLoad(true);
   });
 }
 

@@ -209,7 +209,7 @@ void InputAnnotation(TQXDllRichText& editor, int paintMode, TextView caption) {
 Text ReadOrReplace(TQXDllRichText& editor, int replace, TextView text, Text (EditorCommands::*read)(),
                    void (EditorCommands::*write)(TextView)) {
   if (replace == 0) return (editor.*read)();
-  (editor.*write)(text);
+  (editor.*write)(WithLineBreaks(text));
   editor.DelayedReformat(false);
   return {};
 }

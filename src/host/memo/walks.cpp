@@ -7,7 +7,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
-#include "wordproc/core/textobjects/result_fields.h"
+#include "wordproc/core/textobjects/field_around_result.h"
 
 namespace vexa {
 

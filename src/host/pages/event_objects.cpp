@@ -34,62 +34,62 @@ Status TQXMeasurePageParamInt::Get_PageNr(int32_t* value) {
 }
 
 Status TQXMeasurePageParamInt::Get_Width(int32_t* value) {
-  return Answer(value, [&] { return page ? page->widthTW : -1; });
+  return Answer(value, [&] { return page ? page->paper.width : -1; });
 }
 
 Status TQXMeasurePageParamInt::Set_Width(int32_t value) {
   return Guard([&] {
-    if (page) page->widthTW = value;
+    if (page) page->paper.width = value;
   });
 }
 
 Status TQXMeasurePageParamInt::Get_Height(int32_t* value) {
-  return Answer(value, [&] { return page ? page->heightTW : -1; });
+  return Answer(value, [&] { return page ? page->paper.height : -1; });
 }
 
 Status TQXMeasurePageParamInt::Set_Height(int32_t value) {
   return Guard([&] {
-    if (page) page->heightTW = value;
+    if (page) page->paper.height = value;
   });
 }
 
 Status TQXMeasurePageParamInt::Get_MarginLeft(int32_t* value) {
-  return Answer(value, [&] { return page ? page->marginLeft : -1; });
+  return Answer(value, [&] { return page ? page->paper.left : -1; });
 }
 
 Status TQXMeasurePageParamInt::Set_MarginLeft(int32_t value) {
   return Guard([&] {
-    if (page) page->marginLeft = value;
+    if (page) page->paper.left = value;
   });
 }
 
 Status TQXMeasurePageParamInt::Get_MarginRight(int32_t* value) {
-  return Answer(value, [&] { return page ? page->marginRight : -1; });
+  return Answer(value, [&] { return page ? page->paper.right : -1; });
 }
 
 Status TQXMeasurePageParamInt::Set_MarginRight(int32_t value) {
   return Guard([&] {
-    if (page) page->marginRight = value;
+    if (page) page->paper.right = value;
   });
 }
 
 Status TQXMeasurePageParamInt::Get_MarginTop(int32_t* value) {
-  return Answer(value, [&] { return page ? page->marginTop : -1; });
+  return Answer(value, [&] { return page ? page->paper.top : -1; });
 }
 
 Status TQXMeasurePageParamInt::Set_MarginTop(int32_t value) {
   return Guard([&] {
-    if (page) page->marginTop = value;
+    if (page) page->paper.top = value;
   });
 }
 
 Status TQXMeasurePageParamInt::Get_MarginBottom(int32_t* value) {
-  return Answer(value, [&] { return page ? page->marginBottom : -1; });
+  return Answer(value, [&] { return page ? page->paper.bottom : -1; });
 }
 
 Status TQXMeasurePageParamInt::Set_MarginBottom(int32_t value) {
   return Guard([&] {
-    if (page) page->marginBottom = value;
+    if (page) page->paper.bottom = value;
   });
 }
 

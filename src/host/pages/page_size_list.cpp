@@ -49,14 +49,14 @@ bool TQXPageSizeList::ShapePage(TQXMeasurePageParam& page) const {
       twips =
           Round(std::min<double>(std::round(double(value) * kTwipsPerInch / resolution_), kMaxPageLength));
   };
-  take(page.widthTW, entry->width, 1);
-  take(page.heightTW, entry->height, 1);
-  take(page.marginLeft, entry->left, 0);
-  take(page.marginRight, entry->right, 0);
-  take(page.marginTop, entry->top, 0);
-  take(page.marginBottom, entry->bottom, 0);
+  take(page.paper.width, entry->width, 1);
+  take(page.paper.height, entry->height, 1);
+  take(page.paper.left, entry->left, 0);
+  take(page.paper.right, entry->right, 0);
+  take(page.paper.top, entry->top, 0);
+  take(page.paper.bottom, entry->bottom, 0);
   if (lastPageMaxHeight_ && page.pageNr > std::ssize(sizes_)) {
-    page.heightTW = kLongestPaper;
+    page.paper.height = kLongestPaper;
     page.endsWithText = true;
   }
   page.changed = true;

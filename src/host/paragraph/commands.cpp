@@ -28,8 +28,15 @@ int RowTwips(const TParagraph& par, int64_t height) {
                 par.RTFProps()->YPixelsPerInch());
 }
 
+// One that is as high as a host has set it answers that, without the rounding of the layout.
+int RowTwips(const TParagraph& row) {
+  const int set = row.AGetDef(attr::BoxMinHeight, 0), height = RowTwips(row, row.Height(false));
+  constexpr int kRounding = 2;
+  return std::abs(height - set) <= kRounding ? set : height;
+}
+
 int MeasureRows(TParagraph& par, int measure) {
-  if (measure == Par::kOwnRow) return RowAt(par) ? RowTwips(par, RowAt(par)->Height(false)) : -1;
+  if (measure == Par::kOwnRow) return RowAt(par) ? RowTwips(*RowAt(par)) : -1;
   const TParagraph* table = TableAt(par);
   if (!table || !table->HasChildren()) return -1;
   int64_t lowest = INT32_MAX, highest = 0, sum = 0;
@@ -48,7 +55,7 @@ int MeasureRows(TParagraph& par, int measure) {
 }
 
 int SetHeightOfRow(TParagraph& row, int64_t height, int flags) {
-  if (flags & Par::kHeightAdded) height += RowTwips(row, row.Height(false));
+  if (flags & Par::kHeightAdded) height += RowTwips(row);
   MarkChanged(row);
   if (flags & Par::kHeightExact) row.ASet(attr::BoxMaxHeight, static_cast<int>(height));
   if (!(flags & Par::kHeightNoMinimum)) row.ASet(attr::BoxMinHeight, static_cast<int>(height));
@@ -156,7 +163,7 @@ int FactOf(const TParagraph& par, int fact) {
     case Par::kFirstPageNr: return par.layout.pageNr;
     case Par::kNumber: return par.Number();
     case Par::kNumberGroup: return par.NumGroup();
-    case Par::kSectionId: return par.SectionID();
+    case Par::kSectionId: return par.Has(paprNewSection) ? par.SectionID() : 0;
     case Par::kLastPageNr: return par.layout.lastPageNr;
     case Par::kLastY: return par.layout.lastY;
     case Par::kEndAttr: return static_cast<int>(par.LoadedCharAttr());

@@ -150,4 +150,11 @@ inline void PutFlag(TParagraph& par, TParOneProp flag, bool on) {
   par.Put(flag, on);
 }
 
+// Never in one step of undo with a change of the cell's text.
+inline void PutMergeFlag(TParagraph& cell, TParOneProp flag) {
+  if (!cell.Has(flag) && RecordsHostEdits(*cell.Document()))
+    cell.Document()->UndoBufferSaveTo(&cell, qxuReplaceParText, qxutChangeTable);
+  PutFlag(cell, flag, true);
+}
+
 }  // namespace vexa

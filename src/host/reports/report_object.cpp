@@ -145,6 +145,8 @@ Status ReportObject::Command(int32_t command, int32_t* result) {
     else
       *result = -1;
     if (*result == 0 && link_.fieldFailed) *result = 1;
+    if (const std::u16string damage = definition_.DamageOfValues(); !damage.empty())
+      link_.ErrorMsg(errErrFormat, errMessage, {damage});
   });
 }
 

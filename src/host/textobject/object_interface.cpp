@@ -5,8 +5,8 @@
 #include "host/link/log.h"
 #include "host/paragraph/tree_edits.h"
 #include "platform/properties/string_list.h"
+#include "wordproc/core/textobjects/field_around_result.h"
 #include "wordproc/core/textobjects/object.h"
-#include "wordproc/core/textobjects/result_fields.h"
 
 namespace vexa {
 namespace {

@@ -9,8 +9,8 @@
 #include "platform/text/code_pages.h"
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/textobjects/field_around_result.h"
 #include "wordproc/core/textobjects/markup_box.h"
-#include "wordproc/core/textobjects/result_fields.h"
 #include "wordproc/core/textobjects/text_object.h"
 #include "wordproc/objects/data_container.h"
 

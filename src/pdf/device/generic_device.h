@@ -38,7 +38,8 @@ class TQXGenericDevice : public virtual TQXEngineSettings {
   virtual void PSFlushPending() {}
   virtual void PSPackOutput() {}  // called between records
   // Before a text is drawn: where it starts and ends on the page, and the size of its font.
-  virtual void PSTextBegins(PointF /*start*/, PointF /*end*/, double /*em*/) {}
+  // True when only a blank keeps it apart from the text before, for those who read by tags.
+  virtual bool PSTextBegins(PointF /*start*/, PointF /*end*/, double /*em*/) { return false; }
   virtual int32_t PSStretchDIBits(bool has_pal, float x, float y, float w, float h, int32_t sx, int32_t sy,
                                   int32_t sw, int32_t sh, bool DoCropToSource, const TQXDibSource& dib,
                                   uint32_t rop, TPSStretchModes modes);
@@ -188,7 +189,8 @@ class TQXGenericDevice : public virtual TQXEngineSettings {
   // The path writer's state.
   TQXPSFigureMode fPathState = qxsNoFigure;
   int32_t fPathLevel = 0;
-  bool FNeedStrokeFill = false;  // a path waits for its painting operator
+  bool FPathBecomesClip = false;  // so letters must be part of it
+  bool FNeedStrokeFill = false;   // a path waits for its painting operator
   double FCurrentFontMult = 1;
   bool FPathHasAttr = false;
 };

@@ -26,6 +26,8 @@
 
 namespace vexa {
 
+struct MetafileTarget;
+
 // What belongs to a picture beside its pixels.
 struct PictureWish {
   TQXPDFStream* mask = nullptr;  // how much of each place it covers
@@ -61,7 +63,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   void AutoEndPage(bool Started) override;
   bool PSCheckOutput() override;
   void PSPackOutput() override;
-  void PSTextBegins(PointF start, PointF end, double em) override;
+  bool PSTextBegins(PointF start, PointF end, double em) override;
 
   // Playing metafiles. A failure answers false and is reported as error 4.
   bool PlayMetafile(std::span<const uint8_t> records, CommandTrust trust, int32_t x, int32_t y, int32_t w,
@@ -146,6 +148,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   void PSFontHeight(int32_t& Baseline, int32_t& Height, float Size) override;
   double PSTextWidth(std::string_view text, float Size) override;
   double PSTextWidthW(std::u16string_view text, float Size) override;
+  bool IsInMark() const override { return FBDCNesting > 0; }
   bool PSIsBase14Font() override;
   bool PSTextWidthArray(std::string_view text, float Size, std::span<int32_t> Widths,
                         double Scaling) override;
@@ -245,6 +248,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   void CloseDocument(bool complete);
   void RemoveUnfinishedFile();
   void FinishCurrentStream();
+  bool MarksParagraphs() const;
   void MarkParagraph();
   void FinishThumbnail();
   TQXRect OnThumbnail(double left, double top, double right, double bottom) const;  // from points of the page
@@ -256,8 +260,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   void BeginMarkedContent(TQXPDFStructElement* element, std::string_view type, bool artifact);
   void PlayStructure(int32_t command, std::span<const uint8_t> Data);
   void EndMarkedContent();
-  bool PlayOnThumbnail(std::span<const uint8_t> records, CommandTrust trust, int32_t x, int32_t y, int32_t w,
-                       int32_t h);
+  bool PlayOnThumbnail(std::span<const uint8_t> records, CommandTrust trust, const MetafileTarget& target);
   std::u16string FDraftFile;  // takes the place of the input file once it is complete
 };
 

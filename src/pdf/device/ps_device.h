@@ -102,6 +102,7 @@ class TQXGenericPSDevice : public TQXGenericDevice {
                                int32_t /*N*/, std::string_view /*AText*/) {}
   virtual double PSTextWidth(std::string_view /*text*/, float /*Size*/) { return 100; }
   virtual double PSTextWidthW(std::u16string_view /*text*/, float /*Size*/) { return 100; }
+  virtual bool IsInMark() const { return false; }  // of a tagged document
   virtual bool PSIsBase14Font() { return false; }
   virtual void PSFontHeight(int32_t& Baseline, int32_t& Height, float /*Size*/) { Baseline = Height = 10; }
   virtual bool PSTextWidthArray(std::string_view, float, std::span<int32_t>, double) { return false; }
@@ -198,6 +199,7 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   bool FTextIsOfPath = false;
   std::vector<PathText> FPathTexts;
 
+  Colour HatchGround();
   void PutBeforePath(int32_t from);  // what was written since; nothing but segments may stand inside a path
 
  private:
@@ -225,7 +227,8 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   void KeepLevelClip(int32_t from, bool evenOdd);
   bool MayRewriteClip(std::span<const Clip> steps);
   void WriteClip(const ClipStep& step);
-  void WidenClip(const ClipStep& by);
+  bool HasOwnClip() { return DCData().fClip != DCData().fOuterClip; }
+  void WidenClip(const ClipStep& by, bool inEitherOne);
   void MatchClip();
   void MoveBehind(double x, double y);  // the current position, from a point of the page
 

@@ -2,6 +2,7 @@
 // /Tx BMC
 // q 0 g  BT /Helv 13 Tf  2 3 Td (Hello)Tj ET      one line
 // q 0 g  BT /Helv 11 Tf  1 28 Td 11 TL (Hello )Tj T* (world)Tj T*  ET
+//        q 0.011 0 0 0.011 2 3 cm ... f Q         a line whose letters no font shows by codes
 // Q
 // EMC
 #include "pdf/forms/field_appearance.h"
@@ -39,14 +40,15 @@ class FieldFont {
     request_.SetFaceName(installed_.empty() ? StandardFace() : std::u16string_view(installed_));
     measured_ = Font::Create(request_);
     // Fonts that are drawn letter by letter have no codes to tell.
-    if (IsInstalled() && !text.empty() && ShowOnPage(text).font.empty() && ShowOnPage(u"A").font.empty())
+    if (IsInstalled() && !lost && !text.empty() && ShowOnPage(text).font.empty() &&
+        ShowOnPage(u"A").font.empty())
       installed_.clear();
   }
 
   bool IsInstalled() const { return !installed_.empty(); }
   double Width(std::u16string_view text) const { return measured_->TextWidth(text) * double(size_) / 1000; }
 
-  // Parts of one font each.
+  // Parts of one font each; none when some letters have no codes anywhere, as those that join.
   std::vector<ShownText> Show(std::u16string_view text) {
     if (text.empty() && IsInstalled()) return {};
     if (!IsInstalled()) return {{resource_, EncodeText(text, kWinAnsi)}};
@@ -58,7 +60,7 @@ class FieldFont {
     const auto add = [&parts](ShownText part) {
       if (!parts.empty() && parts.back().font == part.font)
         parts.back().codes += part.codes;
-      else if (!part.font.empty())
+      else
         parts.push_back(std::move(part));
     };
     for (size_t end = 0; !text.empty(); text.remove_prefix(end)) {
@@ -72,10 +74,22 @@ class FieldFont {
         const char32_t letter = NextCodePoint(text, next);
         ShownText shown = ShowOnPage(text.substr(from, next - from));
         if (shown.codes.empty()) shown = ShowFromOther(text.substr(from, next - from), letter);
+        if (shown.codes.empty()) return {};
         add(std::move(shown));
       }
     }
     return parts;
+  }
+
+  std::string Outlines(std::u16string_view text, double x, double y) const {
+    TQXPDFDeviceWorkBuffer letters;
+    const double scale = double(size_) / 1000;
+    letters.Append("q ");
+    letters.AppendFloats({scale, 0, 0, scale, x, y}, 4);
+    letters.Append(" cm ");
+    TQXGenericPSDevice::RenderGlyphOutlines(text, request_, letters);
+    letters.Append("f Q ");
+    return letters.Contents();
   }
 
  private:
@@ -162,8 +176,9 @@ std::string TextOperators(FieldFont& font, std::u16string_view text, int32_t wid
   const double left = look.multiLine ? 1 : 2;
   std::vector<std::u16string_view> lines{text};
   if (look.multiLine) lines = BreakLines(font, text, width - 2 * left);
-  std::string operators, fontInForce;
+  std::string operators = " BT ", outlines, fontInForce;
   double x = left;
+  int32_t y = look.multiLine ? height - size - 1 : Baseline(height, size);
   for (std::u16string_view line : lines) {
     const std::vector<ShownText> parts = font.Show(line);
     auto selectFont = [&](const std::string& name) {
@@ -175,19 +190,21 @@ std::string TextOperators(FieldFont& font, std::u16string_view text, int32_t wid
     if (!look.multiLine && room < 0) start = std::max(left + room / 2, 0.0);
     if (line.data() == text.data()) {
       operators += " " + PDFFloatToStr(start) + " ";
-      operators += IntToStr(look.multiLine ? height - size - 1 : Baseline(height, size)) + " Td ";
+      operators += IntToStr(y) + " Td ";
       if (look.multiLine) operators += IntToStr(size) + " TL ";
     } else if (start != x) {
       operators += PDFFloatToStr(start - x) + " 0 Td ";
     }
     x = start;
+    if (parts.empty()) outlines += font.Outlines(line, start, y);
+    y -= size;
     for (const ShownText& part : parts) {
       selectFont(part.font);
       operators += "(" + CleanString(part.codes) + ")Tj";
     }
     if (look.multiLine) operators += " T* ";
   }
-  return operators;
+  return operators + " ET\r\n" + outlines;
 }
 
 std::string ColourOr(Colour colour, std::string_view otherwise, std::string_view operation) {
@@ -221,7 +238,7 @@ std::string DrawTextAppearance(TQXPDFDeviceEX& device, std::u16string_view text,
   const std::u16string plain = PlainText(text, look);
   const int32_t size = FontSize(look, height);
   FieldFont font(device, look, plain, size);
-  content += " BT " + TextOperators(font, plain, width, height, size, look) + " ET\r\nQ\r\nEMC\r\n";
+  content += TextOperators(font, plain, width, height, size, look) + "Q\r\nEMC\r\n";
   TQXCustomPDFType& resources =
       font.IsInstalled() ? static_cast<TQXCustomPDFType&>(*device.Resource) : device.FieldResource();
   return Write(

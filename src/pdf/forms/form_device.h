@@ -2,6 +2,7 @@
 // scripts. Most of it is driven by command records inside the pages that are played.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <span>
 #include <string>
@@ -32,6 +33,10 @@ struct TQXHostField {
   int32_t align = 0;  // 0 left, 1 centre, 2 right
   std::u16string hint = {}, value = {};
 };
+
+// A field with one place on the pages is one object, which has the entries of both.
+enum class FieldPart : uint8_t { Both, Field, Place };
+using FieldEntries = std::function<std::string(TQXPDFLink& holder, FieldPart part)>;
 
 class TQXPDFDeviceEX : public TQXPDFDevice {
  public:
@@ -65,6 +70,8 @@ class TQXPDFDeviceEX : public TQXPDFDevice {
 
  private:
   void AddTextField(const TQXRect& R, std::u16string_view text);
+  bool JoinTextField(TQXPDFLink& widget, const std::u16string& name, const std::u16string& value,
+                     const FieldEntries& entriesOf);
   void AddCheckBox(const TQXRect& R, std::u16string_view text);
   TQXPDFLink* AddFormElement(const TQXRect& R, std::u16string_view text, TQXFieldLook look);
   TQXPDFLink& AddFieldWidget(const TQXRect& R);

@@ -152,26 +152,68 @@ void TQXPDFDeviceEX::AddTextField(const TQXRect& R, std::u16string_view text) {
   if (type == TQXFieldSettings::Button && settings.fFieldAlign.empty()) look.align = 1;
   const std::string drawing = DrawTextAppearance(*this, value, R.Width(), R.Height(), look);
   // In an archive every button has named states.
-  dictionary += type == TQXFieldSettings::Button && FPDFAMode != vexaaOff
-                    ? "\r/AP <</N <</Off " + drawing + ">> >>/AS/Off"
-                    : "\r/AP <</N " + drawing + " >>";
-  if (look.border) dictionary += "\r/BS <</W 1/Type/Border>>";
+  std::string appearance = type == TQXFieldSettings::Button && FPDFAMode != vexaaOff
+                               ? "\r/AP <</N <</Off " + drawing + ">> >>/AS/Off"
+                               : "\r/AP <</N " + drawing + " >>";
+  if (look.border) appearance += "\r/BS <</W 1/Type/Border>>";
 
+  const auto entriesOf = [&, hint = hint](TQXPDFLink& holder, FieldPart part) {
+    const bool ofField = part != FieldPart::Place, ofPlace = part != FieldPart::Field;
+    std::string entries;
+    if (ofField) entries += dictionary;
+    if (ofPlace) entries += appearance;
+    const bool isInput = type == TQXFieldSettings::Text || type == TQXFieldSettings::Signature;
+    if (ofField && !hint.empty() && isInput) entries += "/TU" + holder.EncryptHex(hint);
+    if (ofField && type == TQXFieldSettings::Choice) entries += Options(holder, items);
+    if (ofField && !value.empty()) {
+      // Some readers find the chosen item by its bytes.
+      const std::string written = type == TQXFieldSettings::Choice ? "(" + holder.EncryptClean(value) + ")"
+                                                                   : holder.EncryptHex(value);
+      if (type != TQXFieldSettings::Signature) entries += "/V" + written + "\r";
+      entries += "/DV" + written + "\r";
+    }
+    if (ofPlace) entries += Characteristics(holder, look, type == TQXFieldSettings::Button ? value : u"");
+    if (ofField) entries += "/T" + holder.EncryptHex(name) + "\r";
+    return entries + DefaultAppearance(holder, look);
+  };
   TQXPDFLink& widget = AddFieldWidget(R);
-  std::string& entries = widget.FValueStr;
-  entries += dictionary;
-  const bool isInput = type == TQXFieldSettings::Text || type == TQXFieldSettings::Signature;
-  if (!hint.empty() && isInput) entries += "/TU" + widget.EncryptHex(hint);
-  if (type == TQXFieldSettings::Choice) entries += Options(widget, items);
-  if (!value.empty()) {
-    // Some readers find the chosen item by its bytes.
-    const std::string written =
-        type == TQXFieldSettings::Choice ? "(" + widget.EncryptClean(value) + ")" : widget.EncryptHex(value);
-    if (type != TQXFieldSettings::Signature) entries += "/V" + written + "\r";
-    entries += "/DV" + written + "\r";
+  if (type != TQXFieldSettings::Text || !JoinTextField(widget, name, value, entriesOf))
+    widget.FValueStr += entriesOf(widget, FieldPart::Both);
+}
+
+// Fields of one name are one field with several places, as long as they say the same. False for a widget that
+// stays a field of its own.
+bool TQXPDFDeviceEX::JoinTextField(TQXPDFLink& widget, const std::u16string& name,
+                                   const std::u16string& value, const FieldEntries& entriesOf) {
+  TVEXAAcroForm& form = FormOf(*this);
+  const auto [known, isNew] = form.FTextFields.try_emplace(name);
+  TVEXAAcroForm::TextField& first = known->second;
+  if (isNew) {
+    first = {form.FFields.size() - 1, value, widget.FValueStr + entriesOf(widget, FieldPart::Place)};
+    return false;
   }
-  entries += Characteristics(widget, look, type == TQXFieldSettings::Button ? value : u"");
-  entries += "/T" + widget.EncryptHex(name) + "\r" + DefaultAppearance(widget, look);
+  if (first.value != value) {
+    if (!std::exchange(form.FToldOfEqualNames, true))
+      Error(qxeText,
+            u"Fields of one name have different values, so programs fill in the first one alone: " + name);
+    return false;
+  }
+  const auto addPlace = [&](TQXPDFLink& place) {
+    std::string& field = first.field->FValueStr;
+    field.insert(field.size() - 1, place.AsReferenceString() + " ");
+    place.FValueStr += "/Parent " + first.field->AsReferenceString();
+    place.FAnnotMode |= kNotAField;
+  };
+  if (!first.field) {
+    first.field = PlaceAnnotation(std::make_unique<TQXPDFLink>(this), nullptr);
+    first.field->FValueStr = entriesOf(*first.field, FieldPart::Field) + "/Kids []";
+    TQXPDFLink& place = *std::exchange(form.FFields[first.listedAt], first.field);
+    place.FValueStr = std::exchange(first.asPlace, {});
+    addPlace(place);
+  }
+  widget.FValueStr += entriesOf(widget, FieldPart::Place);
+  addPlace(widget);
+  return true;
 }
 
 // "name=1" or "1", also with a hint.

@@ -2,6 +2,8 @@
 #pragma once
 
 #include <memory>
+#include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "pdf/forms/form_device.h"
@@ -17,6 +19,16 @@ class TVEXAAcroForm : public TQXCustomPDFType {
   bool NotEmpty() const;  // something belongs to this update of the file or an earlier one
 
   std::vector<TQXPDFLink*> FFields;
+
+  // A text field may have several places, which show one value.
+  struct TextField {
+    size_t listedAt = 0;  // in FFields
+    std::u16string value;
+    std::string asPlace;          // what becomes of its widget once there are others
+    TQXPDFLink* field = nullptr;  // then the field stands apart from its places
+  };
+  std::unordered_map<std::u16string, TextField> FTextFields;
+  bool FToldOfEqualNames = false;
 
  private:
   void WriteFieldResource();

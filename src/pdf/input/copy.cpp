@@ -53,6 +53,12 @@ bool InputCopy::HasSoftMasks() const {
   });
 }
 
+bool InputCopy::HasForms() const {
+  return std::ranges::any_of(objects, [&](const InputObject& object) {
+    return object.isStream && file.Resolve(InputDictionary(object.value).Find("Subtype")).AsName() == "Form";
+  });
+}
+
 void InputCopy::Write(TQXPDFFile& output) const {
   for (const InputObject& object : objects) {
     output.XRef().at(static_cast<size_t>(object.number)) = {

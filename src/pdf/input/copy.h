@@ -16,6 +16,7 @@ class InputCopy {
   void Write(TQXPDFFile& output) const;
   bool NamesFonts() const;  // that readers must have, since the file does not hold them
   bool HasSoftMasks() const;
+  bool HasForms() const;
 
  private:
   void FindReferences(std::string_view text);

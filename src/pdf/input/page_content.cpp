@@ -88,6 +88,25 @@ std::string InputContentReader::Decoded(const InputPage& page) {
   return content;
 }
 
+bool InputContentReader::ShowsText(const InputPage& page) try {
+  constexpr int64_t kInvisible = 3;
+  const std::string content = Decoded(page);
+  InputScanner scanner(content);
+  std::vector<int64_t> levels{0};  // how letters are drawn on each
+  InputValue last;
+  for (InputValue token = scanner.Value(); token.kind != InputValue::None; token = scanner.Value()) {
+    if (token.IsWord("q")) levels.push_back(levels.back());
+    if (token.IsWord("Q") && levels.size() > 1) levels.pop_back();
+    if (token.IsWord("Tr")) levels.back() = last.AsInteger();
+    const bool isText = token.IsWord("Tj") || token.IsWord("TJ") || token.IsWord("'") || token.IsWord("\"");
+    if (isText && levels.back() != kInvisible) return true;
+    last = token;
+  }
+  return false;
+} catch (const Error&) {
+  return true;  // what cannot be read here may be seen elsewhere
+}
+
 InputContent InputContentReader::Stored(const InputPage& page) {
   std::vector<InputObject> streams = Streams(page);
   InputContent content;

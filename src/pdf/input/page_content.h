@@ -22,6 +22,8 @@ class InputContentReader {
   void Check(const InputPage& page);  // raises an Error when its streams are damaged from the start
   InputContent Stored(const InputPage& page);
   std::string Decoded(const InputPage& page);
+  // False when all its words are invisible, as those behind a scanned picture. Its forms are not looked into.
+  bool ShowsText(const InputPage& page);
 
  private:
   std::vector<InputObject> Streams(const InputPage& page);

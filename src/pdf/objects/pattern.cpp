@@ -30,13 +30,18 @@ std::string HatchLines(int32_t style) {
 }  // namespace
 
 std::unique_ptr<TQXPDFPatternStream> TQXPDFPatternStream::Create(TQXPDFFile* owner, int32_t BrushStyle,
-                                                                 float Matrix) {
+                                                                 float Matrix, std::string_view colours) {
   std::unique_ptr<TQXPDFPatternStream> pattern(new TQXPDFPatternStream(owner));
   pattern->WriteStart();
-  pattern->FParams = "/PaintType 2/BBox [0 0 100 100]/XStep 100/YStep 100";
+  pattern->FColored = !colours.empty();
+  // A ground reaches below its neighbours, or readers show the page between them.
+  pattern->FParams =
+      pattern->FColored ? "/PaintType 1/BBox [-5 -5 105 105]" : "/PaintType 2/BBox [0 0 100 100]";
+  pattern->FParams += "/XStep 100/YStep 100";
   // A cell of 100 units becomes some 7 points.
   std::string scale = PDFFloatToStr(Matrix / 15);
   pattern->FMatrix = "[" + scale + " 0.0 0.0 " + scale + " 0.0 0.0]";
+  if (pattern->FColored) pattern->RawWrite(std::string(colours) + "-10 -10 120 120 re f ");
   pattern->RawWrite(HatchLines(BrushStyle));
   return pattern;
 }

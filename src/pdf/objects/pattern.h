@@ -3,6 +3,7 @@
 
 #include <memory>
 #include <string>
+#include <string_view>
 
 #include "pdf/objects/stream.h"
 
@@ -10,7 +11,9 @@ namespace vexa {
 
 class TQXPDFPatternStream : public TQXPDFStream {
  public:
-  static std::unique_ptr<TQXPDFPatternStream> Create(TQXPDFFile* owner, int32_t BrushStyle, float Matrix);
+  // With colours, as the operators that select them, the ground between the lines is filled.
+  static std::unique_ptr<TQXPDFPatternStream> Create(TQXPDFFile* owner, int32_t BrushStyle, float Matrix,
+                                                     std::string_view colours = {});
   static std::unique_ptr<TQXPDFPatternStream> CreateImg(TQXPDFFile* owner, int32_t ImageNr);
   void WriteEnd() override;
   int32_t FPatternType = 1;

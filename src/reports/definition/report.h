@@ -113,6 +113,8 @@ class TQXReport : public TQXCustomXMLTree {
   // template's page layout, the second its headers and footers.
   int CreateReport();
   int CreateReportEx(bool append);
+  // What was wrong with a formatted value that the last run could only take over in part.
+  std::u16string DamageOfValues() const;
   bool ConvertTokens();
   std::vector<TParagraph*> TopLevelBands() const;
   void ShowTemplate();
@@ -141,6 +143,7 @@ class TQXReport : public TQXCustomXMLTree {
   void BuildSectionDisplay(TQXRTFDataBlock& body, Element& section);
   void BuildMarker(TQXRTFDataBlock& body, TParagraph& marker, Element& element, const std::u16string& path);
   void BuildCell(TParagraph& cell, Element& band, BandKind kind, const std::u16string& item);
+  std::vector<TQXRTFDataCollectionBase*> Texts() const;
   bool MayRun(bool intoItself);
   int Run();
 

@@ -24,10 +24,24 @@ void TQXReport::ComponentRemoved(TComponent* component) {
 bool TQXReport::MayRun(bool intoItself) {
   if (engine_ && engine_->Running()) throw Error("The report is running already");
   errors_.clear();
+  for (TQXRTFDataCollectionBase* text : Texts()) text->state.loadError.clear();
   const bool ready = engine_ && engine_->GetSource() && engine_->GetDestination() &&
                      (intoItself || engine_->GetSource() != engine_->GetDestination());
   if (!ready) AddError(u"Internal: References not defined");
   return ready;
+}
+
+std::vector<TQXRTFDataCollectionBase*> TQXReport::Texts() const {
+  std::vector<TQXRTFDataCollectionBase*> texts;
+  for (auto* text : {engine_ ? engine_->GetSource() : nullptr, engine_ ? engine_->GetDestination() : nullptr})
+    if (text) texts.push_back(text);
+  return texts;
+}
+
+std::u16string TQXReport::DamageOfValues() const {
+  for (const TQXRTFDataCollectionBase* text : Texts())
+    if (!text->state.loadError.empty()) return text->state.loadError;
+  return {};
 }
 
 int TQXReport::CreateReport() {

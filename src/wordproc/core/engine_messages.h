@@ -4,6 +4,7 @@
 #include <variant>
 
 #include "wordproc/core/fwd.h"
+#include "wordproc/core/pages/page_box.h"
 
 namespace vexa {
 
@@ -58,8 +59,7 @@ enum class EngineMessage : int {
 struct TQXMeasurePageParam {
   TQXVirtPage* rtfPage = nullptr;
   int pageNr = 0;
-  int widthTW = 0, heightTW = 0;
-  int marginLeft = 0, marginTop = 0, marginRight = 0, marginBottom = 0;
+  PageBox paper = {};
   int colCount = 0, colMargin = 0, colMode = 0, colFlags = 0;
   bool changed = false;
   bool endsWithText = false;     // becomes as low as its text allows

@@ -65,15 +65,26 @@ std::optional<TPicture> CroppedMetafile(const TPicture& picture, TQXSize whole, 
   return TPicture::FromBytes(ByteSpan(bytes));
 }
 
+constexpr size_t kBytesWithAlpha = 4;
+
+TBitmap EmptyLike(const TBitmap& other, int width, int height) {
+  TBitmap bitmap(width, height, other.HasAlpha() ? PixelFormat::Bit32 : PixelFormat::Bit24);
+  bitmap.SetHasAlpha(other.HasAlpha());
+  bitmap.dotsPerInch = other.dotsPerInch;
+  return bitmap;
+}
+
+std::optional<TPicture> InFormatOf(const TPicture& picture, const TBitmap& pixels) {
+  return TPicture::FromBytes(picture.Kind() == ImageKind::Jpeg ? WriteJpeg(pixels, kCroppedJpegQuality)
+                                                               : WritePng(pixels));
+}
+
 std::optional<TPicture> CroppedPixels(const TPicture& picture, TQXSize whole, const TQXRect& cut) {
   const TBitmap& all = picture.Bitmap();
   const TQXRect part = PartOf({0, 0, all.Width(), all.Height()}, whole, cut);
   if (part.Width() <= 0 || part.Height() <= 0) return std::nullopt;
 
-  TBitmap pixels(part.Width(), part.Height(), all.HasAlpha() ? PixelFormat::Bit32 : PixelFormat::Bit24);
-  pixels.SetHasAlpha(all.HasAlpha());
-  pixels.dotsPerInch = all.dotsPerInch;
-  constexpr size_t kBytesWithAlpha = 4;
+  TBitmap pixels = EmptyLike(all, part.Width(), part.Height());
   for (int y = std::max(part.top, 0); y < std::min(part.bottom, all.Height()); ++y)
     for (int x = std::max(part.left, 0); x < std::min(part.right, all.Width()); ++x) {
       if (all.HasAlpha())
@@ -82,8 +93,7 @@ std::optional<TPicture> CroppedPixels(const TPicture& picture, TQXSize whole, co
       else
         pixels.SetPixel(x - part.left, y - part.top, all.Pixel(x, y));
     }
-  return TPicture::FromBytes(picture.Kind() == ImageKind::Jpeg ? WriteJpeg(pixels, kCroppedJpegQuality)
-                                                               : WritePng(pixels));
+  return InFormatOf(picture, pixels);
 }
 
 std::optional<TPicture> PixelsInTone(const TPicture& picture, PictureTone tone) {
@@ -94,10 +104,7 @@ std::optional<TPicture> PixelsInTone(const TPicture& picture, PictureTone tone) 
   }
   const TBitmap& before = picture.Bitmap();
   if (before.Width() <= 0 || before.Height() <= 0) return std::nullopt;  // it cannot be decoded
-  TBitmap after(before.Width(), before.Height(), before.HasAlpha() ? PixelFormat::Bit32 : PixelFormat::Bit24);
-  after.SetHasAlpha(before.HasAlpha());
-  after.dotsPerInch = before.dotsPerInch;
-  constexpr size_t kBytesWithAlpha = 4;
+  TBitmap after = EmptyLike(before, before.Width(), before.Height());
   for (int y = 0; y < before.Height(); ++y)
     for (int x = 0; x < before.Width(); ++x) {
       if (before.HasAlpha()) {
@@ -109,8 +116,7 @@ std::optional<TPicture> PixelsInTone(const TPicture& picture, PictureTone tone) 
         after.SetPixel(x, y, Rgb(changed[RedOf(colour)], changed[GreenOf(colour)], changed[BlueOf(colour)]));
       }
     }
-  return TPicture::FromBytes(picture.Kind() == ImageKind::Jpeg ? WriteJpeg(after, kCroppedJpegQuality)
-                                                               : WritePng(after));
+  return InFormatOf(picture, after);
 }
 
 }  // namespace

@@ -149,6 +149,12 @@ TEST(CssAttributes, SheetsFillStylesAndRulesFillRuns) {
   EXPECT_EQ(props.ParStyles().SetCSS(u"p {color:red} h1 {}", true, {qxAddEmptyStyles}), 2);
   EXPECT_EQ(props.ParStyles().FindTextStyle(u"p")->AGetColor(attr::CharColor), 0xFFu);
 
+  // Names with blanks and commas are found by these.
+  TQXRTFProps saved;
+  saved.ParStyles().Add(u"Title, big")->TextStyle().ASetColor(attr::CharColor, 0xFF);
+  EXPECT_EQ(props.ParStyles().SetCSS(saved.ParStyles().GetCSS(), true), 1);
+  EXPECT_EQ(props.ParStyles().FindTextStyle(u"Title, big")->AGetColor(attr::CharColor), 0xFFu);
+
   TQXStoredCharAttrInterface run(&props);
   run.SetCSStyle(u"font-weight:bold");
   EXPECT_EQ(run.CSStyle(), u"font-weight:bold;");

@@ -5,6 +5,7 @@
 #include "formats/htmlwriter/harmless.h"
 #include "platform/text/code_pages.h"
 #include "support/rtf.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -103,6 +104,9 @@ TEST(HtmlWriter, Lists) {
   EXPECT_EQ(Written(*LoadBytes("<ul><li>a</li><p>b</ul>", u"HTML-divtree,")),
             "<ul style=\"list-style-type:disc;\"><li>a</li><p>b</p></ul>");
 
+  constexpr std::string_view kDash = "<ul style=\"list-style-type:'- ';\"><li>a</li></ul>";
+  EXPECT_EQ(Rewritten(kDash), kDash);
+
   // Word processors indent text by lists that show no number.
   const std::string bare =
       R"({\*\listtable{\list{\listlevel\levelnfc255\levelfollow0{\leveltext\'00;}{\levelnumbers;}}\listid1}})"
@@ -132,6 +136,26 @@ TEST(HtmlWriter, NumbersOfAnOutlineAreWhole) {
   const std::string html = Written(*document, u"HTML-onlybody,");
   EXPECT_EQ(html.find("list-style-type:'"), html.find("list-style-type:'1.1. ';")) << html;
   EXPECT_TRUE(Holds(html, "list-style-type:'1.1. ';")) << html;
+
+  const auto back = LoadBytes(html, u"HTML");
+  for (TParagraph* item = back->FirstBodyPar(); item->IsNumbered(); item = item->NextPar()) {
+    item->SetNumber(1);
+    EXPECT_EQ(ToUtf8(item->GetNumberText().text), item->Text() == u"a" ? "1." : "1.1.") << html;
+  }
+}
+
+TEST(HtmlWriter, ParagraphsInOneFrameStayInIt) {
+  const auto document =
+      LoadRtf(R"(\pard\sa100\brdrl\brdrs\brdrr\brdrs\brdrt\brdrs\brdrb\brdrs a\par b\par c\par\pard d)");
+  const auto back = LoadBytes(document->AsANSIString(u"HTML"), u"HTML");
+  std::vector<int> sides;
+  for (const TParagraph* par = back->FirstBodyPar(); par; par = par->NextPar())
+    sides.push_back(BorderFlagsOf(*par));
+  const int besides = kLeftBorderFlag | kRightBorderFlag;
+  EXPECT_EQ(sides,
+            (std::vector{besides | QXBorderCodesOf(BlTop).flag, besides, besides | kBottomBorderFlag, 0}));
+  EXPECT_EQ(back->FirstBodyPar()->AGetDef(attr::SpaceAfter, 0), 0);
+  EXPECT_EQ(back->FirstBodyPar()->AGetDef(attr::PaddingBottom, 0), 100);
 }
 
 TEST(HtmlWriter, LinksToBookmarksAndHiddenTextStaySo) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/text/code_pages.h"
 #include "support/rtf.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/textobjects/object.h"
@@ -104,6 +105,25 @@ TEST(Mail, APictureThatStandsInManyPlacesIsLoadedOnce) {
   const auto object = [&](int pos) { return document->FirstBodyPar()->GetObjectRef(pos)->ObjRef(); };
   ASSERT_TRUE(object(0));
   EXPECT_EQ(object(0), object(2));
+}
+
+// As phones write them. What a page shows is not shown again, nor is what is attached.
+TEST(Mail, PicturesStandBetweenTheTexts) {
+  const auto picture = [](std::string_view fields) {
+    return "Content-Type: image/gif\n" + std::string(fields) +
+           "Content-Transfer-Encoding: base64\n\nR0lGODlhAgABAIAAAAAAAP///ywAAAAAAgABAAACAkQKADs=";
+  };
+  const std::string shown = picture("Content-ID: <a@b>\nContent-Disposition: inline\n");
+  const auto document = LoadBytes(Multipart("mixed", {"\na", picture("Content-Disposition: inline\n"), "\nb",
+                                                      "Content-Type: text/html\n\n<img src='cid:a%40b'>",
+                                                      shown, picture("Content-Disposition: attachment\n")}),
+                                  u"MIME");
+  std::string texts;
+  for (const TParagraph* par = document->FirstBodyPar(); par; par = par->NextPar()) {
+    const TQXTextObj* object = par->CharCount() > 0 ? par->GetObjectRef(0) : nullptr;
+    texts += object && object->ObjRef() ? "[]" : ToUtf8(par->Text());
+  }
+  EXPECT_EQ(texts, "a[]b[]");
 }
 
 // Be it one picture or several equal ones. A damaged one does not become the others.

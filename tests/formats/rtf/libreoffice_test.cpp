@@ -28,6 +28,26 @@ TEST(RtfOfLibreOffice, TextLooksAsTheStylesSayThatItsStyleIsBasedOn) {
   EXPECT_NE(LookAt(Par(*LoadRtf(kText)), 0).Value(attr::CharFontSize), 900);
 }
 
+TEST(RtfOfLibreOffice, EachScriptHasItsOwnSize) {
+  constexpr std::string_view kText =
+      R"({\fonttbl{\f0 Arial;}{\f1 Tahoma;}}\pard\plain\rtlch\af1\afs30\alang1025 \ltrch\hich\af0\loch\f0\fs20)"
+      R"({\u1575\'3f 1}{\ltrch \rtlch\afs40 \u1576\'3f}{ a}{\b\u1575\'3f b}{\hich\af0\loch\f0\dbch\afs18\dbch \u27663\'3f})";
+  auto document = LoadFromLibreOffice(kText);
+  TParagraph& par = Par(*document);
+  const auto look = [&](int pos) {
+    const TQXCharAttr of = LookAt(par, pos);
+    return std::pair(ToUtf8(document->RTFProps()->GetFontName(of.Value(attr::CharFont))),
+                     of.Value(attr::CharFontSize));
+  };
+  const std::pair<std::string, int> usual{"Arial", 1000}, other{"Tahoma", 1500}, larger{"Tahoma", 2000},
+      eastAsian{"Arial", 900};
+  const std::pair<std::string, int> expected[] = {other, other, other, larger, usual,
+                                                  usual, other, usual, usual,  eastAsian};
+  ASSERT_EQ(par.CharItem(), u"\u0627 1\u0628 a\u0627 b\u6C0F");
+  for (size_t pos = 0; pos < std::size(expected); ++pos) EXPECT_EQ(look(pos), expected[pos]) << pos;
+  EXPECT_TRUE(LookAt(par, 8).StylesOn().Has(afsBold));
+}
+
 TEST(RtfOfLibreOffice, AListItemStandsWhereItsListSays) {
   constexpr std::string_view kItem =
       R"({\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}\fi-360\li720}\listid7}}{\listoverridetable{\listoverride\listid7\ls1}})"

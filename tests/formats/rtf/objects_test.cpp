@@ -130,6 +130,7 @@ TEST(RtfFields, ALongResultIsTextUnlessWeWroteIt) {
   const std::string words(50, 'a'), field = R"({\field{\*\fldinst REF x}{\fldrslt b{)" + words + "}c}}";
   EXPECT_EQ(PrintBody(*LoadRtf(field)), "<REF>b" + words + "c</REF>");
   EXPECT_EQ(PrintBody(*LoadRtf(FieldOf("TITLE", "two words"))), "<TITLE>two words</TITLE>");
+  EXPECT_EQ(PrintBody(*LoadRtf(FieldOf("SAVEDATE", "1 May"))), "<SAVEDATE>1 May</SAVEDATE>");
   // It stays a field for other programs, and comes back.
   const std::string saved = LoadRtf(FieldOf("TITLE", "two words"))->AsANSIString(u"RTF");
   EXPECT_NE(saved.find("\\fldinst{TITLE"), saved.npos);
@@ -138,6 +139,11 @@ TEST(RtfFields, ALongResultIsTextUnlessWeWroteIt) {
   EXPECT_TRUE(LookAt(Par(*note), 1).StylesOn().Has(afsSuper));
   EXPECT_FALSE(LookAt(Par(*note), 3).StylesOn().Has(afsSuper));
   EXPECT_EQ(PrintBody(*LoadRtf(R"({\*\generator Vexa 1;})" + field)), "<REF/>");
+}
+
+TEST(RtfFields, LettersAboveOthersAreKept) {
+  const auto document = LoadRtf(R"({\field{\*\fldinst EQ \\* jc2 \\o\\ad(\\s\\up 9(ab),c d)}{\fldrslt }})");
+  EXPECT_EQ(ObjectAt(Par(*document), 0).Params(), u"abc d");
 }
 
 TEST(RtfFields, AFormFieldInAResultIsAFieldOfItsOwn) {

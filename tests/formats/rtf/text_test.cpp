@@ -190,7 +190,11 @@ TEST(RtfLists, NumbersAreTextUnlessStylesAreAskedFor) {
       R"({\leveltext\'02\'01);}}\listid7}}{\*\listoverridetable{\listoverride\listid7\ls1}})"
       R"({\listtext\pard 1.\tab}\pard\ls1\par{\listtext c)\tab}\pard\ls1\ilvl1 b\par)"
       R"(\pard{\pntext -\tab}{\*\pn\pnlvlbody\pnucrm\pnf99999{\pntxta :}}c\par d)";
-  ExpectBodies({{kLists, "1.\t|c)\tb|-\tc|d"}, {kLists, "|b|c|d", u"RTF-usenumstyles,"}});
+  // A report template counts over its records. Word processors may split its marks.
+  const std::string withGroup = std::string(kLists) + R"(\par <{\b <#Orders>>})";
+  ExpectBodies({{kLists, "1.\t|c)\tb|-\tc|d"},
+                {kLists, "|b|c|d", u"RTF-usenumstyles,"},
+                {withGroup, "|b|c|d|<<#Orders>>"}});
 
   auto document = LoadRtf(kLists, u"RTF-usenumstyles,");
   const TQXRTFNumberingStyle *second = Par(*document, 1).GetNumberStyleEle(),

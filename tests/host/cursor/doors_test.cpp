@@ -21,13 +21,26 @@ constexpr std::string_view kText =
     R"(first\par {\field{\*\fldinst HYPERLINK "a.org"}{\fldrslt one}} two three\par)"
     R"(\trowd\cellx900\cellx1800\intbl a\cell b\cell\row\intbl c\cell d\cell\row\pard last)";
 
-void ExpectText(std::span<const Call> calls) {
+void SelectWord(TestHost& host) {
   WordBool done = 0;
+  host.Cursor().FindText(Wide("two"), -1, 0, 0, 0, &done);
+  ASSERT_EQ(host.Editor().SelLength(), 3);
+}
+
+// With the cursor behind new text in its second cell.
+void SelectTable(TestHost& host) {
+  WordBool done = 0;
+  host.Cursor().MoveToTable(Wide(""), &done);
+  host.Cursor().CPMoveNextCell(&done);
+  host.Cursor().InputText(Wide("1234"));
+  host.Cursor().SelectTable();
+}
+
+void ExpectText(std::span<const Call> calls, void (*select)(TestHost&) = SelectWord) {
   for (const auto& [name, call, then] : calls) {
     SCOPED_TRACE(name);
     TestHost host(kText);
-    host.Cursor().FindText(Wide("two"), -1, 0, 0, 0, &done);
-    ASSERT_EQ(host.Editor().SelLength(), 3);
+    select(host);
     call(host);
     host.Cursor().InputText(Wide("X"));
     EXPECT_EQ(host.Body(), then);
@@ -109,18 +122,7 @@ TEST(HostDoors, MovesInTablesGoToTheStartOfCells) {
       {CALL(cursor.InsertRow(0, &done)), "first|<>one</> two three|[[a|1234Xb]|[|]|[c|d]]|last"},
       {CALL(cursor.TableDelete()), "first|X<>one</> two three|last"},
   };
-  WordBool done = 0;
-  for (const auto& [name, call, then] : calls) {
-    SCOPED_TRACE(name);
-    TestHost host(kText);
-    host.Cursor().MoveToTable(Wide(""), &done);
-    host.Cursor().CPMoveNextCell(&done);
-    host.Cursor().InputText(Wide("1234"));
-    host.Cursor().SelectTable();
-    call(host);
-    host.Cursor().InputText(Wide("X"));
-    EXPECT_EQ(host.Body(), then);
-  }
+  ExpectText(calls, SelectTable);
 }
 
 TEST(HostDoors, InputReplacesTheSelection) {
@@ -139,6 +141,8 @@ TEST(HostDoors, InputReplacesTheSelection) {
       {CALL(cursor.InputCustomHTML(Wide("a"), Wide("b"))),
        "first|<>one</> <HTMLCODE/>X three|[[a|b]|[c|d]]|last"},
       {CALL(cursor.InputTextbox(900, Wide("a"), &made)), "first|<>one</> </>X three|[[a|b]|[c|d]]|last"},
+      {CALL(cursor.AddTable(Wide(""), 1, 1, 0, 0, 0, 0), cursor.InputText(Wide("a")), cursor.SelectCell(0)),
+       "first|<>one</> two|[[X]]| three|[[a|b]|[c|d]]|last"},
       {CALL(cursor.Delete(1)), "first|<>one</> X three|[[a|b]|[c|d]]|last"},
   };
   ExpectText(calls);
@@ -175,6 +179,7 @@ TEST(HostDoors, EditsLeaveCursorAndSelectionWithTheirText) {
   const Call calls[] = {
       {CALL(par.SetText(Wide("new"), 0)), "first|newX|[[a|b]|[c|d]]|last"},
       {CALL(par.InsertText(0, Wide("new"), 0)), "first|new<>one</> X three|[[a|b]|[c|d]]|last"},
+      {CALL(par.InsertText(9, Wide("new"), 0)), "first|<>one</> Xnew three|[[a|b]|[c|d]]|last"},
       {CALL(par.AppendText(Wide("new"), 0)), "first|<>one</> X threenew|[[a|b]|[c|d]]|last"},
       {CALL(par.ReplaceText(5, 1, Wide("new"))), "first|<>one</>newX three|[[a|b]|[c|d]]|last"},
       {CALL(par.DeleteChar(5, 1)), "first|<>one</>X three|[[a|b]|[c|d]]|last"},

@@ -64,6 +64,19 @@ void RemoveRow(TestHost& host) {
   host.Par().DeleteParagraph();
 }
 
+TEST(TablePlaces, TypingOverARowTakesTheTablesInside) {
+  const Edit edits[] = {{"type",
+                         [](TestHost& host) {
+                           host.Cursor().SelectTableRow();
+                           host.Cursor().InputText(Wide("new"));
+                         },
+                         "|new  |d e z "}};
+  ExpectPlaces(
+      R"(\trowd\cellx2000\cellx4000\intbl a\cell\itap2 b\nestcell{\*\nesttableprops\trowd\cellx900\nestrow})"
+      R"(\itap1 c\cell\row\trowd\cellx2000\cellx4000\pard\intbl d\cell e\cell\row\pard z)",
+      "|a  |b c |d e z ", "a", edits);
+}
+
 TEST(TablePlaces, MergedCellsKeepTheirText) {
   const Edit edits[] = {
       {"delete", DeleteRow, "|x a |^ b |y d |^ e z "},
@@ -72,6 +85,11 @@ TEST(TablePlaces, MergedCellsKeepTheirText) {
        "|x a |^ b |y c |^  |^ d |^ e z "},
       {"insert before", [](TestHost& host) { Ask(host.Cursor(), &C::InsertRow, -1); },
        "|x a |^ b |  |y c |^ d |^ e z "},
+      {"go below a merged cell",
+       [](TestHost& host) {
+         Ask(host.Cursor(), &C::CPMovePrevCell), Ask(host.Cursor(), &C::CPMoveNextRow, -1);
+       },
+       "|x a |^ b |y c |^ d |^ e |  z "},
       {"sort", [](TestHost& host) { Ask(host.Cursor(), &C::TableSort, 2, 0, 1, C::kSortText); },
        "|x a |^ b |y c |^ d |^ e z "},
   };
@@ -81,6 +99,37 @@ TEST(TablePlaces, MergedCellsKeepTheirText) {
                R"(\trowd\clvmrg\cellx2000\cellx4000\intbl\cell d\cell\row)"
                R"(\trowd\clvmrg\cellx2000\cellx4000\intbl\cell e\cell\row\pard z)",
                "|x a |^ b |y c |^ d |^ e z ", "c", edits);
+}
+
+TEST(TablePlaces, AColumnIsWhatStandsInLine) {
+  const auto emptyColumn = [](TestHost& host) { host.Cursor().SelectTableColumn(), host.Cursor().Delete(1); };
+  const Edit inner[] = {{"column", emptyColumn, "|a  c |total 3 |d  f z "}};
+  const Edit spanned[] = {{"both columns", emptyColumn, "|  c | 3 |  f z "}};
+  for (const auto& [at, edits] : {std::pair("b", inner), std::pair("total", spanned)})
+    ExpectPlaces(R"(\trowd\cellx1000\cellx2000\cellx3000\intbl a\cell b\cell c\cell\row)"
+                 R"(\trowd\cellx2000\cellx3000\intbl total\cell 3\cell\row)"
+                 R"(\trowd\cellx1000\cellx2000\cellx3000\intbl d\cell e\cell f\cell\row\pard z)",
+                 "|a b c |total 3 |d e f z ", at, std::span(edits, 1));
+}
+
+TEST(TablePlaces, FewerCellsBelowAreNotTheEndOfTheTable) {
+  const Edit edits[] = {
+      {"return",
+       [](TestHost& host) { host.Cursor().InputText(Wide("c")), host.Cursor().InputText(Wide("\rx")); },
+       "|a b c x |total 3 z "}};
+  ExpectPlaces(R"(\trowd\cellx1000\cellx2000\cellx3000\intbl a\cell b\cell c\cell\row)"
+               R"(\trowd\cellx2000\cellx3000\intbl total\cell 3\cell\row\pard z)",
+               "|a b c |total 3 z ", "c", edits);
+}
+
+TEST(TablePlaces, AMergedCellTakesItsNeighbourToo) {
+  TestHost host(R"(\trowd\cellx1000\cellx2000\cellx3000\intbl a\cell\cell c\cell\row\pard z)");
+  EXPECT_TRUE(Ask(host.Cursor(), &C::MergeCellHorz, 2));
+  host.Cursor().SelectCell(0);
+  host.Cursor().Set_CPTableColNr(2);
+  host.Cursor().SelectCell(-1);
+  EXPECT_TRUE(Ask(host.Cursor(), &C::CombineCellHorz));
+  EXPECT_EQ(PlacesIn(host), "|a c z ");
 }
 
 TEST(TablePlaces, BreaksHeadingsAndLinesStay) {

@@ -104,6 +104,11 @@ TEST(HostUndo, TakesBackWhatOneCallHasChanged) {
        [&](auto& host) {
          host.Cursor().MoveToTable(Wide(""), &done), host.Cursor().SetColWidth(0, 700, 0, &done);
        }},
+      {"texts of cells",
+       [&](auto& host) {
+         host.Cursor().MoveToTable(Wide(""), &done);
+         host.Cursor().ASetCellStyle(-1, -1, -1, 0, 0, 0, Wide("new"), IQXTextCursor::kStyleIsText);
+       }},
       {"table", [&](auto& host) { host.Cursor().MoveToTable(Wide(""), &done), host.Cursor().TableDelete(); }},
       {"cleared note",
        [&](auto& host) {

@@ -244,6 +244,7 @@ TEST(HostEditor, RunsTextCommands) {
       {"a", 25, 0, "", "", "a"},
       {"a", kTextTagPair, 0, "item id=1", "", "<item id=1></item>a"},
       {"a b", kTextWord, 1, "new", "", "new b"},
+      {"a", kTextParagraph, 1, "one\rtwo", "", "one\ntwo"},
       {R"(a\par needle)", kTextFindParagraph, 9, "eed", "needle", "a|needle"},
       {"a", kTextTablesToText, 1, "TAB", "0", "a"},
       {R"(<<#g>>\par a)", kTextConvertTokens, 0, "", "Group was not closed.", "<<#g>>|a"},
@@ -260,6 +261,23 @@ TEST(HostEditor, RunsTextCommands) {
   s.Str(kTextFieldFormat, 0, "ANSI");
   EXPECT_EQ(s.Str(kTextWriteEmbedded, qxobjBookmark, "m=x=y"), "1");
   EXPECT_EQ(s.Str(kTextReadEmbedded, qxobjBookmark, "m"), "x=y");
+}
+
+TEST(HostEditor, AContentsTableHasTheNumbersOfItsHeadings) {
+  Session s;
+  IQXTextCursor& cursor = *Ask(s.editor, &Ed::Get_TextCursor);
+  IQXParInterface& style = *Ask(s.editor, &Ed::Get_CurrStyle);
+  s.editor.SelectStyle(Wide("Heading"));
+  style.Set_TOCOutlineLevel(1);
+  style.Set_NumberLevel(1);
+  cursor.InputParagraph(0, nullptr);
+  for (const char* heading : {"First", "Second"}) {
+    cursor.InputParagraph(0, Wide("Heading"));
+    cursor.InputText(Wide(heading));
+  }
+  cursor.GotoStart();
+  Ask(s.editor, &Ed::TextCommand, kCmdTableOfContents, 0, 0);
+  EXPECT_NE(s.Text().find("II. Second"), std::string::npos) << s.Text();
 }
 
 TEST(HostEditor, OptionIdsReachTheirMembers) {
@@ -353,6 +371,22 @@ TEST(HostEditor, AnUnchangedTextIsLeftAloneUntilTheHostAnswersOtherwise) {
   }
 }
 
+TEST(HostEditor, SavedFieldsHaveWhatTheHostAnswered) {
+  AnsweringSession s(R"(a{\field{\*\fldinst DOCPROPERTY Client}{\fldrslt Ann Lee}}b)");
+  s.textToReplace = "Ann Lee";
+  s.editor.ReformatAll(0, 0);
+  for (const char* format : {"RTF", "HTML", "QUORILE"}) {
+    const std::string saved = s.Inner().AsANSIString(FromUtf8(format));
+    EXPECT_NE(saved.find("a longer text"), saved.npos) << saved;
+    EXPECT_EQ(saved.find("Ann Lee") != saved.npos, std::string(format) == "QUORILE") << saved;
+  }
+  // It stands inside of the field.
+  Ask(s.editor, &Ed::Get_TextCursor)->Set_CPPosition(3);
+  IQXTextObj* field = Ask(*Ask(s.editor, &Ed::Get_TextCursor), &IQXTextCursor::CPOpenObj, IQXTextObj::kField);
+  ASSERT_TRUE(field);
+  EXPECT_EQ(Ask(*field, &IQXTextObj::Get_Name), "DOCPROPERTY");
+}
+
 TEST(HostEditor, PlainFormatsKeepAllLetters) {
   const std::string text = "Łódź, Ω";
   for (const char* format : {"ANSI", "UNICODE", "UNI"}) {
@@ -400,6 +434,17 @@ TEST(HostEditor, PicturesStandInPagesThatLookLikeThoseOfAPdf) {
   for (int x = 0; x < page.Width(); ++x)
     for (int y = 0; y < page.Height(); ++y) green += page.Pixel(x, y) == Rgb(0, 150, 0);
   EXPECT_GT(green, 1000);
+}
+
+TEST(HostEditor, EachMetafileOfAPageHasItsLongHeader) {
+  Session s(R"({\header )" + std::string(600, 'h') + R"(\par}a\page a)");
+  std::set<std::string> pages;
+  for (const int page : {0, 1, 1}) {
+    const std::string file = s.folder.Path("p.emf");
+    EXPECT_TRUE(Ask(s.editor, &Ed::SavePageAsMetafile, page, Wide(file), kImageForPdf, 0));
+    pages.insert(ReadFile(file));
+  }
+  EXPECT_EQ(pages.size(), 1u);
 }
 
 // KEEP_PAGES names a folder in which to look at them.

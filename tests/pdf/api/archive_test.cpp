@@ -82,7 +82,13 @@ TEST_F(DrawingApi, ThumbnailsShowThePageCanvas) {
 
 TEST_F(DrawingApi, DrawnTextLiesInParagraphs) {
   VEXA_SetIProp(pdf, VEXA_I_PDFA, VEXA_PDFA_1A);
-  Begin();
+  VEXA_BeginDoc(pdf, u"memory", VEXA_TO_MEMORY);
+  VEXA_StartWatermark(pdf, u"head");
+  VEXA_TextOut(pdf, 20, 5, u"Since 1987");
+  VEXA_TextOut(pdf, 300, 5, u"14 Mill Lane");
+  VEXA_EndWatermark(pdf);
+  VEXA_StartPageEx(pdf, 400, 300, 0);
+  VEXA_DrawWatermark(pdf, u"head", 0);
   VEXA_Rectangle(pdf, 10, 10, 50, 50);
   VEXA_TextOut(pdf, 20, 20, u"Total");
   VEXA_TextOut(pdf, 300, 20, u"12.50");
@@ -92,7 +98,7 @@ TEST_F(DrawingApi, DrawnTextLiesInParagraphs) {
   const std::string file = End();
   EXPECT_EQ(CheckArchive(file), "");
   const std::string words = PdfInfo(file, "-struct-text");
-  for (const char* word : {"\"Total\"", "\"12.50\"", "\"Thanks\""})
+  for (const char* word : {"\"Since 1987 14 Mill Lane\"", "\"Total\"", "\"12.50\"", "\"Thanks\""})
     EXPECT_NE(words.find(word), std::string::npos) << words;
 }
 

@@ -102,6 +102,14 @@ const Drawing kOnGround[] = {
      [](DeviceContext& dc) {
        dc.PatternFill({20, 20, 150, 150}, kRasterFlip);
      }},
+    {"hatches with a ground",
+     [](DeviceContext& dc) {
+       dc.SetBackColour(kRed);
+       for (const auto& [hatch, left] : {std::pair{Hatch::Vertical, 10}, {Hatch::Cross, 100}}) {
+         dc.SelectBrush({.style = BrushStyle::Hatched, .colour = 0x0000E0, .hatch = hatch});
+         dc.Rectangle({left, 40, left + 80, 150});
+       }
+     }},
     {"a gradient",
      [](DeviceContext& dc) {
        const GradientVertex corners[] = {{{10, 10}, kRed, 0}, {{150, 60}, kBlue, 0}, {{150, 160}, kGreen, 0}};
@@ -123,6 +131,35 @@ const Drawing kClips[] = {
      [](DeviceContext& dc) {
        dc.SelectClipRegion(std::array{TQXRect{10, 10, 120, 120}}, ClipMode::Copy);
        dc.SelectClipRegion(std::array{TQXRect{70, 70, 180, 180}}, ClipMode::Xor);
+     }},
+    {"united with what is wound the other way, and with a ring",
+     [](DeviceContext& dc) {
+       dc.SelectClipRegion(std::array{TQXRect{60, 0, 90, 190}}, ClipMode::Copy);
+       for (const std::initializer_list<TQXRect> shapes :
+            {std::initializer_list<TQXRect>{{150, 20, 40, 110}}, {{20, 60, 180, 180}, {60, 90, 140, 150}}}) {
+         dc.BeginPath();
+         for (const TQXRect& box : shapes) {
+           const TQXPoint corners[] = {
+               {box.left, box.top}, {box.right, box.top}, {box.right, box.bottom}, {box.left, box.bottom}};
+           dc.Polygon(corners);
+         }
+         dc.EndPath();
+         dc.SelectClipPath(ClipMode::Or);
+       }
+     }},
+    {"either one, without any before",
+     [](DeviceContext& dc) {
+       dc.SelectClipRegion(std::array{TQXRect{70, 70, 180, 180}}, ClipMode::Xor);
+     }},
+    {"letters",
+     [](DeviceContext& dc) {
+       LogFont large;
+       large.lfHeight = -120;
+       dc.SelectFont(large);
+       dc.BeginPath();
+       dc.TextOut(10, 20, u"B8");
+       dc.EndPath();
+       dc.SelectClipPath(ClipMode::And);
      }},
     {"united, without a part",
      [](DeviceContext& dc) {

@@ -35,6 +35,7 @@ TEST(TextReading, LettersComeBackInEveryFontMode) {
       {u"\u0395\u03BB\u03BB\u03B7\u03BD\u03B9\u03BA\u03AC and more", false},
       {u"\u0421\u044A\u0435\u0448\u044C \u0436\u0435 \u0435\u0449\u0451", false},
       {u"\u05E9\u05DC\u05D5\u05DD \u05E2\u05D5\u05DC\u05DD", false},
+      {u"\u05E9\u05DC\u05D5\u05DD (\u05E2\u05D5) \u05DC\u05DD", false},
       {u"in parts: cafe\u0301 n\u0303", true, u"in parts: caf\u00E9 \u00F1"},
       {kArabic, false},
       {kArabic, false, kArabic, {.lfItalic = 1}},

@@ -44,6 +44,9 @@ TEST(Thumbnails, ShowWhatIsDrawn) {
   pdf.PlayMetafile(metafile, 330, 440, 330, 440);
   EXPECT_EQ(thumbnail.Pixel(50, 60), 0x0000FFu);
   EXPECT_EQ(thumbnail.Pixel(15, 15), kGray) << "it covers its own place alone";
+  pdf.PlayMetafile(metafile, 100, 600, 0, 0);
+  EXPECT_EQ(thumbnail.Pixel(12, 62), 0x0000FFu);
+  EXPECT_EQ(thumbnail.Pixel(60, 20), kWhite) << "as large as the drawing itself";
   TQXPDFPage* page = pdf.CurrentPage.get();
   pdf.EndPage();
   EXPECT_NE(page->Thumb, nullptr);
@@ -90,10 +93,17 @@ TEST(Thumbnails, InBlackAndWhiteShowBarsForTexts) {
   drawing.SelectFont(large);
   drawing.TextOut(100, 400, u"MMMM");
   pdf.PlayMetafile(drawing.Finish(), CommandTrust::None, 0, 0, 660, 880);
-  int dark = 0;
-  for (int32_t y = 0; y < pdf.FThumbNail->Height(); ++y)
-    for (int32_t x = 0; x < pdf.FThumbNail->Width(); ++x) dark += pdf.FThumbNail->Pixel(x, y) == 0;
-  EXPECT_GT(dark, 0);
+  const auto rowsWithInk = [&](int32_t from) {
+    int rows = 0;
+    for (int32_t y = from; y < pdf.FThumbNail->Height(); ++y) rows += pdf.FThumbNail->Pixel(12, y) == 0;
+    return rows;
+  };
+  EXPECT_GT(rowsWithInk(0), 0);
+  // Low lines, too, wherever they fall.
+  constexpr int32_t kFrom = 600, kLines = 10;
+  for (int32_t line = 0; line < kLines; ++line)
+    pdf.ExtTextOut(100, kFrom + 25 * line, 0, {}, u"MMMMMM", {}, {});
+  EXPECT_EQ(rowsWithInk(kFrom / 10 - 1), kLines);
 }
 
 }  // namespace

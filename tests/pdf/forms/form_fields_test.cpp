@@ -104,6 +104,28 @@ TEST(FormFields, SettingsStayForLaterFields) {
   EXPECT_EQ(form.pdf.FieldSettings.fFieldFontEx, u"");
 }
 
+// So that a program which fills in the name fills in all its places.
+TEST(FormFields, OfOneNameAreOneField) {
+  FormDocument form;
+  form.Command(519, u"@name=Ann", kFieldBox);
+  form.Command(519, u"@other=Ann", kFieldBox);
+  form.Command(519, u"@name=Ann", {100, 200, 300, 220});
+  form.Command(519, u"@name=Ann", {100, 300, 300, 320});
+  form.Command(519, u"@name=Bob", {100, 400, 300, 420});
+  const std::string file = form.Finish();
+  EXPECT_EQ(form.errors.size(), 1u) << "the other value is told";
+  const std::string field = Object(file, "/Kids ["), places = Between(field, "/Kids [", "]");
+  EXPECT_TRUE(Has(field, "/FT/Tx"));
+  EXPECT_TRUE(Has(field, "/T<feff006e0061006d0065>"));
+  EXPECT_EQ(std::ranges::count(places, 'R'), 3);
+  EXPECT_EQ(std::ranges::count(Between(file, "/Fields [", "]"), 'R'), 3) << "with the other name and value";
+  const std::string place = Object(file, "\n" + places.substr(0, places.find(' ')) + " 0 obj");
+  EXPECT_TRUE(Has(place, "/Subtype /Widget"));
+  EXPECT_TRUE(Has(place, "/Parent "));
+  EXPECT_FALSE(Has(place, "/T<"));
+  EXPECT_FALSE(Has(place, "/FT"));
+}
+
 TEST(FormFields, CheckBoxesShowTheirState) {
   const std::pair<std::u16string, const char*> cases[] = {
       {u"Agree=TRUE@@HINT@@Do", "/Ff 0/FT/Btn/V/Yes/AS/Yes\r/H /I/AP << /N << /Yes "},
@@ -156,6 +178,7 @@ TEST(FormFields, ShowOtherScripts) {
     form.Command(518, u"MULTI=1");
     form.Command(519, u"Own font\n\nbelow", {100, 200, 400, 260});
     write(280);
+    form.pdf.AddHostField({.rect = {100, 300, 400, 320}, .value = u"\u0641\u0627\u0637\u0645\u0629"});
     const std::string file = form.Finish(), text = PdfText(file);
     if (mode != qxEmbedType3) {
       EXPECT_TRUE(Has(text, "\u041F\u0440\u0438\u0432\u0435\u0442 \u0141\u00F3d\u017A")) << text;
@@ -167,6 +190,7 @@ TEST(FormFields, ShowOtherScripts) {
     EXPECT_NEAR(page.Ink(100, 140, 200, 160), ink, 0.005);
     EXPECT_NEAR(page.Ink(100, 280, 200, 300), ink, 0.005);
     EXPECT_GT(page.Ink(100, 200, 200, 215), 0.02);
+    EXPECT_GT(page.Ink(100, 300, 130, 320), 0.04) << "letters that join are drawn";
   }
 }
 

@@ -167,6 +167,25 @@ TEST_F(InputPages, AnnotationsDoNothingByThemselves) {
   EXPECT_NE(PdfText(written, 2).find("named"), std::string::npos);
 }
 
+// Words behind a scanned picture need no font of their own.
+TEST_F(InputPages, AnArchiveTellsOfFontsThatAreMissing) {
+  for (const char* mode : {"0", "3"}) {
+    MadePdf file;
+    file.Object(1, "<</Type/Catalog/Pages 2 0 R>>");
+    file.Object(2, "<</Type/Pages/Count 1/Kids[3 0 R]>>");
+    file.Object(
+        3,
+        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Contents 4 0 R/Resources<</Font<</F1 5 0 R>>>>>>");
+    file.Stream(4, "q 0 Tr Q " + std::string(mode) + " Tr " + Words("found"));
+    file.Object(5, "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+    file.Finish();
+    pdf.FPDFAMode = vexaaLevelB;
+    errors.clear();
+    Write(file.bytes, 1);
+    EXPECT_EQ(std::ranges::count(errors, int32_t{qxeText}), *mode == '0') << mode;
+  }
+}
+
 TEST_F(InputPages, WhatCannotBeReadIsReported) {
   auto with = [](auto change, std::string_view trailer = "/Root 1 0 R") {
     MadePdf file = TwoPages();

@@ -280,6 +280,7 @@ bool Reading::TakeResult(const Field& field) {
     if (inner ? inner->ObjType() != qxobjBookmark : par.CharItem(pos) < u' ') return false;
     if (!inner) result += par.CharItem(pos);
   }
+  if (result.empty()) result = LettersOfFormula(object);
   if (result.empty()) return true;
   if (habits_.breaksResults && object.ObjType() == qxobjTextObject && BreaksIntoLines(object.Name(), result))
     return false;

@@ -195,7 +195,10 @@ void TQXDOCXWriter::WriteHeaderParts() {
 
     const TQXDOCXPropType type = kind == qxIsHeader ? qxdocx_HeaderXML : qxdocx_FooterXML;
     std::string name(QXDOCXParts[type].fileName);
-    name += block ? std::string(QXDOCXRangeNames[block->Range()]) + "_" + IntToStr(block->ID()) : "empty";
+    if (block)
+      name.append(QXDOCXRangeNames[block->Range()]).append("_" + IntToStr(saving_->headerNumbers[block]));
+    else
+      name += "empty";
     name += ".xml";
     Store(part, type, name);
     saving_->document.Relate(id, QXDOCXParts[type].relationType, name);

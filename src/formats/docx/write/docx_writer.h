@@ -129,6 +129,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     const TQXTextObj* boxAround = nullptr;  // the one that the written one stood in
     // Headers and footers by their id; nullptr stands for an empty one.
     std::map<std::string, std::pair<TQXPagePropertyKind, TQXRTFDataBlock*>> headers;
+    std::map<const TQXRTFDataBlock*, int> headerNumbers;
     // Those that hold at this place.
     std::map<std::pair<TQXPagePropertyKind, TQXPagePropertyRange>, TQXRTFDataBlock*> referredHeaders;
     std::unordered_set<int> describedSections;

@@ -11,6 +11,7 @@
 #include "wordproc/core/io/field_results.h"
 #include "wordproc/core/io/missing_picture.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/textobjects/field_around_result.h"
 #include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/objects/band.h"
 
@@ -89,7 +90,12 @@ bool TQXDOCXWriter::WriteObject(TQXTextObj& object, TParagraph& par, int pos) {
       object.IsStartTag() || object.IsEndTag() ? WriteObjectAsField(object, look)
                                                : WriteSingleField(object, look);
       break;
-    default: WriteObjectAsField(object, look);
+    default:
+      WriteObjectAsField(object, look);
+      if (const std::u16string answer = AnswerFor(object); !answer.empty()) {
+        WriteRun(LookOf(par.CharAttr(pos + 1)), answer);
+        skipToClosingObj_ = true;
+      }
   }
   text_.spans.Handle(&object);
   return true;
@@ -219,7 +225,7 @@ void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, const TQXCharAt
       if (EndsInAnotherCell(object)) return text_.partedLinks.push_back(&object);
       break;
     case qxobjCustom:
-      if (object.CParam() == kFieldAroundResult && object.IsStartTag()) {
+      if (IsFieldAroundResult(object) && object.IsStartTag()) {
         BeginField(look, InstructionOf(object), {}, {}, true);
         break;
       }
@@ -250,8 +256,8 @@ void TQXDOCXWriter::BeginField(const TQXCharAttr& look, std::u16string_view inst
 void TQXDOCXWriter::WriteFieldChar(const TQXCharAttr& look, std::string_view type, std::string_view formData,
                                    bool locked, bool aroundResult) {
   WAttributes attributes("fldCharType", type);
-  if (aroundResult) attributes.Own("result", 1);
   if (locked) attributes("fldLock", "true");
+  if (aroundResult) attributes.Own("result", 1);
   OpenRun(look);
   if (formData.empty()) {
     Out().WriteProperty(qxdocx_fldChar, attributes);

@@ -60,8 +60,7 @@ BorderIndents InsetsOf(const TParagraph& par) {
 WAttributes OwnIndentsOf(const TQXTextStyle& style, BorderIndents insets) {
   WAttributes indents;
   const auto write = [&](std::string_view side, std::string_view own, uint8_t code, int inset) {
-    const TQXTextStyle* giver = inset > 0 ? style.GiverOf({code}) : &style;
-    const std::optional<int> indent = giver ? giver->AGet(code) : 0;
+    const std::optional<int> indent = inset > 0 ? style.AGetSaid(code).value_or(0) : style.AGet(code);
     if (indent) indents(side, Bounded(*indent + inset)).Exact(own, inset, 0);
   };
   write("left", "insetLeft", attr::IndentLeft, insets.left);

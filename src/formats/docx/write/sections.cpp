@@ -160,7 +160,9 @@ bool TQXDOCXWriter::WriteHeaderReferences(const TQXRTFSectionProps& section) {
       // there.
       if (type == qxraOnFirstPage && !before && block && !TakesRoom(*block)) return;
       before = block;
-      const std::string relation = block                ? "eId" + IntToStr(block->ID())
+      const int number = static_cast<int>(saving_->headerNumbers.size()) + 1;
+      if (block) saving_->headerNumbers.try_emplace(block, number);
+      const std::string relation = block                ? "eId" + IntToStr(saving_->headerNumbers[block])
                                    : kind == qxIsHeader ? "noHeader"
                                                         : "noFooter";
       saving_->headers.try_emplace(relation, kind, block);

@@ -4,6 +4,7 @@
 #include "formats/rtf/write/rtf_writer.h"
 #include "platform/graphics/colours.h"
 #include "platform/runtime/numbers.h"
+#include "wordproc/core/basics/colours.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
 
@@ -54,21 +55,15 @@ constexpr std::string_view kPatternWords[] = {"bdiag",   "cross", "dcross", "dkb
 
 // The colour that a paragraph shows where it has a share of one on white.
 std::optional<Colour> TQXRTFWriterEx::MixedGroundOf(const TQXTextStyle& style) const {
-  const TQXTextStyle* giver = style.GiverOf({attr::ShadingValue});
-  const int percent = giver ? giver->AGetDef(attr::ShadingValue, 0) : 0;
+  const int percent = style.AGetSaid(attr::ShadingValue).value_or(0);
   if (percent <= 0 || percent >= 100) return std::nullopt;
-  const TQXTextStyle* typed = style.GiverOf({attr::ShadingType});
-  if (typed && typed->AGetDef(attr::ShadingType, 0) >= kFirstPattern) return std::nullopt;
+  if (style.AGetSaid(attr::ShadingType).value_or(0) >= kFirstPattern) return std::nullopt;
   const ShadingColours colours = ShadingOf(style).value_or(ShadingColours{});
   const int ink = std::max(colours.foreground, 0), paper = std::max(colours.background, 0);
   if (ink != 0 && paper != 0 && ink != paper) return std::nullopt;
   // Of black, where no colour is named.
   const int index = std::max(ink, paper);
-  const Colour colour = index > 0 ? ColourToRgb(RTFProps().GetColorTable(index)) : 0;
-  Colour mixed = 0;
-  for (int shift = 0; shift < 24; shift += 8)
-    mixed |= static_cast<Colour>(0xFF - MulDiv(0xFF - (colour >> shift & 0xFF), percent, 100)) << shift;
-  return mixed;
+  return QXShadeColor(index > 0 ? RTFProps().GetColorTable(index) : 0, percent);
 }
 
 std::string TQXRTFWriterEx::BorderWords(const TQXTextStyle& style, BorderOwner owner, int moreSides,
@@ -113,14 +108,10 @@ std::string TQXRTFWriterEx::BorderWords(const TQXTextStyle& style, BorderOwner o
 // that of the foreground over the background.
 std::string TQXRTFWriterEx::ShadingWords(const TQXTextStyle& style, bool ofCell) const {
   constexpr Colour kWhite = 0xFFFFFF;
-  const auto value = [&](uint8_t code) -> std::optional<int> {
-    const TQXTextStyle* giver = style.GiverOf({code});
-    return giver ? giver->AGet(code) : std::nullopt;
-  };
   const ShadingColours colours = ShadingOf(style).value_or(ShadingColours{});
   int foreground = std::max(colours.foreground, 0), background = std::max(colours.background, 0);
-  const std::optional<int> percent = value(attr::ShadingValue);
-  const int type = value(attr::ShadingType).value_or(0);
+  const std::optional<int> percent = style.AGetSaid(attr::ShadingValue);
+  const int type = style.AGetSaid(attr::ShadingType).value_or(0);
   const bool pattern = type >= kFirstPattern && type < kFirstPattern + std::ssize(kPatternWords);
   if (!pattern && percent == 0) return {};
   if (!pattern && percent && background != 0 && (foreground == 0 || foreground == background))

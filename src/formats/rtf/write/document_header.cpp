@@ -69,6 +69,12 @@ bool IsLinkedOrMissing(const TQXTextObj* object) {
   return !object->Source().empty() || !object->ObjRef()->StreamName().empty();
 }
 
+bool HoldsLinkedOrMissing(const TParagraph& par) {
+  for (int pos = par.HasObjects() ? 0 : par.CharCount(); pos < par.CharCount(); ++pos)
+    if (const TQXTextObj* object = par.GetObjectRef(pos); object && IsLinkedOrMissing(object)) return true;
+  return false;
+}
+
 bool TakesBoxBack(const TParagraph& par) {
   const TQXTextStyle* base = par.ABaseStyle();
   if (!base) return false;
@@ -80,6 +86,25 @@ bool TakesBoxBack(const TParagraph& par) {
 }
 
 }  // namespace
+
+// Of a selection only that, with what stands around it. Other texts come along where it has objects, which
+// may show them.
+std::vector<TextPart> TQXRTFWriterEx::PartsToWrite() const {
+  const bool isSelection = save.onlySelection && range_.startPar && range_.endPar;
+  bool withOtherTexts = !isSelection || opt.writeHeaderFooter;
+  std::vector<TextPart> parts;
+  if (isSelection) {
+    for (const TParagraph* par = range_.startPar->ParentPar(); par; par = par->ParentPar())
+      parts.push_back({par, par->Next()});
+    parts.push_back({range_.startPar, range_.endPar->NextAfter()});
+    for (const TParagraph* par = range_.startPar; par && par != parts.back().end; par = par->Next())
+      withOtherTexts |= par->HasObjects();
+  }
+  for (const auto& block : RTFDataCollection().Blocks())
+    if (block.get() == body_ ? !isSelection : withOtherTexts && block->Kind() != qxIsDeleted)
+      parts.push_back({block->_FirstPar(), nullptr});
+  return parts;
+}
 
 void TQXRTFWriterEx::PrepareWriting() {
   TQXRTFDataCollectionBase& document = RTFDataCollection();
@@ -93,13 +118,15 @@ void TQXRTFWriterEx::PrepareWriting() {
   linkLook_ = LinkLook(document);  // before the palette is written
   // Other programs show a binary picture twice if it is the result of a link, and once more in place of a
   // hexadecimal one behind it, which a missing picture is. Then all are hexadecimal.
-  file_.binaryPictures = std::ranges::none_of(document.TextObjects()->ObjList(), IsLinkedOrMissing);
+  const std::vector<TextPart> parts = PartsToWrite();
+  for (const TextPart& part : parts)
+    for (const TParagraph* par = part.first; par && par != part.end; par = par->Next())
+      file_.binaryPictures = file_.binaryPictures && !HoldsLinkedOrMissing(*par);
 
   std::vector<int> usedStyles;
-  for (const auto& block : document.Blocks()) {
-    if (block->Kind() == qxIsDeleted && block.get() != body_) continue;
+  for (const TextPart& part : parts) {
     bool numbered = false;
-    for (const TParagraph* par = block->_FirstPar(); par; par = par->Next()) {
+    for (const TParagraph* par = part.first; par && par != part.end; par = par->Next()) {
       if (usedStyles.empty() || usedStyles.back() != par->Style()) usedStyles.push_back(par->Style());
       for (const TQXRTFStyleElement* style = TakesBoxBack(*par) ? par->ABaseStyleElement() : nullptr;
            style && file_.stylesTakenBack.insert(style->ID()).second;)
@@ -110,9 +137,10 @@ void TQXRTFWriterEx::PrepareWriting() {
       numbered = true;
       NumberList(*par);
     }
-    if (numbered) block->RenumberText();
-    if (block->Kind() == qxIsFootnote && file_.styleOfNotes == 0)
-      file_.styleOfNotes = block->FirstPar()->Style();
+    if (!part.first) continue;
+    if (numbered) part.first->RTFData()->RenumberText();
+    if (part.first->RTFData()->Kind() == qxIsFootnote && file_.styleOfNotes == 0)
+      file_.styleOfNotes = part.first->Style();
   }
   const TQXAttrCache& looks = RTFProps().Attributes();
   for (int index = 1; index < looks.CharAttrCount() && !rtfOpt.noCharStyles; ++index)
@@ -120,7 +148,7 @@ void TQXRTFWriterEx::PrepareWriting() {
   if (!opt.noStyles && (!Stores(soNoStyleTable) || rtfOpt.noStyleTable)) NumberStyles(usedStyles);
   if (!file_.lists.empty()) FindRestarts();
 
-  file_.fonts = looks.GetFontCharsetList(document).pairs;
+  file_.fonts = FontsOf(document, looks, parts).pairs;
   file_.fonts.push_back({QXEmojiFontName(), 0});
   for (FontCharsetList::Pair& font : file_.fonts)
     if (TQXRTFProps::IsSymbolFontName(font.name)) font.charset = kSymbolCharset;

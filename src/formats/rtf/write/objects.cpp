@@ -14,6 +14,7 @@
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/textobjects/field_around_result.h"
 #include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/core/textobjects/rule_place.h"
 #include "wordproc/objects/text_box.h"
@@ -36,10 +37,10 @@ std::u16string SymbolTextOf(const TQXTextObj& field) {
 
 }  // namespace
 
-bool TQXRTFWriterEx::WriteObject(TQXTextObj& textObj, TParagraph& par, int) {
+bool TQXRTFWriterEx::WriteObject(TQXTextObj& textObj, TParagraph& par, int pos) {
   switch (textObj.ObjType()) {
     case qxobjCustom:
-      if (textObj.CParam() != kFieldAroundResult) {
+      if (!IsFieldAroundResult(textObj)) {
         WriteStoredObject(textObj);
         break;
       }
@@ -52,8 +53,15 @@ bool TQXRTFWriterEx::WriteObject(TQXTextObj& textObj, TParagraph& par, int) {
       textObj.ObjType() == qxobjHyperlink ? WriteLinkStart(textObj)
       : textObj.ObjType() == qxobjMergeField
           ? WriteMergeFieldStart(textObj)
-          : PutText("{\\field\\qxresult{\\*\\fldinst{", textObj.Name() + u' ' + textObj.Source());
+          : PutText(ShowsDateOfFile(textObj.Name()) ? "{\\field\\fldlock\\qxresult{\\*\\fldinst{"
+                                                    : "{\\field\\qxresult{\\*\\fldinst{",
+                    textObj.Name() + u' ' + textObj.Source());
       OpenResult(textObj, par);
+      if (const std::u16string answer = AnswerFor(textObj); !answer.empty()) {
+        UpdateCharAttr(CharAttrIndex(par.CharAttr(pos + 1)), &par, pos + 1);
+        for (const char16_t c : answer) WriteChar(c);
+        skipToClosingObj_ = true;
+      }
       break;
     case qxobjReference:
       WriteObjectParameters(textObj);
@@ -252,12 +260,15 @@ void TQXRTFWriterEx::WriteRule(const TQXTextObj& rule) {
 void TQXRTFWriterEx::WriteStoredObject(const TQXTextObj& object) {
   if (rtfOpt.noQuorileProps || (rtfOpt.noSpanStyles && object.ObjType() == qxobjSPANStyle)) return;
   Put("{\\field{");
+  const auto pair = [&] {
+    return file_.pairs.try_emplace(object.Tag(), static_cast<int>(file_.pairs.size()) + 1).first->second;
+  };
   if (object.IsEndTag()) {
-    Put("\\qxfclose", object.Tag());
+    Put("\\qxfclose", pair());
     Put("\\*\\qxfldinst{QUORILEOBJ}}}");
     return;
   }
-  if (object.IsStartTag()) Put("\\qxfopen", object.Tag());
+  if (object.IsStartTag()) Put("\\qxfopen", pair());
   PutText("\\*\\qxfldinst{QUORILEOBJ ", FromUtf8(object.AGetQXSS()), "}}}");
 }
 

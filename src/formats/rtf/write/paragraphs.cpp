@@ -18,12 +18,6 @@
 namespace vexa {
 namespace {
 
-// Without what a paragraph takes from its cell.
-std::optional<int> OwnOrStyles(const TQXTextStyle& style, uint8_t code) {
-  const TQXTextStyle* giver = style.GiverOf({code});
-  return giver ? giver->AGet(code) : std::nullopt;
-}
-
 std::string WordIfSet(std::string_view word, std::optional<int> value) {
   return value ? std::string(word) + IntToStr(*value) : std::string();
 }
@@ -57,7 +51,7 @@ std::string TabWords(const TQXTextStyle& style) {
 }
 
 std::string SwitchWords(const TQXTextStyle& style, bool ignoreKeepN) {
-  const auto isOn = [&](uint8_t code) { return OwnOrStyles(style, code).value_or(0) != 0; };
+  const auto isOn = [&](uint8_t code) { return style.AGetSaid(code).value_or(0) != 0; };
   std::string words;
   if (const auto flags = style.AGet(attr::ParFlags)) words += WordIfSet("\\qxparflg", *flags & 0xFF);
   if (!ignoreKeepN && isOn(attr::ParKeepN)) words += "\\keepn";
@@ -167,19 +161,19 @@ TQXRTFWriterEx::ParFormat TQXRTFWriterEx::FormatOf(const TQXTextStyle& style, bo
   format[kLeft] = WordIfSet("\\li", indents.left);
   format[kFirstLine] = WordIfSet("\\fi", indents.first);
   format[kRight] = WordIfSet("\\ri", indents.right);
-  format[kBefore] = WordIfSet("\\sb", OwnOrStyles(style, attr::SpaceBefore));
-  format[kAfter] = WordIfSet("\\sa", OwnOrStyles(style, attr::SpaceAfter));
+  format[kBefore] = WordIfSet("\\sb", style.AGetSaid(attr::SpaceBefore));
+  format[kAfter] = WordIfSet("\\sa", style.AGetSaid(attr::SpaceAfter));
   format[kLineSpacing] = LineSpacingWords(style);
   format[kTabs] = TabWords(style);
   format[kAlignment] = WordOfChoice(kAlignments, style.AGetInherited(attr::Alignment));
   if (format[kAlignment].empty() && style.Style() != 0) format[kAlignment] = "\\ql";
   format[kSwitches] = SwitchWords(style, opt.ignoreKeepN);
-  format[kOutline] = WordIfSet("\\toc", OwnOrStyles(style, attr::ParIsOutline));
+  format[kOutline] = WordIfSet("\\toc", style.AGetSaid(attr::ParIsOutline));
   if (isCell) return format;
   format[kBorders] = BorderWords(style, BorderOwner::Paragraph);
   format[kShading] = ShadingWords(style, false);
   if (tableLevel_ == 0)
-    format[kVerticalAlignment] = WordOfChoice(kVerticalAlignments, OwnOrStyles(style, attr::VertAlignment));
+    format[kVerticalAlignment] = WordOfChoice(kVerticalAlignments, style.AGetSaid(attr::VertAlignment));
   return format;
 }
 
@@ -232,7 +226,7 @@ void TQXRTFWriterEx::WriteOwnValues(const TParagraph& par) {
   if (par.Has(paprHidden) || IsHiddenLine(par))
     Put("\\qxparhide", TakesPlaceOfCell(par) ? rtf::kHiddenWithinCell : 1);
   if (TellsOfOwnFrame(par) || (IsCellBeingWritten(par) && HasOwnFrame(par))) Put("\\qxparbox1");
-  if (!opt.noAfsProtected && OwnOrStyles(par, attr::ParProtected).value_or(0) != 0) Put("\\qxparprot1");
+  if (!opt.noAfsProtected && par.AGetSaid(attr::ParProtected).value_or(0) != 0) Put("\\qxparprot1");
   Put(WordIfSet("\\qxparid", par.AGet(attr::ParID)));
   Put(WordIfSet("\\qxmaxpar", par.AGet(attr::paresK)));
   if (opt.noParNames) return;

@@ -16,6 +16,7 @@
 #include "formats/rtf/stored_values.h"
 #include "wordproc/core/attributes/attr_cache.h"
 #include "wordproc/core/attributes/char_stack.h"
+#include "wordproc/core/document/used_fonts.h"
 #include "wordproc/core/io/link_look.h"
 #include "wordproc/core/io/picture_copies.h"
 #include "wordproc/core/io/web_frames.h"
@@ -128,9 +129,10 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
     std::vector<std::vector<const TQXRTFNumberingStyle*>> lists;
     std::unordered_map<int, int> listNumbers;  // by the ID of the numbering style
     std::vector<ListRestart> restarts;
-    std::unordered_map<const TQXTextStyle*, int> restartedItems;          // their list
-    std::unordered_map<int, std::vector<TQXRTFDataBlock*>> headers;       // and footers, by section
-    std::unordered_map<int, std::u16string> bookmarks;                    // the open ones, by tag
+    std::unordered_map<const TQXTextStyle*, int> restartedItems;     // their list
+    std::unordered_map<int, std::vector<TQXRTFDataBlock*>> headers;  // and footers, by section
+    std::unordered_map<int, int> pairs;                 // of objects that only this program knows, by tag
+    std::unordered_map<int, std::u16string> bookmarks;  // the open ones, by tag
     std::unordered_map<const TParagraph*, const TParagraph*> spanStarts;  // of cells merged upwards
     QXPictureCopies copies;
     bool titlePage = false, facingPages = false, specialPages = false;
@@ -163,6 +165,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   std::optional<uint8_t> ByteOf(char16_t c);
 
   // ---- The head of the file (document_header.cpp)
+  std::vector<TextPart> PartsToWrite() const;
   void NumberStyles(const std::vector<int>& used);
   void NumberList(const TQXTextStyle& style);
   void FindRestarts();

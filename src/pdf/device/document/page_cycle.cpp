@@ -33,11 +33,22 @@ void TQXPDFDevice::MarkParagraph() {
 }
 
 // A text that does not go on where the last one ended is a paragraph of its own, or words would run together.
-void TQXPDFDevice::PSTextBegins(PointF start, PointF end, double em) {
-  if (!FMarksParagraphs || !CurrentPage || LastXForm || !FOpenRepeated.empty()) return;
-  if (FBDCNesting > (FInOwnParagraph ? 1 : 0)) return;  // in a mark of the host
+// A form, which many pages may show, has no paragraphs.
+bool TQXPDFDevice::PSTextBegins(PointF start, PointF end, double em) {
+  if (LastXForm) {
+    const std::optional<PointF> last = std::exchange(FLastTextEnd, end);
+    return MarksParagraphs() && last && !GoesOn(*last, start, em);
+  }
+  if (!FMarksParagraphs || !CurrentPage || !FOpenRepeated.empty()) return false;
+  if (FBDCNesting > (FInOwnParagraph ? 1 : 0)) return false;  // in a mark of the host
   if (!FInOwnParagraph || (FLastTextEnd && !GoesOn(*FLastTextEnd, start, em))) MarkParagraph();
   FLastTextEnd = end;
+  return false;
+}
+
+bool TQXPDFDevice::MarksParagraphs() const {
+  return (FPDFAMode == vexaaLevelA || FPDFAMode == vexaaAButInactive) &&
+         !FDeviceModes.Has(qxNoAutoTagsForPDFA);
 }
 
 void TQXPDFDevice::StartPage(float PageWidth, float PageHeight, int32_t XRes, int32_t YRes, int32_t Rotate) {
@@ -79,8 +90,7 @@ void TQXPDFDevice::StartPage(float PageWidth, float PageHeight, int32_t XRes, in
   InitThumbnail();
   Error(qxeStartPage, {});
 
-  FMarksParagraphs =
-      (FPDFAMode == vexaaLevelA || FPDFAMode == vexaaAButInactive) && !FDeviceModes.Has(qxNoAutoTagsForPDFA);
+  FMarksParagraphs = MarksParagraphs();
   if (FMarksParagraphs) MarkParagraph();
 }
 

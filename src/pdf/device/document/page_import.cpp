@@ -1,5 +1,6 @@
 #include "pdf/device/document/page_import.h"
 
+#include <algorithm>
 #include <array>
 #include <cstring>
 
@@ -60,7 +61,8 @@ class PageOfInputFile : public TQXPDFPage {
 
 // The objects of the file come first and keep their numbers; those of the device follow behind the highest
 // one.
-void WriteObjects(TQXPDFDevice& device, const InputPdf& file, const InputCopy& copy) {
+void WriteObjects(TQXPDFDevice& device, const InputPdf& file, const InputCopy& copy,
+                  const std::vector<InputPage>& pages, InputContentReader& reader) {
   if (device.Enciphers()) throw Error("Pages of a file cannot be taken into an encrypted document");
   std::string version = "1." + IntToStr(std::max(device.FPDFVersion, 4));
   if (device.OutputPosition() == 0) {
@@ -71,7 +73,9 @@ void WriteObjects(TQXPDFDevice& device, const InputPdf& file, const InputCopy& c
   copy.Write(device);
   if (device.FPDFAMode == vexaaOff) return;
   const bool firstStandard = device.FPDFAMode == vexaaLevelA || device.FPDFAMode == vexaaLevelB;
-  if (copy.NamesFonts()) device.Error(qxeText, u"The file is no PDF/A: the pages taken over lack a font");
+  const auto showsText = [&](const InputPage& page) { return reader.ShowsText(page); };
+  if (copy.NamesFonts() && (copy.HasForms() || std::ranges::any_of(pages, showsText)))
+    device.Error(qxeText, u"The file is no PDF/A: the pages taken over lack a font");
   if (firstStandard && copy.HasSoftMasks())
     device.Error(qxeText, u"The file is no PDF/A-1: the pages taken over are transparent in parts");
 }
@@ -127,7 +131,7 @@ void TakePagesOver(TQXPDFDevice& device, const InputPdf& file, const std::vector
     taken.push_back(std::make_unique<PageOfInputFile>(&device, page));
     copy.Take(taken.back()->FExtra);
   }
-  WriteObjects(device, file, copy);
+  WriteObjects(device, file, copy, pages, reader);
   for (std::unique_ptr<TQXPDFPage>& page : taken) {
     if (atTheEnd) {
       device.AppendAtEnd(std::move(page));
@@ -148,7 +152,7 @@ void ImportPagesAsForms(TQXPDFDevice& device, const InputPdf& file, const std::v
     copy.Take(contents.back().filter);
     copy.Take(contents.back().parameters);
   }
-  WriteObjects(device, file, copy);
+  WriteObjects(device, file, copy, pages, reader);
   for (size_t i = 0; i < pages.size(); ++i) {
     const InputPage& page = pages[i];
     CountPage(device, page);

@@ -102,6 +102,22 @@ bool Fills(uint32_t type) {
   }
 }
 
+// What becomes of a path that has just begun.
+bool EndsAsClip(RecordReader ahead) {
+  while (const std::optional<RecordView> record = ahead.Next()) {
+    switch (record->Type()) {
+      case EMR_SELECTCLIPPATH: return true;
+      case EMR_BEGINPATH:
+      case EMR_ABORTPATH:
+      case EMR_FILLPATH:
+      case EMR_STROKEPATH:
+      case EMR_STROKEANDFILLPATH: return false;
+      default: break;
+    }
+  }
+  return false;
+}
+
 bool HasItsFields(const RecordView& record) {
   uint32_t type = record.Type();
   return type < kFixedSizes.size() && kFixedSizes[type] != 0 && record.Size() >= kFixedSizes[type];
@@ -186,6 +202,7 @@ void MetafilePlay::Play(std::span<const uint8_t> metafile, uint32_t records) {
     if (!HasItsFields(*record)) continue;
     if (!waiting_.empty() && !LeavesPicturesWaiting(record->Type())) DrawCombined();
     if (!textBrushes_.empty() && Fills(record->Type())) RenewTextBrush();
+    if (record->Type() == EMR_BEGINPATH) device_.FPathBecomesClip = EndsAsClip(reader);
     PlayShape(*record);
     device_.PSPackOutput();
   }

@@ -1,4 +1,5 @@
 // Metafiles on the pages of a document.
+#include "pdf/device/metafiles/metafile_placement.h"
 #include "pdf/device/pdf_device.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
@@ -11,7 +12,8 @@ bool TQXPDFDevice::PlayMetafile(std::span<const uint8_t> records, CommandTrust t
   if (records.empty()) return false;
   if (!FOutputIsOpen) InitDC();
   try {
-    const bool painted = PlayOnThumbnail(records, trust, x, y, w, h);
+    const bool painted =
+        PlayOnThumbnail(records, trust, {x, y, w, h, PageXResolution, PageYResolution, MetaXRes, MetaYRes});
     Restored lock(FThumbNailLock, FThumbNailLock || painted);
     PlayEnhMetaFile(records, trust, x, y, w, h, false, MetaXRes, MetaYRes);
     return true;

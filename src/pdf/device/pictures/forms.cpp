@@ -40,6 +40,7 @@ void TQXPDFDevice::StartXForm(std::u16string_view aName, int32_t w, int32_t h, i
   LastXForm->FIsForm = true;
   FPageIsOpen = true;
   FWorkOnWatermark = true;
+  FLastTextEnd.reset();
   InitDC();
   PSStartOutput(LastStream->FContents);
 }
@@ -77,6 +78,7 @@ void TQXPDFDevice::DrawXForm(std::u16string_view name, int32_t x, int32_t y, int
     return;
   }
   if (form->BoxW <= 0 || form->BoxH <= 0) return;
+  if (FMarksParagraphs && FInOwnParagraph && FLastTextEnd && fPathLevel == 0) MarkParagraph();
   PSStartGraphic(false);
 
   double angle = -rotation * std::numbers::pi / 180;
@@ -105,6 +107,8 @@ void TQXPDFDevice::DrawXForm(std::u16string_view name, int32_t x, int32_t y, int
                         5);
   FBuffer->Append(" cm /" + MakeNamePDFConform(form->FObjName) + " Do Q\n");
   PutBeforePath(from);
+  constexpr double kElsewhere = 1e9;
+  FLastTextEnd = {kElsewhere, kElsewhere};  // no text of the page goes on where the form's words end
 }
 
 // A header of many words would otherwise be in the file once for each page. It is written in the space of the

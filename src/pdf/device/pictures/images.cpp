@@ -321,10 +321,23 @@ void TQXPDFDevice::PSSelectBrush(TQXPDFDeviceWorkBuffer& aBuffer, int32_t Mode, 
   std::string name = Mode == kImageBrush
                          ? "tile" + IntToStr(id)
                          : "winbrush" + IntToStr(Mode) + "_" + IntToStr(Trunc(double(scale) * 1000));
+  // A hatch with a ground has both colours, and stands for them alone.
+  std::string colours;
+  if (const Colour ground = HatchGround(); Mode != kImageBrush && ground != kNoColour) {
+    TQXPDFDeviceWorkBuffer tile;
+    tile.FParentDevice = this;
+    TVexaColorCommand ofGround, ofLines;
+    ofGround.mode = ofLines.mode = FFillColor.mode == TVexaColorCommand::kMadeCmyk ? FFillColor.mode : 0;
+    tile.AppendColor(ground, ofGround, qxsFillColor);
+    tile.AppendColor(color, ofLines, QXSStrokeColor);
+    colours = tile.Contents();
+    name += "_" + colours;
+    std::ranges::replace(name, ' ', '_');
+  }
   std::u16string key = FromUtf8(name);
   if (!Resource->FindPattern(key)) {
     auto pattern = Mode == kImageBrush ? TQXPDFPatternStream::CreateImg(this, id)
-                                       : TQXPDFPatternStream::Create(this, Mode, scale);
+                                       : TQXPDFPatternStream::Create(this, Mode, scale, colours);
     Resource->FPattern.push_back({key, std::move(pattern)});
   }
   const auto* pattern = static_cast<const TQXPDFPatternStream*>(Resource->FindPattern(key));

@@ -1,6 +1,7 @@
 // A small picture of each page, drawn while the page is. It stands upright until the page ends.
 #include <algorithm>
 
+#include "pdf/device/metafiles/metafile_placement.h"
 #include "pdf/device/pdf_device.h"
 #include "pdf/objects/page.h"
 #include "pdf/objects/stream.h"
@@ -189,6 +190,10 @@ void TQXPDFDevice::PSThumbnailFillRect(int32_t x, int32_t y, int32_t w, int32_t 
   auto [left, right] = std::minmax(a.x, b.x);
   auto [top, bottom] = std::minmax(a.y, b.y);
   TQXRect box = OnThumbnail(left, top, right, bottom);
+  if (left < right && top < bottom) {  // a line of text leaves its bar, however low
+    box.right = std::max(box.right, box.left + 1);
+    box.bottom = std::max(box.bottom, box.top + 1);
+  }
   // Neighbours stay apart where there is room for it.
   if (box.right - box.left > 2 && box.bottom - box.top > 2)
     box = {box.left + 1, box.top + 1, box.right - 1, box.bottom - 1};
@@ -196,13 +201,20 @@ void TQXPDFDevice::PSThumbnailFillRect(int32_t x, int32_t y, int32_t w, int32_t 
 }
 
 // False when its texts and pictures are to leave bars instead.
-bool TQXPDFDevice::PlayOnThumbnail(std::span<const uint8_t> records, CommandTrust trust, int32_t x, int32_t y,
-                                   int32_t w, int32_t h) {
+bool TQXPDFDevice::PlayOnThumbnail(std::span<const uint8_t> records, CommandTrust trust,
+                                   const MetafileTarget& target) {
   if (!UseThumbNail || LastXForm || (UseMonoThumbNail && FPDFAMode == vexaaOff)) return false;
   if (!FThumbNail) InitThumbnail();
-  double unitX = 72.0 / PageXResolution, unitY = 72.0 / PageYResolution;
-  TQXRect area = OnThumbnail(x * unitX, y * unitY, (double(x) + w) * unitX, (double(y) + h) * unitY);
-  if (w <= 0 || h <= 0) area = {0, 0, FThumbNail->Width(), FThumbNail->Height()};
+  const std::optional<EmfHeader> header = ReadEmfHeader(records);
+  if (!header) return false;
+  const auto [units, ownWidth, ownHeight, frameX, frameY] = PlaceMetafile(*header, target);
+  const auto end = [](int32_t from, int32_t size, int32_t resolution, int32_t own, int32_t dots) {
+    return size > 0 ? (double(from) + size) * 72 / resolution : from * 72.0 / resolution + own * 72.0 / dots;
+  };
+  const TQXRect area =
+      OnThumbnail(target.X * 72.0 / target.PageXResolution, target.Y * 72.0 / target.PageYResolution,
+                  end(target.X, target.W, target.PageXResolution, ownWidth, units.FDeviceXRes),
+                  end(target.Y, target.H, target.PageYResolution, ownHeight, units.FDeviceYRes));
   if (!FThumbnailParts) FThumbnailParts = std::make_shared<ThumbnailParts>();
   {
     ThumbnailContext context(*FThumbNail, *FThumbnailParts);

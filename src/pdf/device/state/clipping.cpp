@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "pdf/device/ps_device.h"
+#include "pdf/device/state/clip_union.h"
 #include "platform/graphics/matrix.h"
 #include "platform/runtime/numbers.h"
 
@@ -21,7 +22,8 @@ constexpr int32_t kExclude = 4;
 constexpr int32_t kReplace = 5;
 
 // Writes the segments of a path in other units.
-void WriteMapped(TQXPDFDeviceWorkBuffer& buffer, const std::string& path, const Matrix& map) {
+void WriteMapped(TQXPDFDeviceWorkBuffer& buffer, const std::string& path, const Matrix& map,
+                 bool keepsRectangles = true) {
   constexpr int32_t kDigits = 5;
   double numbers[6] = {};
   size_t count = 0;
@@ -49,7 +51,7 @@ void WriteMapped(TQXPDFDeviceWorkBuffer& buffer, const std::string& path, const 
       case 'h': buffer.Append("h "); break;
       case 'r': {  // re: a corner and the size
         ++at;
-        if (map.m12 != 0 || map.m21 != 0) {
+        if (!keepsRectangles || map.m12 != 0 || map.m21 != 0) {
           point(x, y, " m ");
           point(x + x2, y, " l ");
           point(x + x2, y + y2, " l ");
@@ -102,10 +104,12 @@ void TQXGenericPSDevice::SelectClipPath(int32_t mode) {
   if (FPSMode != qxsGraphic || !HasPath()) return;
   if (mode == kReplace) PSReleaseClip();
   if (!HasPath()) return;  // too long to be moved behind the change
+  if (mode == kEitherOne && !HasOwnClip()) mode = kExclude;
   if ((mode == kUnite || mode == kEitherOne) && FPathStart >= 0 && FDeviceModes.Has(qxClipRectSupport)) {
-    const ClipStep path{std::string(FBuffer->Since(FPathStart)), WrittenData().cmWorld, mode == kEitherOne};
+    const ClipStep path{std::string(FBuffer->Since(FPathStart)), WrittenData().cmWorld,
+                        !DCData().fPolyFillWinding};
     DropPath();
-    return WidenClip(path);
+    return WidenClip(path, mode == kEitherOne);
   }
   FClipPathDIFF = mode == kExclude;
   PSPaintFigure(false, false, true);
@@ -175,16 +179,23 @@ void TQXGenericPSDevice::WriteClip(const ClipStep& step) {
 }
 
 // What lies in all steps or in the new part lies in each step with that part.
-void TQXGenericPSDevice::WidenClip(const ClipStep& by) {
+void TQXGenericPSDevice::WidenClip(const ClipStep& by, bool inEitherOne) {
   TQXDCStackVar& state = DCData();
   const std::vector<Clip> steps = StepsBehind(state.fOuterClip, state.fClip);
   if (!MayRewriteClip(steps)) return PSReleaseClip();
   state.fClip = state.fOuterClip;
   for (const Clip& step : steps) {
     TQXPDFDeviceWorkBuffer joined;
-    for (const ClipStep* part : {step.get(), &by})
-      WriteMapped(joined, part->path, Matrix::From(part->toPage));
-    state.fClip = std::make_shared<const ClipStep>(joined.Contents(), TQXXFORM(), by.evenOdd, state.fClip);
+    for (const ClipStep* part : {step.get(), &by}) {
+      if (inEitherOne) {
+        WriteMapped(joined, part->path, Matrix::From(part->toPage));
+        continue;
+      }
+      TQXPDFDeviceWorkBuffer lines;
+      WriteMapped(lines, part->path, Matrix::From(part->toPage), false);
+      joined.Append(WoundToTheLeft(lines.Contents(), part->evenOdd));
+    }
+    state.fClip = std::make_shared<const ClipStep>(joined.Contents(), TQXXFORM(), inEitherOne, state.fClip);
   }
   MatchClip();
 }
@@ -236,6 +247,7 @@ void TQXGenericPSDevice::MatchClip() {
 void TQXGenericPSDevice::SelectClipRGN(int32_t mode, int32_t X, int32_t Y, int32_t x1, int32_t y1,
                                        std::span<const TQXRect> rects) {
   if (mode < 1 || !FDeviceModes.Has(qxClipRectSupport)) return;
+  if (mode == kEitherOne && !HasOwnClip()) mode = kExclude;
   PSStartGraphic(mode == kReplace);
   int32_t from = FBuffer->Pos();
   if (rects.size() < 2) {
@@ -244,9 +256,9 @@ void TQXGenericPSDevice::SelectClipRGN(int32_t mode, int32_t X, int32_t Y, int32
     for (const TQXRect& rect : rects) PSAddClipRect(rect.left, rect.top, rect.right, rect.bottom, true);
   }
   if (mode == kUnite || mode == kEitherOne) {
-    const ClipStep region{std::string(FBuffer->Since(from)), WrittenData().cmWorld, mode == kEitherOne};
+    const ClipStep region{std::string(FBuffer->Since(from)), WrittenData().cmWorld};
     FBuffer->SetPos(from);
-    return WidenClip(region);
+    return WidenClip(region, mode == kEitherOne);
   }
   if (mode == kExclude) WriteWholePage();
   KeepClip(from, mode == kExclude);

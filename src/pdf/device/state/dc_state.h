@@ -146,6 +146,7 @@ struct TQXDCStackVar {
 // What was last written into the content stream, one record for each open "q".
 struct TQXWriterStackVar {
   Colour fFillColor = 0;
+  Colour fHatchGround = kNoColour;
   bool fBoldMode = false;  // letters have an edge
   int32_t fFontNr = 0;     // of the resource last selected, and its size
   float fFontHeight = 0;

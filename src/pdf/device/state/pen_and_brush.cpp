@@ -55,6 +55,13 @@ Colour OnPaper(Colour colour, int32_t rasterMode) {
 
 }  // namespace
 
+// What lies between the lines of a hatch.
+Colour TQXGenericPSDevice::HatchGround() {
+  const TQXDCStackVar& state = DCData();
+  return state.fBrushData.lbStyle == qxbsHatched && state.fOpaque ? OnPaper(state.fBKColor, state.fROP2)
+                                                                  : kNoColour;
+}
+
 void TQXGenericPSDevice::PSWriteGraphicAttributes(bool stroke, bool fill, TQXPDFDeviceWorkBuffer* aBuffer) {
   if (!aBuffer) return;
   const TQXWriterStackVar& written = WrittenData();
@@ -67,14 +74,16 @@ void TQXGenericPSDevice::WriteBrush(TQXPDFDeviceWorkBuffer& buffer) {
   TQXWriterStackVar& written = WrittenData();
   const TQXBushData& brush = DCData().fBrushData;
   const Colour colour = OnPaper(brush.lbColor, DCData().fROP2);
+  const Colour ground = HatchGround();
   // Texts change the colour without the brush.
-  bool same = written.fBrushData == brush && written.fFillColor == colour;
+  bool same = written.fBrushData == brush && written.fFillColor == colour && written.fHatchGround == ground;
   if (same && !written.fBrushIsNew) return;
 
   if (written.fBrushData.lbStyle == qxbs_Image && brush.lbStyle == qxbs_Null)
     PSSelectBrush(buffer, kPlainBrush, 0, 0);
   SelectFill(buffer, colour);
   written.fFillColor = colour;
+  written.fHatchGround = ground;
   written.fBrushData = brush;
   written.fBrushIsNew = false;
 }

@@ -88,9 +88,11 @@ struct TQXTextCall {
   void KeepScriptSearchable();
   void KeepSearchable(size_t from, size_t to, double start);
   void ShowBlankFor(std::u16string_view letter);
+  void ShowBlank();
 
   // text_operators.cpp, text_cid.cpp
   void ShowRun(size_t from, size_t to);
+  bool IsMirrored(size_t at) const;  // to be seen from right to left
   void ShowCodes(size_t from, size_t to);
   void ShowSimple(size_t from, size_t to);
   void ShowPairs(size_t from, size_t to);
@@ -134,10 +136,11 @@ struct TQXTextCall {
   Restored<int32_t> type3Fonts;
   std::optional<Restored<std::u16string>> face;
 
-  Matrix frame;         // to the space in which page content is written, before the zoom
-  bool turned = false;  // it is more than a shift
-  double size = 0;      // of the font, in logical units
-  double scaling = 1;   // of the letters' widths
+  Matrix frame;           // to the space in which page content is written, before the zoom
+  bool turned = false;    // it is more than a shift
+  bool inMirror = false;  // the drawing is seen in one, from left to right
+  double size = 0;        // of the font, in logical units
+  double scaling = 1;     // of the letters' widths
   double ascent = 0, descent = 0;
   double width = 0;      // of the whole text
   double pen = 0;        // where the next letter starts in the frame

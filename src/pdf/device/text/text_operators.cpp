@@ -12,6 +12,7 @@
 #include <numeric>
 
 #include "pdf/device/text/text_call.h"
+#include "pdf/objects/text_strings.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/ascii_runs.h"
 #include "platform/text/unicode.h"
@@ -58,7 +59,23 @@ void TQXTextCall::ShowRun(size_t from, size_t to) {
       device.PSWriteTextAttributes(nullptr, 0);
       pen += Width(at, from);
     }
+  for (size_t at = from; at < to && !unjoined.empty(); ++at) {
+    if (!IsMirrored(at)) continue;
+    if (at > from) ShowCodes(from, at);
+    from = at + 1;
+    // Not all readers turn a bracket back when they order the letters.
+    device.PSStartText();
+    buffer.Append("/Span<</ActualText" + BinToHexString(UTF16BEString(unjoined.substr(at, 1))) + ">>BDC ");
+    ShowCodes(at, from);
+    buffer.Append("EMC ");
+  }
   if (from < to) ShowCodes(from, to);
+}
+
+// Some readers take the end of a mark in a tagged text for the end of both, and lose what follows.
+bool TQXTextCall::IsMirrored(size_t at) const {
+  constexpr std::u16string_view kBrackets = u"()[]{}<>\u00AB\u00BB";
+  return text[at] != unjoined[at] && kBrackets.find(text[at]) != kBrackets.npos && !device.IsInMark();
 }
 
 void TQXTextCall::ShowCodes(size_t from, size_t to) {

@@ -49,7 +49,11 @@ void TQXTextCall::Draw(TQXPoint at, std::u16string_view text16, std::string_view
   if (device.fPathLevel > 0) {
     DrawInPath(outlined);
   } else {
-    device.PSTextBegins(frame.Map(0, 0), frame.Map(width, 0), size);
+    if (device.PSTextBegins(frame.Map(0, 0), frame.Map(width, 0), size) && !outlined) {
+      device.PSWriteTextAttributes(nullptr, 0);
+      ShowBlank();
+      pen = 0;
+    }
     DrawBackground();
     if (!MakeLink()) {
       outlined ? DrawOutlines(0, text.size()) : DrawRuns();

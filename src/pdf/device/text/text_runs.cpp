@@ -123,8 +123,10 @@ size_t TQXTextCall::ShownUntil(size_t from, size_t to) {
   if (plain && shown->HasAscii()) return to;
   room.glyphs.resize(part.size());
   shown->GlyphIndexes(part, room.glyphs.data());
-  for (size_t i = from; i < to; ++i)
-    if (room.glyphs[i - from] == kMissingGlyph && text[i] > u' ' && !IsLowSurrogate(text[i])) return i;
+  for (size_t i = from; i < to; ++i) {
+    const bool isSecondHalf = i > from && IsLowSurrogate(text[i]) && IsHighSurrogate(text[i - 1]);
+    if (room.glyphs[i - from] == kMissingGlyph && text[i] > u' ' && !isSecondHalf) return i;
+  }
   return to;
 }
 
@@ -217,12 +219,16 @@ void TQXTextCall::Hide(std::u16string_view words) {
 
 void TQXTextCall::ShowBlankFor(std::u16string_view letter) {
   const std::string replacement = BinToHexString(UTF16BEString(letter));
-  Restored blank(text, std::u16string_view(u" "));
-  Restored unmeasured(advances, std::span<const int32_t>());
   device.PSStartText();
   buffer.Append("/Span<</ActualText" + replacement + ">>BDC ");
-  ShowRun(0, 1);
+  ShowBlank();
   buffer.Append("EMC ");
+}
+
+void TQXTextCall::ShowBlank() {
+  Restored blank(text, std::u16string_view(u" "));
+  Restored unmeasured(advances, std::span<const int32_t>());
+  ShowRun(0, 1);
 }
 
 }  // namespace vexa

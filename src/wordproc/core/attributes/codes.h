@@ -207,8 +207,14 @@ enum Code : uint8_t {
   ROWDefaultHeight = 177,   // default row height of grids
   CellUIOpt = 178,          // user-interface option of a cell (drop-down ...)
   CellRes2 = 179,           // reserved
-  NextStyle = 181,          // text: the style of the paragraph after one of this style
-  OpenBaseStyle = 182,      // text: a base style that was named before it was read
+
+  // These have no names. Stored documents may hold the numbers.
+  NextStyle = 181,      // text: the style of the paragraph after one of this style
+  OpenBaseStyle = 182,  // text: a base style that was named before it was read
+  RowSpan = 214,        // rows that a cell covers
+  GridSpan = 215,       // grid columns that a cell covers; absent for one
+  BeginsText = 216,     // the first paragraph of a text that was appended with pages of its own
+  GivenWidth = 217,     // the column of the cell was given its width
 };
 
 // Groups that are copied, compared or removed together.
@@ -252,7 +258,7 @@ struct TQXCodeNameRec {
   std::string_view abr;  // the short name
   TQXExpectedValueForCode exp;
   AttrOwner owner;
-  bool innerBlocksTake = false;
+  bool innerBlocksTake = owner == AttrOwner::Text || owner == AttrOwner::Lines;
 };
 
 // Codes from 1 to attr::kLast; raises an std::out_of_range for others.

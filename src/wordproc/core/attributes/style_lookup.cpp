@@ -155,12 +155,17 @@ const TQXTextStyle* TQXTextStyle::GiverOf(std::initializer_list<uint8_t> group) 
   });
 }
 
+std::optional<int> TQXTextStyle::AGetSaid(uint8_t code) const {
+  const TQXTextStyle* giver = GiverOf({code});
+  return giver ? giver->AGet(code) : std::nullopt;
+}
+
 int TQXTextStyle::AGetDefOrStyle(uint8_t code, int defaultValue) const {
   const TQXTextStyle& holder = Holder(code);
   if (const auto own = holder.AGet(code)) return *own;
   const TQXTextStyle* base = holder.ABaseStyle();
   if (!base) return defaultValue;
-  const int value = vexa::AGetDef(base->GiverOf({code}), code, defaultValue);
+  const int value = base->AGetSaid(code).value_or(defaultValue);
   return code == attr::BorderFlags ? value | kBorderFlagsFromStyle : value;
 }
 

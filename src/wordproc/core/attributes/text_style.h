@@ -247,6 +247,7 @@ class TQXTextStyle : public TObject {
   // The nearest of this object and its base styles that says anything of a group of codes, or nullptr: it
   // decides all of them. What stands around a paragraph is not asked. look.h has the usual questions.
   const TQXTextStyle* GiverOf(std::initializer_list<uint8_t> group) const;
+  std::optional<int> AGetSaid(uint8_t code) const;  // the giver's value
   virtual void SetStyle(int number, StyleClearing clearing = {});
   virtual void SetStyle(const TQXRTFStyleElement* element, StyleClearing clearing = {});
   virtual void SetStyle(std::u16string_view name, StyleClearing clearing = {});

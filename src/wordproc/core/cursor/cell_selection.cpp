@@ -1,6 +1,7 @@
 // Selecting cells, rows, columns and tables.
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/cursor/text_walk.h"
+#include "wordproc/core/tables/cell_places.h"
 
 namespace vexa {
 
@@ -50,8 +51,8 @@ bool TQXRTFDataCursor::SelectThisRow(bool addToSelection, TParagraph* cell) {
 bool TQXRTFDataCursor::SelectThisColumn(bool addToSelection, TParagraph* cell) {
   if (EngineHas(qxDisableSelection)) return false;
   cell = StartCellSelection(addToSelection, cell);
-  for (TParagraph* row = cell ? cell->ParentTable()->ChildPar() : nullptr; row; row = row->NextPar())
-    if (TParagraph* each = row->Children(cell->ColNr())) AddCellToSelection(*each);
+  if (cell)
+    for (TParagraph* each : CellsOfColumn(*cell)) AddCellToSelection(*each);
   SelectionChanged();
   return cell != nullptr;
 }

@@ -123,8 +123,15 @@ void TQXRTFDataCursor::RewriteText(TParagraph& par, const std::function<void()>&
     if (index < markers_.size()) markers_[index].place = InsideText({&par, pos});
 }
 
+// What comes in behind a selection does not belong to it.
 void TQXRTFDataCursor::TextInserted(TParagraph& par, int pos, int count) {
-  ChangePlacesIn(par, [&](TextPlace& place) { place.pos += place.pos >= pos ? count : 0; });
+  const TextPlace here{&par, pos};
+  const TextPlace* end = nullptr;
+  if (host.textLeads && cellCount_ == 0 && anchor_ && reach_ && (anchor_ == here || reach_ == here))
+    end = PlaceIsBefore(anchor_, reach_) ? &reach_ : &anchor_;
+  ChangePlacesIn(par, [&](TextPlace& place) {
+    if (place.pos >= pos && !(&place == end && place == here)) place.pos += count;
+  });
 }
 
 void TQXRTFDataCursor::TextErased(TParagraph& par, int pos, int count) {

@@ -81,15 +81,10 @@ int TQXRTFDataBlock::ReformatSpecial(const SpecialPageSetup& setup, bool heightO
   layout.laidOutFor = setup;
   TQXVirtPage& page = footnote ? *GetPages(0) : StandardPage();
   page.ClearAllRTFData();
+  PageBox paper = setup.paper;
+  if (footnote) paper.height -= std::exchange(paper.top, 0);
   int noColumns = 0;
-  page.Init({.xPixelsPerInch = setup.xPixelsPerInch,
-             .yPixelsPerInch = setup.yPixelsPerInch,
-             .widthTw = setup.widthTW,
-             .heightTw = footnote ? setup.heightTW - setup.marginTop : setup.heightTW,
-             .marginLeftTw = setup.marginLeft,
-             .marginTopTw = footnote ? 0 : setup.marginTop,
-             .marginRightTw = setup.marginRight,
-             .marginBottomTw = setup.marginBottom},
+  page.Init({.xPixelsPerInch = setup.xPixelsPerInch, .yPixelsPerInch = setup.yPixelsPerInch, .paper = paper},
             noColumns);
   Reformat(-1, -1, formatter);
   if (footnote) return GetPages(0)->TextHeight();
@@ -122,15 +117,15 @@ void TQXRTFDataBlock::InitPage(TQXVirtPage& page, int pageNumber, PageStart& sta
 
   // A footnote is as wide as the text of the page that it was laid out for, whose size may be the host's.
   const TQXRTFSectionProps& section = *document_->GetSectionProps(page.info.sectionID);
-  const bool knowsPage = kind_ == qxIsFootnote && layout.laidOutFor.widthTW > 0;
-  const int widthTw = knowsPage ? layout.laidOutFor.widthTW : section.TextAreaWidth();
-  const int heightTw = knowsPage ? layout.laidOutFor.heightTW : section.TextAreaHeight();
+  const PageBox& known = layout.laidOutFor.paper;
+  const bool knowsPage = kind_ == qxIsFootnote && known.width > 0;
+  const int width = knowsPage ? known.width : section.TextAreaWidth();
+  const int height = knowsPage ? known.height : section.TextAreaHeight();
   const int keptFree = pageNumber > 1 ? kContinuedFootnoteGap : layout.topOffsetFirstPage;
   page.Init({.logPageNr = pageNumber,
              .xPixelsPerInch = RTFProps()->XPixelsPerInch(),
              .yPixelsPerInch = RTFProps()->YPixelsPerInch(),
-             .widthTw = widthTw,
-             .heightTw = heightTw - keptFree,
+             .paper = {width, height - keptFree},
              .colCount = start.columns.count,
              .colGapTw = start.columns.gapTw,
              .colflags = start.columns.flags},
@@ -158,12 +153,7 @@ TQXVirtPage* TQXRTFDataBlock::GetPages(int index) {
     int noColumns = 0;
     page.Init({.xPixelsPerInch = RTFProps()->XPixelsPerInch(),
                .yPixelsPerInch = RTFProps()->YPixelsPerInch(),
-               .widthTw = section.PageWidth(),
-               .heightTw = section.PageHeight(),
-               .marginLeftTw = section.LeftMargin(),
-               .marginTopTw = section.TopMargin(),
-               .marginRightTw = section.RightMargin(),
-               .marginBottomTw = section.BottomMargin()},
+               .paper = section.Paper()},
               noColumns);
   }
   return &page;

@@ -6,7 +6,7 @@
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"
-#include "wordproc/core/textobjects/result_fields.h"
+#include "wordproc/core/textobjects/field_around_result.h"
 
 namespace vexa {
 namespace {

@@ -126,6 +126,7 @@ void TQXRTFDataCollectionBase::Clear(ClearOptions options, TQXRTFProps* newRTFPr
   state.linksHaveOwnLook = false;
   state.paper = kNoColour;
   state.maxPages = std::numeric_limits<int>::max();
+  state.objectNameNr = 0;
   newSectionIDInReformat_ = 0;
   ClearAllQXObjects();
   if (props_) props_->FreeUnseenObjects();

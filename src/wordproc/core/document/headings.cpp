@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/runtime/blanks.h"
+#include "platform/text/unicode.h"
 #include "wordproc/core/basics/field_words.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -32,6 +33,12 @@ int HeadingLevel(const TParagraph& par) {
   const int level = par.AGetDefInherited(attr::ParIsOutline, 0);
   // Level 1 may only say that it is a heading, and leave the depth to its number.
   return level == 1 ? std::max(par.AGetDefInherited(attr::NumberLevel, 0), 1) : std::max(level, 0);
+}
+
+int HeadingLevel(std::u16string_view name) {
+  if (name.empty() || name.back() < u'1' || name.back() > u'9') return 0;
+  const std::u16string_view word = name.substr(0, name.size() - 1);
+  return SameText(word, u"h") || SameText(word, u"heading ") ? name.back() - u'0' : 0;
 }
 
 std::u16string HeadingText(const TParagraph& par) {

@@ -2,12 +2,14 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "wordproc/core/fwd.h"
 
 namespace vexa {
 
-int HeadingLevel(const TParagraph& par);  // from 1; 0 for other paragraphs
+int HeadingLevel(const TParagraph& par);     // from 1; 0 for other paragraphs
+int HeadingLevel(std::u16string_view name);  // 2 for the tag or style "h2" or "Heading 2", 0 for other names
 // With its number and what its fields show, without hidden words and breaks. Empty where nobody would see a
 // title.
 std::u16string HeadingText(const TParagraph& par);

@@ -84,12 +84,7 @@ class PageFurnishing {
     page_.Init({.logPageNr = pageNumber_,
                 .xPixelsPerInch = xRes_,
                 .yPixelsPerInch = yRes_,
-                .widthTw = paper_.width,
-                .heightTw = paper_.height,
-                .marginLeftTw = paper_.left,
-                .marginTopTw = top,
-                .marginRightTw = paper_.right,
-                .marginBottomTw = bottom,
+                .paper = {paper_.width, paper_.height, paper_.left, top, paper_.right, bottom},
                 .colCount = columns_.count,
                 .colGapTw = columns_.gapTw,
                 .colflags = columns_.flags},
@@ -114,21 +109,17 @@ class PageFurnishing {
       paper_ = *sheet;
       return;
     }
-    const bool swapped = section_.MarginMirror() && !outerPage_;
-    const int height = section_.PageHeight();
+    PageBox paper = section_.Paper();
+    paper.width = std::min(paper.width, kLongestPaper);
+    if (paper.height < kMaxPageLength) paper.height = std::min(paper.height, kLongestPaper);
+    if (section_.MarginMirror() && !outerPage_) std::swap(paper.left, paper.right);
     TQXMeasurePageParam page{.rtfPage = &page_,
                              .pageNr = pageNumber_,
-                             .widthTW = std::min(section_.PageWidth(), kLongestPaper),
-                             .heightTW = height < kMaxPageLength ? std::min(height, kLongestPaper) : height,
-                             .marginLeft = swapped ? section_.RightMargin() : section_.LeftMargin(),
-                             .marginTop = section_.TopMargin(),
-                             .marginRight = swapped ? section_.LeftMargin() : section_.RightMargin(),
-                             .marginBottom = section_.BottomMargin(),
+                             .paper = paper,
                              .colCount = columns_.count,
                              .colFlags = columns_.flags};
     document_.MeasurePage(page);
-    paper_ = {page.widthTW,   page.heightTW,    page.marginLeft,
-              page.marginTop, page.marginRight, page.marginBottom};
+    paper_ = page.paper;
     givenMargins_ = page.internalChanged;
     page_.info.endsWithText = page.endsWithText;
     if (page.colCount > 1 && page.colCount != columns_.count && columns_.gapTw == 0)
@@ -343,14 +334,7 @@ void RemoveMarginTexts(TQXRTFDataCollectionBase& document, TQXPagePropertyKind k
 }
 
 SpecialPageSetup SetupFor(const PageBox& paper, const TQXRTFProps& props) {
-  return {.xPixelsPerInch = props.XPixelsPerInch(),
-          .yPixelsPerInch = props.YPixelsPerInch(),
-          .widthTW = paper.width,
-          .heightTW = paper.height,
-          .marginLeft = paper.left,
-          .marginTop = paper.top,
-          .marginRight = paper.right,
-          .marginBottom = paper.bottom};
+  return {.xPixelsPerInch = props.XPixelsPerInch(), .yPixelsPerInch = props.YPixelsPerInch(), .paper = paper};
 }
 
 }  // namespace vexa

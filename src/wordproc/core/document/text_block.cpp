@@ -64,6 +64,7 @@ void TQXRTFDataBlock::SetKind(TQXPagePropertyKind kind) {
 
 void TQXRTFDataBlock::SetUsedForSectionID(int id) {
   document_->RefileBlock(*this, [&] { usedForSectionID_ = id; });
+  lastSection_ = {};
 }
 
 void TQXRTFDataBlock::SetName(std::u16string_view name) {
@@ -307,8 +308,8 @@ TParagraph* TQXRTFDataBlock::AppendParCopy(TParagraph*& sourcePar, TQXTextObjTyp
 }
 
 TParagraph* TQXRTFDataBlock::AppendText(const TQXRTFDataBlock* source) {
-  if (!source || source->Empty()) return nullptr;
-  TParagraph* first = source->_FirstPar();
+  TParagraph* first = source ? source->_FirstPar() : nullptr;
+  if (!first || (source->Empty() && _FirstPar())) return nullptr;  // an empty header can still take room
   if (source->document_ == document_)
     return AppendParList(first->CreateCopyList(true, nullptr, {qxParCopyName, qxParCopyStyles}));
   // Only this kind of copy translates fonts, colours and objects.

@@ -16,13 +16,13 @@
 #include "wordproc/core/basics/document_kinds.h"
 #include "wordproc/core/document/block_formatter.h"
 #include "wordproc/core/fwd.h"
+#include "wordproc/core/pages/page_box.h"
 #include "wordproc/core/paragraph/paragraph_chain.h"
 #include "wordproc/core/paragraph/paragraph_types.h"
 #include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
 
-struct PageBox;
 struct PageStart;
 class SectionPages;
 class TQXRTFDataContents;
@@ -39,8 +39,7 @@ struct ParagraphAddress {
 // The page for a header, footer, footnote or text box.
 struct SpecialPageSetup {
   int xPixelsPerInch = 0, yPixelsPerInch = 0;
-  int widthTW = 0, heightTW = 0;
-  int marginLeft = 0, marginTop = 0, marginRight = 0, marginBottom = 0;  // twips
+  PageBox paper = {};  // twips
   bool operator==(const SpecialPageSetup&) const = default;
 };
 
@@ -57,8 +56,8 @@ struct BlockLayout {
   int displayOrder = 0;                     // given when the block is first placed on a page
   int topOffsetFirstPage = 0;               // twips that the first page of a footnote is shorter
   int textNumber = 0;                       // of a footnote
-  int roomForLastPageFrom =
-      INT32_MAX;            // pages that leave as much room as the last one, so that it stays that
+  // From this page on all leave as much room as the last one, so that it stays that.
+  int roomForLastPageFrom = INT32_MAX;
   int lastPageMargins = 0;  // twips above and below its text
   // For headers and for footers: from which earlier sections each one has those that it does not say itself.
   struct Givers {

@@ -6,10 +6,8 @@
 
 namespace vexa {
 
-constexpr uint8_t kBeginsTextCode = 216;  // has no name, and is never stored
-
 inline bool BeginsText(const TParagraph& par) {
-  return par.AHasAttrib(kBeginsTextCode);
+  return par.AHasAttrib(attr::BeginsText);
 }
 
 }  // namespace vexa

@@ -1,4 +1,5 @@
-// Which fonts a document uses.
+#include "wordproc/core/document/used_fonts.h"
+
 #include <algorithm>
 #include <limits>
 #include <map>
@@ -6,7 +7,6 @@
 
 #include "platform/fonts/log_font.h"
 #include "platform/text/unicode.h"
-#include "wordproc/core/attributes/attr_cache.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/stored_attr.h"
@@ -19,8 +19,9 @@ namespace {
 
 // Calls the visitor for each paragraph that holds text.
 template <class Visit>
-void ForTextParagraphs(const TQXRTFDataBlock& block, Visit visit) {
-  for (const TParagraph* paragraph = block._FirstPar(); paragraph; paragraph = paragraph->Next())
+void ForTextParagraphs(TextPart part, Visit visit) {
+  for (const TParagraph* paragraph = part.first; paragraph && paragraph != part.end;
+       paragraph = paragraph->Next())
     if (paragraph->ParagraphType() == qxIsSTDPar) visit(*paragraph);
 }
 
@@ -44,8 +45,7 @@ class FontPairs {
 };
 
 // By font: the character sets that paragraphs and styles name it with, in the order in which they do.
-std::vector<std::vector<int>> CharsetsOfStyles(const TQXRTFProps& props,
-                                               const TQXRTFDataCollectionBase& document,
+std::vector<std::vector<int>> CharsetsOfStyles(const TQXRTFProps& props, std::span<const TextPart> parts,
                                                bool withStyleSheets) {
   std::vector<std::vector<int>> charsets(props.FontMaxAnz());
   const auto note = [&](const TQXTextStyle& style) {
@@ -54,7 +54,7 @@ std::vector<std::vector<int>> CharsetsOfStyles(const TQXRTFProps& props,
     const int charset = std::max(style.AGetDef(attr::CharCharset, kDefaultCharset), 0);
     if (std::ranges::find(charsets[font], charset) == charsets[font].end()) charsets[font].push_back(charset);
   };
-  for (const auto& block : document.Blocks()) ForTextParagraphs(*block, note);
+  for (const TextPart& part : parts) ForTextParagraphs(part, note);
   if (!withStyleSheets) return charsets;
   for (int i = 0; i < props.ParStyles().Count(); ++i) note(props.ParStyles().Items(i)->TextStyle());
   for (int i = 0; i < props.NumberStyles().Count(); ++i) note(props.NumberStyles().Items(i)->TextStyle());
@@ -72,7 +72,7 @@ void TQXAttrCache::GetFontFavorites(TQXRTFDataCollectionBase* document, TStringL
   };
   for (const auto& block : document->Blocks()) {
     if (block->Kind() != qxIsBody && block->Kind() != qxIsHeader && block->Kind() != qxIsFooter) continue;
-    ForTextParagraphs(*block, [&](const TParagraph& paragraph) {
+    ForTextParagraphs({block->_FirstPar(), nullptr}, [&](const TParagraph& paragraph) {
       for (uint32_t word : paragraph.CharAttr()) count(GetCharAttr(word).Get(attr::CharFont), 1);
     });
   }
@@ -88,29 +88,36 @@ void TQXAttrCache::GetFontFavorites(TQXRTFDataCollectionBase* document, TStringL
 
 FontCharsetList TQXAttrCache::GetFontCharsetList(TQXRTFDataCollectionBase& document,
                                                  TQXGetFontCharsetList ignore) const {
-  if (!props_) throw Error("Wrong parameters for GetFontCharsetList!");
+  std::vector<TextPart> parts;
+  for (const auto& block : document.Blocks()) parts.push_back({block->_FirstPar(), nullptr});
+  return FontsOf(document, *this, parts, ignore);
+}
+
+FontCharsetList FontsOf(TQXRTFDataCollectionBase& document, const TQXAttrCache& looks,
+                        std::span<const TextPart> parts, TQXGetFontCharsetList ignore) {
+  TQXRTFProps& props = *document.RTFProps();
   const TQXOwnedCharAttrInterface& plain = *document.ANSITextAttr();
   const int defaultFont =
-      std::max(plain.GetFont() ? *plain.GetFont() : props_->AddFontName(QXDefaultFontName()), 0);
+      std::max(plain.GetFont() ? *plain.GetFont() : props.AddFontName(QXDefaultFontName()), 0);
   const int defaultCharset =
       plain.GetFont() ? plain.GetFontCharset().value_or(kDefaultCharset) : int{kDefaultCharset};
 
   FontCharsetList list;
-  list.pairOfAttr.assign(entries_.size(), -1);
-  FontPairs pairs(*props_, list.pairs);
+  list.pairOfAttr.assign(looks.CharAttrCount(), -1);
+  FontPairs pairs(props, list.pairs);
   pairs.Add(defaultFont, defaultCharset);
   if (ignore.Has(qxgfignore_Charset)) {
-    for (int font = 0; font < props_->FontMaxAnz(); ++font) pairs.Add(font, defaultCharset);
+    for (int font = 0; font < props.FontMaxAnz(); ++font) pairs.Add(font, defaultCharset);
     return list;
   }
-  for (size_t index = 1; index < entries_.size(); ++index) {
-    const auto font = entries_[index].Get(attr::CharFont);
+  for (int index = 1; index < looks.CharAttrCount(); ++index) {
+    const auto font = looks.GetCharAttr(index).Get(attr::CharFont);
     if (!font) continue;
-    const int charset = entries_[index].GetDef(attr::CharCharset, kDefaultCharset);
+    const int charset = looks.GetCharAttr(index).GetDef(attr::CharCharset, kDefaultCharset);
     list.pairOfAttr[index] =
         *font == defaultFont && charset == kDefaultCharset ? 0 : pairs.Add(*font, charset);
   }
-  const auto charsets = CharsetsOfStyles(*props_, document, !ignore.Has(qxgfignore_Styles));
+  const auto charsets = CharsetsOfStyles(props, parts, !ignore.Has(qxgfignore_Styles));
   for (int font = 0; font < std::ssize(charsets); ++font)
     for (int charset : charsets[font]) pairs.Add(font, charset);
   return list;

@@ -46,93 +46,56 @@ class HostObject : public QXDispatch<Interface> {
   virtual TQXRTFDataBlock* EditedText() const { return nullptr; }  // whose changes are recorded for undo
   virtual void RequireEditable() const { BusyText::Refuse(EditedDocument()); }
 
-  template <class Body>
-  Status Read(Body&& body) const noexcept {
-    return this->Guard(body);
+  // Each takes the body of the method, and before it the place of its result if it has one.
+  template <class... Call>
+  Status Read(Call&&... call) const noexcept {
+    return Through([](auto& body) { return body(); }, call...);
   }
-  template <class Result, class Body>
-  Status Read(Result* result, Body&& body) const noexcept {
-    return this->Answer(result, body);
+  template <class... Call>
+  Status ReadLaidOut(Call&&... call) const noexcept {
+    return Through(
+        [this](auto& body) {
+          BringUpToDate(EditedDocument());
+          return body();
+        },
+        call...);
   }
-
-  template <class Body>
-  Status ReadLaidOut(Body&& body) const noexcept {
-    return this->Guard([&] {
-      BringUpToDate(EditedDocument());
-      body();
-    });
+  template <class... Call>
+  Status Move(Call&&... call) const noexcept {
+    return Through(
+        [this](auto& body) {
+          const HostMove move(EditedDocument());
+          return body();
+        },
+        call...);
   }
-  template <class Result, class Body>
-  Status ReadLaidOut(Result* result, Body&& body) const noexcept {
-    return this->Answer(result, [&] {
-      BringUpToDate(EditedDocument());
-      return body();
-    });
+  template <class... Call>
+  Status Type(Call&&... call) const noexcept {
+    return Change<HostInput>(call...);
   }
-
-  template <class Body>
-  Status Move(Body&& body) const noexcept {
-    return this->Guard([&] {
-      const HostMove move(EditedDocument());
-      body();
-    });
+  template <class... Call>
+  Status Erase(Call&&... call) const noexcept {
+    return Change<HostInput, HostInput::Needs::Nothing>(call...);
   }
-  template <class Result, class Body>
-  Status Move(Result* result, Body&& body) const noexcept {
-    return this->Answer(result, [&] {
-      const HostMove move(EditedDocument());
-      return body();
-    });
+  template <class... Call>
+  Status Add(Call&&... call) const noexcept {
+    return Change<HostAddition>(call...);
   }
-
-  template <class Body>
-  Status Type(Body&& body) const noexcept {
-    return Change<HostInput>(body);
+  template <class... Call>
+  Status Mark(Call&&... call) const noexcept {
+    return Change<HostMark, HostMark::Selection::Passed>(call...);
   }
-  template <class Result, class Body>
-  Status Type(Result* result, Body&& body) const noexcept {
-    return Change<HostInput>(result, body);
+  template <class... Call>
+  Status MarkSelected(Call&&... call) const noexcept {
+    return Change<HostMark, HostMark::Selection::Meant>(call...);
   }
-
-  template <class Body>
-  Status Erase(Body&& body) const noexcept {
-    return Change<HostInput>(body, HostInput::Needs::Nothing);
+  template <class... Call>
+  Status Edit(Call&&... call) const noexcept {
+    return Change<HostEdit>(call...);
   }
-
-  template <class Body>
-  Status Add(Body&& body) const noexcept {
-    return Change<HostAddition>(body);
-  }
-  template <class Result, class Body>
-  Status Add(Result* result, Body&& body) const noexcept {
-    return Change<HostAddition>(result, body);
-  }
-
-  template <class Result, class Body>
-  Status Mark(Result* result, Body&& body) const noexcept {
-    return Change<HostMark>(result, body, HostMark::Selection::Passed);
-  }
-  template <class Result, class Body>
-  Status MarkSelected(Result* result, Body&& body) const noexcept {
-    return Change<HostMark>(result, body, HostMark::Selection::Meant);
-  }
-
-  template <class Body>
-  Status Edit(Body&& body) const noexcept {
-    return Change<HostEdit>(body);
-  }
-  template <class Result, class Body>
-  Status Edit(Result* result, Body&& body) const noexcept {
-    return Change<HostEdit>(result, body);
-  }
-
-  template <class Body>
-  Status Load(Body&& body) const noexcept {
-    return Change<NoStep>(body);
-  }
-  template <class Result, class Body>
-  Status Load(Result* result, Body&& body) const noexcept {
-    return Change<NoStep>(result, body);
+  template <class... Call>
+  Status Load(Call&&... call) const noexcept {
+    return Change<NoStep>(call...);
   }
 
  private:
@@ -142,30 +105,34 @@ class HostObject : public QXDispatch<Interface> {
 
   virtual void NoteChange() const { NoteEdit(EditedDocument()); }
 
-  template <class Door, class Body, class... How>
-  Status Change(Body& body, How... how) const noexcept {
-    return this->Guard([&] {
-      RequireEditable();
-      const bool done = [&] {
-        [[maybe_unused]] const Door door(EditedDocument(), EditedText(), how...);
-        if constexpr (std::is_same_v<decltype(body()), bool>) return body();
-        body();
-        return true;
-      }();
-      if (done) NoteChange();
-    });
+  template <class Door, class Body>
+  Status Through(Door door, Body& body) const noexcept {
+    return this->Guard([&] { door(body); });
   }
-  template <class Door, class Result, class Body, class... How>
-  Status Change(Result* result, Body& body, How... how) const noexcept {
-    return this->Answer(result, [&] {
-      RequireEditable();
-      const auto done = [&] {
-        [[maybe_unused]] const Door door(EditedDocument(), EditedText(), how...);
-        return body();
-      }();
-      if (done) NoteChange();
-      return done;
-    });
+  template <class Door, class Result, class Body>
+  Status Through(Door door, Result* result, Body& body) const noexcept {
+    return this->Answer(result, [&] { return door(body); });
+  }
+
+  template <class Step, auto... how, class... Call>
+  Status Change(Call&... call) const noexcept {
+    return Through(
+        [this](auto& body) {
+          RequireEditable();
+          const auto run = [&] {
+            [[maybe_unused]] const Step step(EditedDocument(), EditedText(), how...);
+            return body();
+          };
+          if constexpr (std::is_void_v<decltype(body())>) {
+            run();
+            NoteChange();
+          } else {
+            const auto done = run();
+            if (done) NoteChange();
+            return done;
+          }
+        },
+        call...);
   }
 };
 

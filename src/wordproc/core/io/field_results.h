@@ -8,8 +8,7 @@
 
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
-#include "wordproc/core/textobjects/link_switch.h"
-#include "wordproc/core/textobjects/text_object.h"
+#include "wordproc/core/textobjects/field_around_result.h"
 
 namespace vexa {
 
@@ -26,14 +25,24 @@ inline bool BreaksIntoLines(std::u16string_view field, std::u16string_view resul
                                              u"DOCPROPERTY", u"REF",     u"NOTEREF", u"STYLEREF", u"IF"};
   const size_t start = result.find_first_not_of(u' '), end = result.find_last_not_of(u' ');
   const size_t blank = result.find(u' ', std::min(start, result.size()));
-  return blank < end && end != result.npos && std::ranges::find(kFilled, field) != std::end(kFilled);
+  return blank < end && end != result.npos &&
+         (ShowsDateOfFile(field) || std::ranges::find(kFilled, field) != std::end(kFilled));
 }
 
-// Of the first half of a field whose result stands in the text. What a host answers for it takes the place of
-// that.
-inline void MakeFieldAroundResult(TQXTextObj& opening) {
-  opening.SetObjType(qxobjCustom);
-  opening.SetCParam(kFieldAroundResult);
+// Letters above others, such as the reading of a name or a number in its circle, are a formula without a
+// result:
+//   EQ \* jc2 \o\ad(\s\up 9(reading),name)
+// They stand one after the other. Empty for all other fields.
+inline std::u16string LettersOfFormula(const TQXTextObj& field) {
+  const std::u16string source = field.NameIs(u"EQ") ? field.Source() : std::u16string();
+  std::u16string letters;
+  for (size_t at = source.find(u"\\o"); at < source.size(); ++at) {
+    if (source[at] == u'\\')
+      at = std::min(source.find(u'(', at), source.size());
+    else if (std::u16string_view(u"(),;").find(source[at]) == std::u16string_view::npos)
+      letters += source[at];
+  }
+  return letters;
 }
 
 // Dates name their months and days in the language of their text.

@@ -30,8 +30,7 @@ LinkLook::LinkLook(TQXRTFDataCollectionBase& document) : textDecides_(document.s
     if (state != tsIgnore) shown_.DecideStyles({style}, state == tsTRUE ? WrtStyle{style} : WrtStyle{});
   if (links.Underline() != tsTRUE) return;
   if (links.DoubleUnderline()) shown_.Set(attr::UnderlineMode, kDoubleLine);
-  if (links.UseUnderlineColor() && !(links.UseTextColor() && links.TextColor() == links.UnderlineColor()))
-    shown_.Set(attr::UnderlineColor, props.AddColor(links.UnderlineColor()));
+  if (links.UseUnderlineColor()) shown_.Set(attr::UnderlineColor, props.AddColor(links.UnderlineColor()));
 }
 
 void LinkLook::ApplyTo(TQXCharAttr& text, const TQXCharAttr& around, bool inContents) {
@@ -50,7 +49,9 @@ void LinkLook::ApplyTo(TQXCharAttr& text, const TQXCharAttr& around, bool inCont
   if (!decided.Has(afsUnderline)) return;
   for (const uint8_t code : {attr::UnderlineMode, attr::UnderlineColor}) {
     text.Remove(code);
-    if (shown_.Has(code) && !(inContents && code == attr::UnderlineColor)) text.Set(code, shown_.Value(code));
+    const bool goesWithoutSaying =
+        code == attr::UnderlineColor && (inContents || text.Get(attr::CharColor) == shown_.Get(code));
+    if (shown_.Has(code) && !goesWithoutSaying) text.Set(code, shown_.Value(code));
   }
 }
 

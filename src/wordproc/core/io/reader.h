@@ -38,10 +38,10 @@ struct QXLoadSetup {
   std::u16string path, name;                          // where the input came from
   int customOptions = 0;
   TObject* paramObj = nullptr;
-  bool fieldsHaveLook =
-      false;  // the file says how merged values look; else they look as the text of their field
-  std::optional<TQXCharAttr>
-      plainText;  // how text without attributes looks in a file that goes into another text
+  // The file says how merged values look. Else they look as the text of their field.
+  bool fieldsHaveLook = false;
+  // How text without attributes looks, in a file that goes into another text.
+  std::optional<TQXCharAttr> plainText;
   std::optional<TPicture> defaultImage;
 };
 

@@ -1,7 +1,6 @@
 #include "wordproc/core/io/reader_writer.h"
 
 #include <algorithm>
-#include <atomic>
 
 #include "platform/files/files.h"
 #include "platform/runtime/numbers.h"
@@ -14,8 +13,6 @@
 
 namespace vexa {
 namespace {
-
-std::atomic<uint32_t> lastContentNr{0};
 
 TQXRTFProps& PropertiesOf(const TQXRTFDataCollectionBase& document) {
   if (!document.RTFProps()) throw Error("We need a TQXRTFDataCollection and RTFProperties");
@@ -137,7 +134,8 @@ void TQuorileReaderWriter::OptimizeNumberStyles() {
 
 TQXTextReaderWriterEmbeddedData& TQuorileReaderWriter::AddEmbeddedElement() {
   auto& element = *embeddedElements_.emplace_back(std::make_unique<TQXTextReaderWriterEmbeddedData>());
-  element.cid = FromUtf8("CID" + IntToHex(++lastContentNr, 8) + IntToHex(embeddedElements_.size(), 4));
+  const size_t number = embeddedElements_.size();
+  element.cid = FromUtf8("CID" + IntToHex(number, 8) + IntToHex(number, 4));
   return element;
 }
 

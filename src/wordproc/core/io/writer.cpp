@@ -2,6 +2,8 @@
 #include "wordproc/core/io/writer.h"
 
 #include <algorithm>
+#include <functional>
+#include <string_view>
 #include <utility>
 
 #include "platform/files/debug_output.h"
@@ -44,19 +46,19 @@ bool TQXCustomTextWriter::WriteText(TStream& out, TQXRTFDataBlock& block, QXWrit
   openCodes_.clear();
   lastAsked_ = {};
   CurrentStyle().Clear();
-  rtfData_ = body_ = &block;
+  body_ = &block;
+  const auto selectText = [&] {
+    rtfData_ = &block;
+    range_ = range.startPar ? range : WholeBlock(block);
+  };
+  selectText();
   PrepareWriting();
 
   writtenElements_ = {&block};
   if (save.onlySelection && block.Kind() != qxIsBody) opt.writeHeaderFooter = false;
   const bool withElements = !save.onlySelection || opt.writeHeaderFooter;
   writingCompleteText_ = !range.startPar;
-  const auto selectText = [&] {
-    rtfData_ = &block;
-    range_ = range.startPar ? range : WholeBlock(block);
-  };
 
-  selectText();
   bool written = WriteHeader();
   if (written) {
     if (withElements) WriteElements(save.globalSectionID);
@@ -202,6 +204,9 @@ QXImageReference TQXCustomTextWriter::PrepareImageFileName(TQXTextObj& textObj) 
                             .destination = &element.data});
     element.location = object->LocationURL();
     element.shown = object;
+    // Other messages that a program shows may have parts of these numbers, too.
+    const uint32_t ofData = static_cast<uint32_t>(std::hash<std::string_view>()(element.data.Bytes()));
+    element.cid = FromUtf8("CID" + IntToHex(ofData, 8) + IntToHex(EmbeddedElements().size(), 4));
     // The logo of each of many letters is one part. Damaged pictures have no bytes, nor have further logos.
     const auto& equal = *std::ranges::find_if(EmbeddedElements(), [&](const auto& other) {
       return other.get() == &element || (element.data.Size() > 0 && other->location == element.location &&

@@ -91,9 +91,14 @@ class TQXCustomTextWriter::Walk {
   }
 
   void WriteSelectedCells(TParagraph& table) {
+    const auto rowOf = [&](TParagraph* par) {
+      while (par && par->ParentPar() != &table) par = par->ParentPar();
+      return par;
+    };
+    TParagraph *first = rowOf(range_.startPar), *last = rowOf(range_.endPar);
     range_ = {};
     Open(table);
-    for (TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
+    for (TParagraph* row = first; row; row = row == last ? nullptr : row->NextPar()) {
       TParagraph* cell = row->ChildPar();
       while (cell && !cell->Has(paprCellIsSelected)) cell = cell->NextPar();
       if (!cell) continue;

@@ -171,9 +171,9 @@ TQXVirtPage::Frame TQXVirtPage::CalculateFootnoteDataRef(TQXRTFDataBlock& footno
     footnote.layout.needReformat = true;
     footnote.ReformatSpecial({.xPixelsPerInch = xPixelsPerInch_,
                               .yPixelsPerInch = yPixelsPerInch_,
-                              .widthTW = twips_.TextWidth(),
-                              .heightTW = twips_.TextHeight(),
-                              .marginTop = footnote.layout.topOffsetFirstPage});
+                              .paper = {.width = twips_.TextWidth(),
+                                        .height = twips_.TextHeight(),
+                                        .top = footnote.layout.topOffsetFirstPage}});
   }
   frame.h = footnote.TextHeightOnPage(part);
   return frame;

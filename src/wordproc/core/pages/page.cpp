@@ -54,8 +54,7 @@ void TQXVirtPage::Init(const PageSetup& setup, int& columnsHeightTw) {
     twips_ = SheetBox(*sheet, kTwipsPerInch, kTwipsPerInch);
     device_ = SheetBox(*sheet, xPixelsPerInch_, yPixelsPerInch_);
   } else {
-    twips_ = {setup.widthTw,     setup.heightTw,      setup.marginLeftTw,
-              setup.marginTopTw, setup.marginRightTw, setup.marginBottomTw};
+    twips_ = setup.paper;
     device_ = InDeviceUnits(twips_, xPixelsPerInch_, yPixelsPerInch_);
   }
 

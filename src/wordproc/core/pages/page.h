@@ -29,12 +29,7 @@ struct PageSetup {
   int logPageNr = -1;  // from 1
   int xPixelsPerInch = 0;
   int yPixelsPerInch = 0;
-  int widthTw = 0;
-  int heightTw = 0;
-  int marginLeftTw = 0;
-  int marginTopTw = 0;
-  int marginRightTw = 0;
-  int marginBottomTw = 0;
+  PageBox paper = {};  // twips
   int colCount = 0;
   int colGapTw = 0;
   int colflags = 0;

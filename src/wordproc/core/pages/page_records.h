@@ -10,6 +10,7 @@
 
 #include "platform/runtime/types.h"
 #include "wordproc/core/fwd.h"
+#include "wordproc/core/pages/page_box.h"
 
 namespace vexa {
 
@@ -80,19 +81,6 @@ struct TQXVirtPagePrintRect {
   int isColumn = 0;  // its place in a column set, from 1; 0 for no column
   int columnflags = 0;
   bool belowColumns = false;  // the rest of the page under columns of a given height
-};
-
-// The size of a paper and its margins.
-struct PageBox {
-  int width = 0;
-  int height = 0;
-  int left = 0;
-  int top = 0;
-  int right = 0;
-  int bottom = 0;
-  int TextWidth() const { return width - left - right; }
-  int TextHeight() const { return height - top - bottom; }
-  bool operator==(const PageBox&) const = default;
 };
 
 // Another text block shown on the page: header, footer, text box or footnote.

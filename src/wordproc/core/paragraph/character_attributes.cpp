@@ -158,11 +158,15 @@ void KeepPlainLook(TParagraph& par, const TQXCharAttr& plain) {
   if (par.CharCount() == 0 || !par.NeedAttr()) return;
   const std::span<uint32_t> words = par.CharAttr();
   uint32_t before = words[0], after = kept(before);
+  bool behindOpening = false;
   for (int pos = 0; pos < par.CharCount(); ++pos) {
     const TQXTextObj* object = par.GetObjectRef(pos);
-    if (object) around.Handle(object);
-    if (object || words[pos] != before) after = kept(before = words[pos]);
+    const bool opens = object && object->Has(qxobjIsOpening);  // itself it looks as what stands before it
+    if (object && !opens) around.Handle(object);
+    if (object || behindOpening || words[pos] != before) after = kept(before = words[pos]);
     words[pos] = after;
+    if (opens) around.Handle(object);
+    behindOpening = opens;
   }
   par.Include(paprMustInit);
 }

@@ -1,6 +1,7 @@
 #include "wordproc/core/paragraph/frame.h"
 
 #include "wordproc/core/attributes/border.h"
+#include "wordproc/core/document/text_start.h"
 #include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -10,7 +11,8 @@ namespace {
 
 // A frame without sides cannot be seen to go on, so each paragraph has its own lines above and below.
 bool StandInOneFrame(const TParagraph* upper, const TParagraph* lower) {
-  if (!HaveEqualFrames(upper, lower) || HasOwnFrame(*upper) || upper->Hidden() || lower->Hidden())
+  if (!HaveEqualFrames(upper, lower) || HasOwnFrame(*upper) || upper->Hidden() || lower->Hidden() ||
+      BeginsText(*lower))
     return false;
   const int flags = BorderFlagsOf(*upper);
   return (flags & (kLeftBorderFlag | kRightBorderFlag)) != 0 &&

@@ -93,7 +93,7 @@ bool TParagraph::AGetParKeep(bool withNext) const {
 ParagraphSpacing TParagraph::AGetSpacing(int yResolution) const {
   if (Hidden()) return {.lineHeightMult = 1};
   const auto toDevice = [&](int twips) { return QXMulDiv(twips, yResolution, kTwipsPerInch); };
-  const auto space = [&](uint8_t code) { return toDevice(vexa::AGetDef(GiverOf({code}), code, 0)); };
+  const auto space = [&](uint8_t code) { return toDevice(AGetSaid(code).value_or(0)); };
   const LineSpacing lines = LineSpacingOf(*this);
   return {.spaceBefore = space(attr::SpaceBefore),
           .spaceAfter = space(attr::SpaceAfter),

@@ -12,11 +12,6 @@ namespace {
 constexpr std::array<uint8_t, 4> kPaddingCodes{attr::PaddingLeft, attr::PaddingTop, attr::PaddingRight,
                                                attr::PaddingBottom};
 
-std::optional<int> OfGiver(const TQXTextStyle& style, uint8_t code) {
-  const TQXTextStyle* giver = style.GiverOf({code});
-  return giver ? giver->AGet(code) : std::nullopt;
-}
-
 bool StaysWithCell(uint8_t code) {
   const AttrOwner owner = attr::OwnerOf(code);
   return owner == AttrOwner::Box || owner == AttrOwner::Cell || owner == AttrOwner::Paragraph;
@@ -49,12 +44,12 @@ std::optional<int> PaddingOfCell(const TParagraph& cell, uint8_t side) {
 }
 
 int BorderFlagsOf(const TQXTextStyle& style) {
-  return WithSidesOfBox(OfGiver(style, attr::BorderFlags).value_or(0));
+  return WithSidesOfBox(style.AGetSaid(attr::BorderFlags).value_or(0));
 }
 
 int PlainGroundOf(const TQXTextStyle& style) {
   const ShadingColours colours = ShadingOf(style).value_or(ShadingColours{});
-  const bool whole = OfGiver(style, attr::ShadingValue).value_or(100) == 100;
+  const bool whole = style.AGetSaid(attr::ShadingValue).value_or(100) == 100;
   return whole ? std::max(colours.foreground > 0 ? colours.foreground : colours.background, 0) : 0;
 }
 
@@ -87,9 +82,9 @@ Indents IndentsOf(const TQXTextStyle& style, const TQXTextStyle* list) {
     const TQXTextStyle* giver = list ? style.GiverOf({attr::NumberStyle, attr::NumberLevel, code}) : nullptr;
     const std::optional<int> ofList =
         list && !(giver && giver->AHasAttrib(code)) ? list->AGet(code) : std::nullopt;
-    return ofList ? ofList : OfGiver(style, code);
+    return ofList ? ofList : style.AGetSaid(code);
   };
-  return {read(attr::IndentFirst), read(attr::IndentLeft), OfGiver(style, attr::IndentRight)};
+  return {read(attr::IndentFirst), read(attr::IndentLeft), style.AGetSaid(attr::IndentRight)};
 }
 
 BorderIndents TextEdgesOf(const TParagraph& par) {

@@ -43,8 +43,8 @@ void ShareSpaces(TParagraph* first) {
   for (TParagraph* par = first; par; par = par->Next()) {
     TParagraph* next = par->LogNextPar();
     if (!next || par->IsTable() || next->IsTable() || next->Has(paprNewPage)) continue;
-    const int after = AGetDef(par->GiverOf({attr::SpaceAfter}), attr::SpaceAfter, 0),
-              before = AGetDef(next->GiverOf({attr::SpaceBefore}), attr::SpaceBefore, 0);
+    const int after = par->AGetSaid(attr::SpaceAfter).value_or(0),
+              before = next->AGetSaid(attr::SpaceBefore).value_or(0);
     if (after > 0 && before > 0) next->ASet(attr::SpaceBefore, std::max(before - after, 0));
   }
 }

@@ -273,7 +273,8 @@ int TParagraph::CurrentSectionID() const {
   TQXRTFDataBlock::Answer& latest = InBlockTree() ? RTFData()->lastSection_ : none;
   const TParagraph* par = this;
   while (par && par != latest.par && !(par->Has(paprNewSection) && par->sectionID_ != 0)) par = par->Prev();
-  latest = {this, !par ? 0 : par == latest.par ? latest.value : par->sectionID_};
+  const int ofBlock = RTFData() ? RTFData()->UsedForSectionID() : 0;
+  latest = {this, !par ? ofBlock : par == latest.par ? latest.value : par->sectionID_};
   return latest.value;
 }
 

@@ -627,7 +627,7 @@ class TParagraph : public TQXTextStyle {
   int FixAllCellWidthsOfGroup(int snapValue = 0);                        // of all tables of the report group
   void FixTableWidth();
 
-  // The edges of the grid that all rows share, or its column widths; twips. Stores kGridSpanCode.
+  // The edges of the grid that all rows share, or its column widths; twips. Stores attr::GridSpan.
   std::optional<std::vector<int>> CalculateTableGrid(bool needXPos);
   bool CreateMergedCells();  // splits wide cells on that grid
 

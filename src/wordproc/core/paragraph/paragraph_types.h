@@ -76,10 +76,6 @@ constexpr char16_t kObjectChar = 1;
 constexpr char16_t kOpeningObjectChar = 2;
 constexpr char16_t kClosingObjectChar = 3;
 
-// Attributes of cells that tables work out for themselves. They have no names and are never stored.
-constexpr uint8_t kRowSpanCode = 214;   // rows that a cell covers
-constexpr uint8_t kGridSpanCode = 215;  // grid columns that a cell covers; absent for one
-
 // Fields that need no more than their name.
 enum TQXTextFieldType : uint8_t {
   qxoPageNumber,

@@ -16,13 +16,10 @@ namespace {
 constexpr std::array<uint8_t, 3> kColumnCodes{attr::COLUMNS, attr::COLUMN_X, attr::COLRES3};
 
 // A merged cell outlives its first row: the next one takes over.
-void HandOverContents(TParagraph& from, TParagraph& to) {
+void HandDown(TParagraph& from, TParagraph& to) {
   for (TParagraph* cell : {&from, &to}) SaveUndo(*cell, qxuReplaceParTotal, qxutChangeTable);
   const UndoPause pause(to);
-  if (from.CharCount() > 0 && !to.IsEmpty()) to.SplitAt(0);
-  from.MoveChar(0, from.CharCount(), to, 0);
-  if (from.HasChildren()) to.PrependChildren(from.UnlinkChildren());
-  to.TakeLook(from, LookPart::Layout);
+  HandOverContents(from, to);
   to.Exclude(paprRowMerge);
   to.Put(paprRowMergeFirst, MergedCellBelow(to) != nullptr);
   to.MarkStale();
@@ -59,6 +56,13 @@ bool StaysInBand(const TParagraph& row, TParOneProp band) {
 }
 
 }  // namespace
+
+void HandOverContents(TParagraph& from, TParagraph& to) {
+  if (from.CharCount() > 0 && !to.IsEmpty()) to.SplitAt(0);
+  from.MoveChar(0, from.CharCount(), to, 0);
+  if (from.HasChildren()) to.PrependChildren(from.UnlinkChildren());
+  to.TakeLook(from, LookPart::Layout);
+}
 
 void MoveBreaks(TParagraph& from, TParagraph& to) {
   const bool columns = from.AGet(attr::COLUMNS).has_value();
@@ -117,8 +121,7 @@ void LeavePlace(TParagraph& par) {
     MoveBreaks(par, *heir);
   if (!IsRow(&par)) return;
   for (TParagraph* cell = par.ChildPar(); cell; cell = cell->NextPar())
-    if (TParagraph* heir = cell->Has(paprRowMerge) ? nullptr : MergedCellBelow(*cell))
-      HandOverContents(*cell, *heir);
+    if (TParagraph* heir = cell->Has(paprRowMerge) ? nullptr : MergedCellBelow(*cell)) HandDown(*cell, *heir);
   if (!par.NextPar() && par.PrevPar() && HasLineBelow(par)) DrawLineBelow(*par.PrevPar());
 }
 

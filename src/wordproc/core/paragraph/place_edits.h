@@ -18,6 +18,9 @@ void MoveBreaks(TParagraph& from, TParagraph& to);
 void DrawLineBelow(const TParagraph& row);
 bool HasLineBelow(const TParagraph& row);
 
+// From a cell that goes to the one that was merged into it. Records nothing.
+void HandOverContents(TParagraph& from, TParagraph& to);
+
 // A copy beside it. One of a row is a heading where it stands among headings, and lengthens the merged cells
 // that it parts.
 TParagraph& InsertCopy(TParagraph& paragraphOrRow, const DuplicateOptions& options);

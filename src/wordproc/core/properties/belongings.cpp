@@ -30,11 +30,13 @@ bool HoldsText(TQXRTFDataCollectionBase& document) {
 class StylesInUse {
  public:
   StylesInUse(const TQXRTFProps& props, const TQXRTFDataCollectionBase& leaving) : props_(props) {
-    NoteEnvironment(props.ParStyles());
-    NoteEnvironment(props.NumberStyles());
+    NoteThoseThatStay(props.ParStyles(), leaving.InRTFProps());
+    NoteThoseThatStay(props.NumberStyles(), leaving.InRTFProps());
+    const bool withCharacters = CharactersMatter(leaving.InRTFProps());
     for (const TQXRTFDataCollectionBase* document : props.AttachedRTFDataCollections()) {
       if (document == &leaving) continue;
-      for (const TParagraph* par = document->FirstPar(); par; par = par->GlobalNext()) NoteText(*par);
+      for (const TParagraph* par = document->FirstPar(); par; par = par->GlobalNext())
+        NoteText(*par, withCharacters);
     }
     while (!open_.empty()) {
       const TQXTextStyle* style = open_.back();
@@ -50,13 +52,25 @@ class StylesInUse {
   }
 
  private:
-  void NoteEnvironment(const TQXRTFStyleCollection& styles) {
+  void NoteThoseThatStay(const TQXRTFStyleCollection& styles, uint32_t leaving) {
     for (int index = 0; index < styles.Count(); ++index)
-      if (styles.Items(index)->UsedBy() == kAllDocuments) open_.push_back(&styles.Items(index)->TextStyle());
+      if ((styles.Items(index)->UsedBy() & ~leaving) != 0) open_.push_back(&styles.Items(index)->TextStyle());
   }
 
-  void NoteText(const TParagraph& par) {
+  // Most characters name no style, or one that copies of the leaving text have taken over.
+  bool CharactersMatter(uint32_t leaving) const {
+    const TQXAttrCache& attributes = props_.Attributes();
+    for (int index = 1; index < attributes.CharAttrCount(); ++index) {
+      const int id = attributes.GetCharAttr(index).Value(attr::CharStyleSheet);
+      const TQXRTFStyleElement* style = id > 0 ? props_.ParStyles().GetStyle(id) : nullptr;
+      if (style && (style->UsedBy() == kAllDocuments || (style->UsedBy() & ~leaving) == 0)) return true;
+    }
+    return false;
+  }
+
+  void NoteText(const TParagraph& par, bool withCharacters) {
     Note(par);
+    if (!withCharacters) return;
     uint32_t last = 0;
     for (const uint32_t word : par.CharAttr()) {
       if (CharAttrIndex(word) == last) continue;
@@ -67,18 +81,27 @@ class StylesInUse {
 
   void Note(const TQXTextStyle& style) {
     NoteStyle(style.Style());
-    NoteStyle(style.AGetDef(attr::CharStyleSheet, 0));
-    NoteGroup(style.AGetDef(attr::Number_Abstract, 0));
-    const int list = style.AGetDef(attr::NumberStyle, 0);
-    if (list <= 0 || !lists_.insert(list).second) return;
-    if (const TQXRTFStyleElement* element = props_.NumberStyles().GetStyle(list)) {
+    for (const TQXTextStyle* each = &style; each;
+         each = each->HasSourceTemplate() ? each->SourceTemplate() : nullptr)
+      for (const uint32_t word : each->Words()) {
+        if (AttrCode(word) == attr::CharStyleSheet) NoteStyle(AttrValue(word));
+        if (AttrCode(word) == attr::Number_Abstract) NoteGroup(AttrValue(word));
+        if (AttrCode(word) == attr::NumberStyle) NoteList(AttrValue(word));
+      }
+  }
+
+  void NoteList(int id) {
+    if (id <= 0 || !lists_.insert(id).second) return;
+    if (const TQXRTFStyleElement* element = props_.NumberStyles().GetStyle(id)) {
       open_.push_back(&element->TextStyle());
       NoteGroup(element->Group());
     }
   }
 
   void NoteStyle(int id) {
-    if (id <= 0 || !styles_.insert(id).second) return;
+    if (id <= 0 || id == lastStyle_) return;
+    lastStyle_ = id;
+    if (!styles_.insert(id).second) return;
     if (const TQXTextStyle* style = props_.ParStyles().GetTextStyle(id)) open_.push_back(style);
   }
 
@@ -92,6 +115,7 @@ class StylesInUse {
   const TQXRTFProps& props_;
   std::unordered_set<int> styles_, lists_, groups_;
   std::vector<const TQXTextStyle*> open_;
+  int lastStyle_ = 0;
 };
 
 }  // namespace

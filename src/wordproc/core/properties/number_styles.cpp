@@ -166,8 +166,7 @@ NumberingInfo TQXRTFNumberStyleCollection::FindParNumberStyle(const TQXTextStyle
   const TQXRTFDataBlock* block = paragraph->RTFDataBlock();
   const bool stylesCount = !block || !block->DataCollection()->Has(qxDisableNumberPropsInStyles);
   const auto find = [&](uint8_t code) {
-    const TQXTextStyle* giver = stylesCount ? paragraph->GiverOf({code}) : paragraph;
-    return giver ? giver->AGet(code) : std::nullopt;
+    return stylesCount ? paragraph->AGetSaid(code) : paragraph->AGet(code);
   };
   NumberingInfo numbering;
   if (const std::optional<int> id = find(attr::NumberStyle)) {

@@ -315,6 +315,7 @@ void TQXRTFSectionProps::TakeValuesOfDefault() {
 
 void TQXRTFSectionProps::Clear() {
   pageFrame_ = {};
+  paper = kNoColour;
   SetSelect({});
   if (IsSection()) TakeValuesOfDefault();
   Changed();

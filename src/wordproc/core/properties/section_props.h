@@ -7,10 +7,12 @@
 #include <string>
 #include <string_view>
 
+#include "platform/images/bitmap.h"
 #include "platform/runtime/object.h"
 #include "wordproc/core/attributes/style_flags.h"
 #include "wordproc/core/basics/document_kinds.h"
 #include "wordproc/core/fwd.h"
+#include "wordproc/core/pages/page_box.h"
 
 namespace vexa {
 
@@ -119,6 +121,9 @@ class TQXRTFSectionProps : public TPersistent {
   }
   TQXPageSettings PageSize() const { return pageSize_; }  // the one chosen last
 
+  PageBox Paper() const {
+    return {PageWidth(), PageHeight(), LeftMargin(), TopMargin(), RightMargin(), BottomMargin()};
+  }
   int TextAreaWidth() const;  // between the margins
   int TextAreaHeight() const;
   void SetPageWidth(int width);
@@ -170,6 +175,7 @@ class TQXRTFSectionProps : public TPersistent {
   void AdoptBackgroundImage(std::unique_ptr<TQXObject> image);             // hands it to the document
   TQXBackgroundImageMode BackgroundImageMode() const { return backgroundImageMode_; }
   void SetBackgroundImageMode(TQXBackgroundImageMode mode) { backgroundImageMode_ = mode; }
+  Colour paper = kNoColour;  // where it is not that of the document
   TQXRTFSectionTraySelect trayAllPages = qxStandardTray, trayFirstPage = qxStandardTray;
 
   // ---- Questions

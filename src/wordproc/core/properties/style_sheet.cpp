@@ -23,6 +23,13 @@ std::u16string SearchNameOf(std::u16string_view name) {
   return FoldAscii(name.size() > 1 && name.front() == u'.' ? name.substr(1) : name);
 }
 
+// As a CSS file has it, where a comma would part two styles.
+std::u16string WithoutSpaces(std::u16string name) {
+  std::ranges::replace_if(
+      name, [](char16_t c) { return c == u' ' || c == u','; }, u'_');
+  return name;
+}
+
 }  // namespace
 
 TQXRTFStyleElement::TQXRTFStyleElement(TQXRTFStyleCollection& collection, int id)
@@ -71,9 +78,7 @@ void TQXRTFStyleElement::SetName(std::u16string_view name) {
 }
 
 std::u16string TQXRTFStyleElement::NameNoSpace() const {
-  std::u16string name = Name();
-  std::ranges::replace(name, u' ', u'_');
-  return name;
+  return WithoutSpaces(Name());
 }
 
 std::u16string TQXRTFStyleElement::DisplayName() const {
@@ -282,7 +287,11 @@ TQXRTFStyleElement* TQXRTFStyleCollection::FindStyle(std::u16string_view name, s
 TQXRTFStyleElement* TQXRTFStyleCollection::Search(std::u16string_view name, std::u16string_view cssClass,
                                                   uint32_t usedBy) const {
   if (name.empty()) return nullptr;
-  if (name.find(u' ') != name.npos) return GetStyle(name, usedBy);
+  if (name.find(u' ') != name.npos) {
+    TQXRTFStyleElement* exact = GetStyle(name, usedBy);
+    // A style that came with a CSS file.
+    return exact || props_.arrival_ ? exact : GetStyle(WithoutSpaces(std::u16string(name)), usedBy);
+  }
 
   // The first candidate that is wanted, else the last one without a class.
   const auto pass = [&](const std::u16string& key, auto wanted) {

@@ -46,7 +46,7 @@ class TQXRTFStyleElement : public TObject {
   // "Quote P" is the style "quote" for the CSS class P; a leading "." does not count in searches.
   const std::u16string& Name() const { return textStyle_.Name(); }
   void SetName(std::u16string_view name);
-  std::u16string NameNoSpace() const;  // with "_" for blanks
+  std::u16string NameNoSpace() const;  // with "_" for blanks and commas
   const std::u16string& CSSClassName() const { return cssClassName_; }
   std::u16string Description() const { return textStyle_.QXATCaption(); }
   void SetDescription(std::u16string_view text) { textStyle_.SetQXATCaption(text); }

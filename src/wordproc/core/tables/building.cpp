@@ -164,7 +164,7 @@ TableCheck TParagraph::CheckTable(bool addRowSpanProp) {
       const int span = !continues && *below > 0 ? *below + 1 : 0;
       *below = continues ? *below + 1 : 0;
       cell->Put(paprRowMergeFirst, span > 0);
-      if (addRowSpanProp) cell->ASetNeutral(kRowSpanCode, span);
+      if (addRowSpanProp) cell->ASetNeutral(attr::RowSpan, span);
     }
   }
   check.onlyRows = row == nullptr;

@@ -7,18 +7,16 @@
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/tables/asked_width.h"
+#include "wordproc/core/tables/saved_widths.h"
 
 namespace vexa {
 namespace {
 
-bool HasFixedWidths(const TParagraph& row) {
+bool NamesAllWidths(const TParagraph& row) {
   const TParagraph* cell = row.ChildPar();
-  while (cell && cell->AGetDef(attr::COLWIDTH, 0) > 0) cell = cell->NextPar();
+  while (cell && AskedWidth::Of(*cell).IsAny()) cell = cell->NextPar();
   return !cell;
-}
-
-uint8_t WidthCodeOf(const TParagraph& cell) {
-  return cell.AGetDef(attr::COLWIDTH, 0) > 0 ? attr::COLWIDTH : attr::COLWIDTH_PC;
 }
 
 // The part of the cell's width that lies behind the cut goes to a new cell, which is merged into it.
@@ -26,11 +24,11 @@ TParagraph* CutCell(TParagraph& cell, int left, int cut, int right) {
   TParagraph& piece = *cell.AppendNewCell();
   piece.SetProp(piece.Prop() | (cell.Prop() & kVerticalMerge) | TParProp{paprColMerge});
   cell.Put(paprColMergeFirst, !cell.Has(paprColMerge));
-  const uint8_t code = WidthCodeOf(cell);
-  if (const std::optional<int> width = cell.AGet(code)) {
-    const int kept = MulDiv(*width, cut - left, right - left);
-    cell.ASet(code, kept);
-    piece.ASet(code, *width - kept);
+  if (const AskedWidth asked = AskedWidth::Of(cell); asked.IsAny()) {
+    const AskedWidth kept{MulDiv(asked.twips, cut - left, right - left),
+                          MulDiv(asked.share, cut - left, right - left)};
+    kept.PutOn(cell);
+    (asked - kept).PutOn(piece);
   }
   return &piece;
 }
@@ -53,8 +51,8 @@ void SpreadRow(const TParagraph& row, const std::vector<int>& grid) {
 void FoldRow(const TParagraph& row) {
   for (TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
     while (ContinuesRight(cell->NextPar())) {
-      const uint8_t code = WidthCodeOf(*cell->NextPar());
-      if (const std::optional<int> width = cell->NextPar()->AGet(code)) cell->AInc(code, *width, 0);
+      const AskedWidth added = AskedWidth::Of(*cell->NextPar());
+      if (added.IsAny()) (AskedWidth::Of(*cell) + added).PutOn(*cell);
       if (HasLine(cell->NextPar(), kRightBorderFlag)) cell->ASetAdd(attr::BorderFlags, kRightBorderFlag);
       cell->NextPar()->DeleteParagraph();
     }
@@ -83,9 +81,9 @@ std::vector<int> EdgesOfCells(const TParagraph& row) {
   const int shared = std::max(WidthOfAnyTable(*row.ParentPar()) - row.AGetAllColWidth(), 0);
   std::vector<int> edges{0};
   for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
-    const std::optional<int> share = cell->AGet(attr::COLWIDTH_PC);
-    int width = cell->AGetDef(attr::COLWIDTH, 0);
-    if (width <= 0) width = share ? MulDiv(shared, *share, kWholeWidthPC) : cell->IsWidthTw();
+    const AskedWidth asked = AskedWidth::Of(*cell);
+    const int width =
+        asked.IsAny() ? asked.twips + MulDiv(shared, asked.share, kWholeWidthPC) : cell->IsWidthTw();
     edges.push_back(edges.back() + std::clamp(width, 0, kFarthestEdge - edges.back()));
   }
   return edges;
@@ -96,15 +94,49 @@ TParagraph* CellInLineWith(const TParagraph& cell, const TParagraph* row) {
   const TParagraph& own = *cell.ParentPar();
   TParagraph* byNumber =
       row->ChildrenCount() == own.ChildrenCount() ? row->Children(cell.SiblingNr()) : nullptr;
-  if (byNumber && !(HasFixedWidths(own) && HasFixedWidths(*row))) return byNumber;
-  const int left = EdgesOfCells(own)[cell.SiblingNr()];
-  const std::vector<int> edges = EdgesOfCells(*row);
+  if (byNumber && !(NamesAllWidths(own) && NamesAllWidths(*row))) return byNumber;
+  const size_t number = cell.SiblingNr();
+  const std::vector<int> ownEdges = EdgesOfCells(own), edges = EdgesOfCells(*row);
+  const int left = ownEdges[number];
   auto edge = edges.begin();
   for (TParagraph* each = row->ChildPar(); each; each = each->NextPar(), ++edge) {
     const bool takesRoom = edge[1] > edge[0];
     if (std::abs(*edge - left) <= kEdgeTolerance && takesRoom) return each;
   }
-  return byNumber;
+  // Some files are careless with the widths of their rows.
+  const bool isNear =
+      byNumber && 2 * std::abs(edges[number] - left) <
+                      std::min(edges[number + 1] - edges[number], ownEdges[number + 1] - left);
+  return isNear ? byNumber : nullptr;
+}
+
+std::vector<TParagraph*> CellsOfColumn(const TParagraph& cell) {
+  const TParagraph& firstRow = *cell.ParentPar()->FirstSibling();
+  const SavedWidths widths(firstRow);
+  struct Span {
+    TParagraph* cell;
+    int left, right;
+  };
+  const auto spansOf = [&](const TParagraph& row) {
+    std::vector<Span> spans;
+    const std::vector<SavedCell> cells = widths.CellsOf(row);
+    auto place = cells.begin();
+    for (TParagraph* each = row.ChildPar(); each; each = each->NextPar(), ++place)
+      if (each->Has(paprColMerge) && !spans.empty())
+        spans.back().right = place->right;
+      else
+        spans.push_back({each, place->left, place->right});
+    return spans;
+  };
+  Span column{};
+  for (const Span& span : spansOf(*cell.ParentPar()))
+    if (span.cell->SiblingNr() <= cell.SiblingNr()) column = span;
+  std::vector<TParagraph*> cells;
+  for (const TParagraph* row = &firstRow; row; row = row->NextPar())
+    for (const Span& span : spansOf(*row))
+      if (span.left >= column.left - kEdgeTolerance && span.right <= column.right + kEdgeTolerance)
+        cells.push_back(span.cell);
+  return cells;
 }
 
 TParagraph* CellAbove(const TParagraph& cell) {

@@ -12,8 +12,6 @@ namespace {
 
 using paragraph_tools::IsRow;
 
-// The width of such a cell was given to it here. It has no name, and is never stored, as kGridSpanCode.
-constexpr uint8_t kGivenWidthCode = 216;
 constexpr int kNearEdge = 72;  // twips that cells in line may be apart
 
 struct Length {
@@ -38,7 +36,7 @@ std::vector<Column> ColumnsOf(const TParagraph& row, const std::vector<int>& edg
   for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar(), ++edge) {
     if (columns.empty() || !cell->Has(paprColMerge)) {
       const double left = columns.empty() ? 0 : columns.back().right;
-      columns.push_back({left, left, cell->AHasAttrib(kGivenWidthCode)});
+      columns.push_back({left, left, cell->AHasAttrib(attr::GivenWidth)});
     }
     Column& column = columns.back();
     column.right = std::max<double>(*edge, column.right);
@@ -93,7 +91,7 @@ class ColumnChange {
   // No column that was given twips is beside it.
   bool InSharesOnly(const TParagraph& cell) const {
     for (const TParagraph* each = cell.FirstSibling(); each; each = each->NextPar())
-      if (each != &cell && each->AHasAttrib(kGivenWidthCode) && each->AGetDef(attr::COLWIDTH, 0) > 0)
+      if (each != &cell && each->AHasAttrib(attr::GivenWidth) && each->AGetDef(attr::COLWIDTH, 0) > 0)
         return false;
     return true;
   }
@@ -159,7 +157,7 @@ class ColumnChange {
     };
     set(attr::COLWIDTH, width);
     set(attr::COLWIDTH_PC, width > 0 ? -part : part);
-    set(kGivenWidthCode, isGiven);
+    set(attr::GivenWidth, isGiven);
     written = {twips, share};
   }
 

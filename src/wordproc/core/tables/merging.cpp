@@ -5,6 +5,7 @@
 #include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/paragraph/look.h"
+#include "wordproc/core/tables/asked_width.h"
 
 namespace vexa {
 
@@ -43,20 +44,16 @@ void CountSelectedCells(const TParagraph& cell, int change) {
 }
 
 void AddWidthOf(const TParagraph& other, TParagraph& cell) {
-  const int width = cell.AGetDef(attr::COLWIDTH, cell.CellWidthTwips()) +
-                    other.AGetDef(attr::COLWIDTH, other.CellWidthTwips());
-  // Shares are of what the absolute widths leave, so an absolute one would move the other edges of the row.
-  const auto isRelative = [](const TParagraph& each) {
-    return each.AHasAttrib(attr::COLWIDTH_PC) && !each.AHasAttrib(attr::COLWIDTH);
-  };
-  if ((isRelative(cell) && isRelative(other)) || (width == 0 && cell.AHasAttrib(attr::COLWIDTH_PC))) {
-    cell.AInc(attr::COLWIDTH_PC, other.AGetDef(attr::COLWIDTH_PC, 0), 0);
-  } else if (width != 0) {
-    cell.ADel(attr::COLWIDTH_PC);
-    cell.ASet(attr::COLWIDTH, width);
+  const AskedWidth own = AskedWidth::Of(cell), added = AskedWidth::Of(other);
+  if (own.IsAny() && added.IsAny()) {
+    (own + added).PutOn(cell);
+  } else if (const int width = (own.twips > 0 ? own.twips : cell.CellWidthTwips()) +
+                               (added.twips > 0 ? added.twips : other.CellWidthTwips());
+             width > 0) {
+    AskedWidth{width}.PutOn(cell);
   }
-  cell.ASet(kGridSpanCode,
-            std::max(cell.AGetDef(kGridSpanCode, 1), 1) + std::max(other.AGetDef(kGridSpanCode, 1), 1));
+  cell.ASet(attr::GridSpan,
+            std::max(cell.AGetDef(attr::GridSpan, 1), 1) + std::max(other.AGetDef(attr::GridSpan, 1), 1));
 }
 
 TParagraph* HalveCell(TParagraph& cell) {
@@ -68,10 +65,10 @@ TParagraph* HalveCell(TParagraph& cell) {
     CountSelectedCells(cell, 1);
     PassSelectionEnd(cell, half);
   }
-  const uint8_t code = cell.AHasAttrib(attr::COLWIDTH_PC) ? attr::COLWIDTH_PC : attr::COLWIDTH;
-  if (const auto width = cell.AGet(code)) {
-    cell.ASet(code, *width / 2);
-    half.ASet(code, *width - *width / 2);
+  if (const AskedWidth asked = AskedWidth::Of(cell); asked.IsAny()) {
+    const AskedWidth kept{asked.twips / 2, asked.share / 2};
+    kept.PutOn(cell);
+    (asked - kept).PutOn(half);
   }
   half.layout.isWidth = cell.layout.isWidth / 2;
   cell.layout.isWidth -= half.layout.isWidth;
@@ -82,22 +79,16 @@ TParagraph* HalveCell(TParagraph& cell) {
 void ShareGroupWidth(const std::vector<TParagraph*>& group) {
   TParagraph& first = *group.front();
   const int count = static_cast<int>(group.size());
-  const auto sumOf = [&](uint8_t code) {
-    int64_t sum = 0;
-    for (const TParagraph* cell : group) sum += cell->AGetDef(code, 0);
-    return sum;
-  };
-  const bool absolute = sumOf(attr::COLWIDTH) >= 1;
-  const uint8_t code = absolute ? attr::COLWIDTH : attr::COLWIDTH_PC;
-  const int64_t total = sumOf(code);
+  AskedWidth total;
+  for (const TParagraph* cell : group) total = total + AskedWidth::Of(*cell);
+  const auto partOf = [&](int sum, bool isFirst) { return sum / count + (isFirst ? sum % count : 0); };
   const int formatted = first.layout.isWidth;
   for (TParagraph* cell : group) {
     cell->TakeLook(first);
-    cell->layout.isWidth = formatted / count + (cell == &first ? formatted % count : 0);
+    cell->layout.isWidth = partOf(formatted, cell == &first);
     cell->MarkStale();
-    if (total <= 0) continue;
-    cell->ASet(code, static_cast<int>(total / count + (cell == &first ? total % count : 0)));
-    cell->ADel(absolute ? attr::COLWIDTH_PC : attr::COLWIDTH);
+    if (total.IsAny())
+      AskedWidth{partOf(total.twips, cell == &first), partOf(total.share, cell == &first)}.PutOn(*cell);
   }
 }
 

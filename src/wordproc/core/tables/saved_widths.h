@@ -13,8 +13,8 @@ struct SavedCell {
   const TParagraph* cell = nullptr;
   int twips = 0;  // with the parts behind it that have no width of their own; these have 0
   int share = 0;  // hundredths of a percent of the table, where all cells of the row name shares; else 0
-  int left = 0,
-      right = 0;          // its place among the columns, in twips from the row's start; each part has its own
+  // Its place among the columns, in twips from the row's start. Each part has its own.
+  int left = 0, right = 0;
   int columns = 1;        // that lie between these
   bool hasWidth = false;  // else it has only what the others leave to it, and may say nothing
 };

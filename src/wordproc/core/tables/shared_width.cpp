@@ -12,6 +12,11 @@ namespace {
 
 constexpr int kWidestRow = 1 << 28;
 
+// Whether it is merged into the cell before it.
+bool IsPart(const TParagraph& cell) {
+  return cell.Has(paprColMerge) && cell.PrevPar();
+}
+
 }  // namespace
 
 SharedWidth::SharedWidth(const TParagraph* firstRow, int width, Options options)
@@ -65,7 +70,7 @@ void SharedWidth::GetAskedWidths(const TParagraph& row, std::vector<int>& widths
     const int twips = cell->AGetDef(attr::COLWIDTH, 0);
     std::optional<int> share = cell->AGet(attr::COLWIDTH_PC);
     if (share) share = std::max(*share, -kWholeWidthPC);
-    const bool isPart = cell->Has(paprColMerge) && cell->PrevPar();
+    const bool isPart = IsPart(*cell);
     if (!isPart) {
       groupByContent = byContent && !cell->Has(paprDisableAutoFit) && cell->layout.isWidth > 0;
       startHasWidth = twips > 0 || share;
@@ -94,7 +99,7 @@ int SharedWidth::AskedBy(const TParagraph& row, std::vector<int>& widths) const 
   bool isFixed = true;
   auto width = widths.begin();
   for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
-    const bool isPart = cell->Has(paprColMerge) && cell->PrevPar();
+    const bool isPart = IsPart(*cell);
     if (!isPart) before += std::exchange(last, 0);
     last += *width++;
     isFixed = (isFixed || !isPart) && cell->AGetDef(attr::COLWIDTH, 0) > 0;
@@ -113,8 +118,7 @@ void SharedWidth::GetEdges(const TParagraph& row, std::vector<int>& edges) const
   auto right = edges.begin();
   for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar(), ++right) {
     edge = std::min(edge + *right, kWidestRow);
-    const bool sharesRest = !cell->NextPar() && (!cell->Has(paprColMerge) || !cell->PrevPar() ||
-                                                 cell->AGetDef(attr::COLWIDTH_PC, 0) > 0);
+    const bool sharesRest = !cell->NextPar() && (!IsPart(*cell) || cell->AGetDef(attr::COLWIDTH_PC, 0) > 0);
     if (edge > asked_ || sharesRest) edge = asked_;
     *right = asked_ == width_ ? edge : MulDiv(edge, width_, asked_);
   }

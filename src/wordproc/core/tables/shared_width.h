@@ -42,8 +42,8 @@ class SharedWidth {
   int width_ = 0;
   int named_ = 0;  // the width that the table names, in which shares count
   int asked_ = 0;
-  bool isCrowded_ =
-      false;  // fixed widths leave no room to the shares beside them, which are of the table then
+  // Fixed widths leave no room to the shares beside them, which are of the table then.
+  bool isCrowded_ = false;
 };
 
 }  // namespace vexa

@@ -68,9 +68,9 @@ std::optional<std::vector<int>> TParagraph::CalculateTableGrid(bool needXPos) {
     for (TParagraph* cell = IsRow(row) ? row->ChildPar() : nullptr; cell; cell = cell->next_, ++edge) {
       const auto end = cell->next_ ? std::upper_bound(start, grid.end(), *edge) : grid.end();
       if (end - start >= 2)
-        cell->ASet(kGridSpanCode, static_cast<int>(end - start));
+        cell->ASet(attr::GridSpan, static_cast<int>(end - start));
       else
-        cell->ADel(kGridSpanCode);
+        cell->ADel(attr::GridSpan);
       start = end;
     }
   }

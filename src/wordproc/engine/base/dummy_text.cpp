@@ -5,6 +5,7 @@
 
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/edit_tools.h"
 
 namespace vexa {
 namespace {
@@ -61,7 +62,10 @@ TParagraph* QXMakeDummyText(TQXRTFDataCollectionBase& document, std::span<const 
   std::minstd_rand random;
   TParagraph* par = first;
   for (size_t i = 0; i < wordCounts.size(); ++i) {
-    if (i > 0) par = par->AppendNewPar(true);
+    if (i > 0) {
+      par = par->AppendNewPar(true);
+      paragraph_tools::SaveUndo(*par, qxuDeletePar, qxutInput);
+    }
     par->Append(DummySentence(wordCounts[i], random), charAttr);
   }
   return first;

@@ -5,6 +5,7 @@
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/frame.h"
 #include "wordproc/core/paragraph/look.h"
@@ -71,7 +72,10 @@ SideValues PaddingInPixels(const TParagraph& par, const TQXRTFDataCollectionBase
 // Whoever has changed a style, or another document that shares it, need not tell that its characters have
 // other sizes now.
 uint64_t LookOfStyles(const TQXRTFDataCollectionBase& document) {
-  uint64_t look = MixHash(0, document.ANSITextAttr()->CharAttr());
+  uint64_t look = 0;
+  const TQXCharAttr& plain = document.ANSITextAttr()->CA();  // its index would keep it in the table
+  for (int code = 1; code <= attr::kLastChar; ++code)
+    look = MixHash(look, plain.Has(code) ? static_cast<uint64_t>(plain.Value(code)) + 1 : 0);
   const TQXRTFStyleCollection& styles = document.RTFProps()->ParStyles();
   for (int index = 0; index < styles.Count(); ++index) {
     const TQXTextStyle& style = styles.Items(index)->TextStyle();
@@ -80,18 +84,6 @@ uint64_t LookOfStyles(const TQXRTFDataCollectionBase& document) {
       if (IsCharAttrCode(AttrCode(word))) look = MixHash(look, word);
   }
   return look;
-}
-
-SpecialPageSetup StandardPageOf(const TQXRTFDataCollectionBase& document) {
-  const TTextHeader& page = *document.Header();
-  return {.xPixelsPerInch = document.RTFProps()->XPixelsPerInch(),
-          .yPixelsPerInch = document.RTFProps()->YPixelsPerInch(),
-          .widthTW = page.PageWidth(),
-          .heightTW = page.PageHeight(),
-          .marginLeft = page.LeftMargin(),
-          .marginTop = page.TopMargin(),
-          .marginRight = page.RightMargin(),
-          .marginBottom = page.BottomMargin()};
 }
 
 }  // namespace
@@ -164,7 +156,8 @@ void TQXRTFEngineBasis::ReformatAll(const ReformatOptions& options) {
         TQXPagePropertyKinds{qxIsBody, qxIsLoadedBody, qxIsDeleted}.Has(block.Kind()))
       continue;
     if (customSyntax) customSyntax->PreProcess(block);
-    block.ReformatSpecial(StandardPageOf(document), false, options.formatter);
+    block.ReformatSpecial(SetupFor(document.Header()->Paper(), *document.RTFProps()), false,
+                          options.formatter);
     if (customSyntax) customSyntax->PostProcess(block);
   }
 }

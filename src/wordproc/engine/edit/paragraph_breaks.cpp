@@ -1,6 +1,7 @@
 // What the return key and the page break key do, in text, lists, reports and tables.
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/tables/cell_places.h"
 #include "wordproc/engine/edit/typist.h"
 
 namespace vexa {
@@ -10,6 +11,13 @@ namespace {
 bool TakesNoText(const TParagraph* neighbour) {
   return !neighbour || neighbour->ParagraphType() == qxIsTable ||
          neighbour->ParagraphType() == qxIsReportGroup || IsReportBand(neighbour);
+}
+
+// Itself, or with the cells below that are merged into it.
+bool ReachesLastRow(const TParagraph& cell) {
+  const TParagraph* part = &cell;
+  while (const TParagraph* below = MergedCellBelow(*part)) part = below;
+  return !part->ParentPar()->NextPar();
 }
 
 bool EndsList(const TParagraph& par) {
@@ -91,7 +99,7 @@ TParagraph* Typist::ParagraphBesideTable() {
   const TParagraph& row = *cell.ParentPar();
   if (Pos() == 0 && !cell.PrevPar() && !row.PrevPar() && TakesNoText(table->PrevPar()))
     return Inserted(table->SetPrevPar(TParagraph::Create(table->RTFData())));
-  if (AtEnd() && !cell.HasChildren() && !cell.NextPar() && (!row.NextPar() || !cell.RowDown()) &&
+  if (AtEnd() && !cell.HasChildren() && !cell.NextPar() && ReachesLastRow(cell) &&
       TakesNoText(table->NextPar()))
     return Inserted(table->SetNextPar(TParagraph::Create(table->RTFData())));
   return nullptr;

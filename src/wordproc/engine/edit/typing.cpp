@@ -106,12 +106,18 @@ void Typist::Save(TParagraph& par, TQXUndoType type, TQXUndoKind kind) {
 }
 
 bool Typist::ClearSelection(bool keepsRows) {
-  if (keepsRows && EmptySelectedRows()) return state_.needFullReformat = true;
+  const std::vector<TParagraph*> cells =
+      keepsRows ? cursor_.GetSelectedCells({.noNestedCells = true}) : std::vector<TParagraph*>();
+  if (EmptyCells(cells)) return state_.needFullReformat = true;
+  TParagraph* const behind = cells.empty() ? nullptr : cells.front()->ParentTable()->NextPar();
   const bool hadSelection = cursor_.IsSelected(true) || cursor_.ParBlockCount() > 0;
   const Restored locked(state_.lockGUI, true);
   const ClearedText cleared = cursor_.ClearSelection();
   if (!cleared) return hadSelection;
   state_.needFullReformat = true;
+  // A table that follows is no place for what replaces this one.
+  if (behind && behind->ParagraphType() == qxIsTable && behind->Contains(cursor_.ActiveParagraph()))
+    cursor_.SetPlace({Inserted(behind->SetPrevPar(TParagraph::Create(behind->RTFData()))), 0});
   if (engine_.EditOptionsEx2().Has(qxOverwriteTextUseAttrAtInsertionPoint))
     cursor_.GetCharAttr();
   else if (cleared.firstAttr)
@@ -119,9 +125,10 @@ bool Typist::ClearSelection(bool keepsRows) {
   return true;
 }
 
-bool Typist::EmptySelectedRows() {
-  const std::vector<TParagraph*> cells = cursor_.GetSelectedCells();
-  if (cells.empty() || cursor_.SelectionContents().Has(qxSelCompleteTable) || cursor_.IsSelectionProtected())
+// A whole table is replaced, unless it is no more than one cell.
+bool Typist::EmptyCells(const std::vector<TParagraph*>& cells) {
+  if (cells.empty() || (cells.size() > 1 && cursor_.SelectionContents().Has(qxSelCompleteTable)) ||
+      cursor_.IsSelectionProtected())
     return false;
   cursor_.HideSelection();
   RangeDeletion deletion(cursor_, *cursor_.RTFData(), {.withUndo = undo_});

@@ -34,7 +34,7 @@ class Typist {
   void Save(TParagraph& par, TQXUndoType type, TQXUndoKind kind);
   TQXProtectedMode RefusedInput(TQXProtectedModeFlag afterProtectedText) const;
   bool TypeText(std::u16string_view text);
-  bool EmptySelectedRows();
+  bool EmptyCells(const std::vector<TParagraph*>& cells);
 
   bool Backspace();
   bool Delete();

@@ -80,6 +80,26 @@ TQXVirtPageImage& PlaceOnPage(const Settings& settings, TQXVirtPage& page, TQXTe
   return image;
 }
 
+// A text box that keeps its size still grows for a long text. It remembers the height that it was given, from
+// which the next layout starts, and the one that it got: a host may have set another since.
+constexpr std::u16string_view kGivenHeight = u"givenheight", kGrownHeight = u"grownheight";
+
+int GivenHeight(const TQXTextObj& box) {
+  const std::u16string given = box.GetExtraProp(kGivenHeight);
+  const bool stillGrown = !given.empty() && box.GetExtraProp(kGrownHeight) == IntToStr16(box.Height());
+  return stillGrown ? StrToIntDef(given, box.Height()) : box.Height();
+}
+
+void ShowHeight(TQXTextObj& box, int height) {
+  if (height == box.Height()) return;
+  const int given = GivenHeight(box);
+  box.SetHeight(height);
+  if (!box.Has(qxobjDisableAutoSize)) return;
+  const bool grown = height != given;
+  box.SetExtraProp(kGivenHeight, grown ? IntToStr16(given) : u"");
+  box.SetExtraProp(kGrownHeight, grown ? IntToStr16(height) : u"");
+}
+
 // Whether a line of the page, without the blanks at its end, lies under the image.
 bool CoversText(const TQXVirtPage& page, const TQXVirtPageImage& image) {
   for (const TQXVirtPageImageLineRef& record : page.Lines()) {
@@ -180,9 +200,9 @@ TQXRTFDataBlock* TextOfBox(const TQXTextObj& object) {
 
 int LayOutTextBox(const Settings& settings, const TQXVirtPage& page, TQXTextObj& box) {
   TQXRTFDataBlock& text = *TextOfBox(box);
-  const int ownHeight = settings.Y(BoundedTw(box.Height()));
+  const int ownHeightTw = BoundedTw(GivenHeight(box)), ownHeight = settings.Y(ownHeightTw);
   const bool locked = settings.engine->EditOptionsEx2().Has(qxAlwaysLockTextBoxHeight);
-  const int widthTw = BoundedTw(box.Width()), heightTw = locked ? BoundedTw(box.Height()) : page.PageHeight();
+  const int widthTw = BoundedTw(box.Width()), heightTw = locked ? ownHeightTw : page.PageHeight();
   text.layout.parentTxtObject = &box;
   text.SetStyleNr(settings.document.RTFProps()->ParStyles().GetID(box.StyleName()));
   if (text.StandardPage().PageWidth() != widthTw || text.StandardPage().PageHeight() != heightTw)
@@ -194,19 +214,19 @@ int LayOutTextBox(const Settings& settings, const TQXVirtPage& page, TQXTextObj&
   const auto [left, above, right, below] = insets;
   // One that keeps its size grows so that no text is lost, but not for empty paragraphs at the end.
   const bool keepsSize = box.Has(qxobjDisableAutoSize);
-  const int needed = text.ReformatSpecial({page.XPixelsPerInch(), page.YPixelsPerInch(), widthTw, heightTw,
-                                           left, above, right, below},
+  const int needed = text.ReformatSpecial({.xPixelsPerInch = page.XPixelsPerInch(),
+                                           .yPixelsPerInch = page.YPixelsPerInch(),
+                                           .paper = {widthTw, heightTw, left, above, right, below}},
                                           keepsSize) -
                      settings.Y(above);
 
   const bool saysInsets = !box.ObjRef()->GetShapeParamValue(u"dyTextBottom").empty();
   const int height = needed + (saysInsets ? settings.Y(above + below) : settings.yResolution / 10);
   const bool isEmpty = needed < 0;
-  if (locked || isEmpty || (keepsSize && height <= ownHeight) ||
-      height < settings.Y(box.ObjRef()->GetMinHeight(0)))
-    return ownHeight;
-  if (height != ownHeight) box.SetHeight(settings.YInTwips(height));
-  return height;
+  const bool staysAsGiven = locked || isEmpty || (keepsSize && height <= ownHeight) || height == ownHeight ||
+                            height < settings.Y(box.ObjRef()->GetMinHeight(0));
+  ShowHeight(box, staysAsGiven ? GivenHeight(box) : settings.YInTwips(height));
+  return staysAsGiven ? ownHeight : height;
 }
 
 void AddTextBoxFrame(TQXVirtPage& page, TQXVirtPageImage& image) {

@@ -58,8 +58,8 @@ void FitInto(const TQXVirtPage& page, Frame& note, Strip strip) {
   note.w = strip.w;
   TQXRTFDataBlock& text = *note.rtfData;
   SpecialPageSetup setup = text.layout.laidOutFor;
-  if (setup.widthTW == widthTw) return;
-  setup.widthTW = widthTw;
+  if (setup.paper.width == widthTw) return;
+  setup.paper.width = widthTw;
   text.layout.needReformat = true;
   text.ReformatSpecial(setup);
   note.h = text.TextHeightOnPage(0);

@@ -94,7 +94,7 @@ BrokenLine LineBreaker::Break(int start, LineSpace space) {
 
 LineBreaker::BreakPoint LineBreaker::FindEnd(int start, LineSpace space, Tabs& tabs) {
   const int count = static_cast<int>(text_.size());
-  const int limit = shape_.noWrap ? kUnlimited / 2 : space.right;
+  int limit = shape_.noWrap ? kUnlimited / 2 : space.right;
   const std::span<const uint32_t> words = par_.CharAttr();
   const bool hasObjects = par_.HasObjects();
   const int lastPlain = words.empty() ? 0 : start + std::min<int>(count - 1 - start, shape_.maxChars);
@@ -143,6 +143,7 @@ LineBreaker::BreakPoint LineBreaker::FindEnd(int start, LineSpace space, Tabs& t
         const std::optional<int> width = TabWidth(pos, x, space, tabs);
         if (!width) return {pos};
         cells_[pos].width = Short(*width);
+        if (tabs.inIndent) limit = std::max(limit, space.right + space.indent);
         // Behind a number, a word that is wider than the line has no more room on the next one.
         if (latest.end > 0 || tabs.toIndent != pos) latest = {pos + 1};
         continue;

@@ -14,6 +14,7 @@ namespace vexa::layout {
 struct LineSpace {
   int left = 0;
   int right = 0;
+  int indent = 0;  // behind it, where only the text of a tab stop goes
   int Width() const { return std::max(right - left, 0); }
   bool operator==(const LineSpace&) const = default;
 };
@@ -55,6 +56,7 @@ class LineBreaker {
     int last = -1;
     int toIndent = -1;        // the last one that led to the hanging indent
     bool lastAligns = false;  // its stop is a right, centre or decimal one
+    bool inIndent = false;    // its stop stands in the right indent
   };
 
   // line_breaking.cpp
@@ -67,8 +69,9 @@ class LineBreaker {
 
   // tabs_and_alignment.cpp
   std::optional<int> TabWidth(int pos, int x, LineSpace space, Tabs& tabs);  // nothing: it must start a line
-  bool LeadsToIndent(int pos, int x, const TabStopFound& stop) const;
+  bool LeadsToIndent(int x, const TabStopFound& stop) const;
   int WidthBeforeStop(int from, TTabKind kind, RoomAtStop room, LineSpace space);
+  bool EndsNumber(int pos) const;
   int ShareBeforeStop(int from, TTabKind kind, int room, LineSpace space);
   void StartOnTheRight(int start, int visibleEnd, LineSpace space);
   void Align(const BrokenLine& line, int visibleEnd, LineSpace space, const Tabs& tabs);

@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "wordproc/core/basics/hashing.h"
-#include "wordproc/core/document/text_start.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/engine/base/open_kinds.h"
 #include "wordproc/engine/layout/footnotes.h"
@@ -84,7 +83,7 @@ class LinePlacer {
     if (keptLines_ == 0) par_.SetProp(par_.Prop() - TParProp{paprHasGraphics, paprHasHyphenation});
     par_.Exclude(qxstClipParOnPaint);
     if (TakesNoRoom()) spaceBefore_ = 0;
-    if (at_.fresh && at_.slot.page > 0 && !area_.cell && !BeginsText(par_)) DropSpaceBefore();
+    if (at_.fresh && at_.slot.page > pages_.running.textStart && !area_.cell) DropSpaceBefore();
     if (forced.beforeLine == 0) MoveOn(forced.reason);
     if (par_.HasObjects()) PlaceFloating();
 
@@ -244,7 +243,7 @@ class LinePlacer {
 
   FittedLine BreakHere() {
     LineSpace space{index_ == 0 ? shape_.firstLineLeft : shape_.left,
-                    pages_.Width(at_, area_) - shape_.rightInset};
+                    pages_.Width(at_, area_) - shape_.rightInset, shape_.rightIndent};
     if (index_ == 0 && area_.cell) space.left = breaker_.LeftForDecimalStop(space);
     return !TakesNoRoom() && pages_.Page(at_).HasWrappingImages() ? BreakBesideImages(space) : Break(space);
   }
@@ -278,7 +277,8 @@ class LinePlacer {
         continue;
       }
       band.left = first.x;
-      const LineSpace space = Mirrored({first.x - x, page.FindEndPos(band).x - x});
+      LineSpace space = Mirrored({first.x - x, page.FindEndPos(band).x - x});
+      if (space.right == whole.right) space.indent = whole.indent;
       if (space != whole) par_.Include(paprHasGraphics);
       const FittedLine line = Break(space);
       if (line.spaced.height <= band.h) return line;

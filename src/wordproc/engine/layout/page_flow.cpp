@@ -263,17 +263,11 @@ void PageFlow::GrantWish(const Attempt& attempt, Position& at, const Area& area)
 
 Measurement PageFlow::Measure(const Position& at, const std::function<void(Position&)>& layOut) {
   const TQXVirtPage& page = Page(at);
-  const PageBox& paper = page.Twips();
   int noColumns = 0;
   scratch_.ClearAllRTFData();
   scratch_.Init({.xPixelsPerInch = page.XPixelsPerInch(),
                  .yPixelsPerInch = page.YPixelsPerInch(),
-                 .widthTw = paper.width,
-                 .heightTw = paper.height,
-                 .marginLeftTw = paper.left,
-                 .marginTopTw = paper.top,
-                 .marginRightTw = paper.right,
-                 .marginBottomTw = paper.bottom},
+                 .paper = page.Twips()},
                 noColumns);
   scratch_.info = page.info;
   TQXVirtPagePrintRect& rect = scratch_.GetFreeRect(0);

@@ -33,6 +33,7 @@ struct TextState {
 struct RunningState : TextState {
   PageStart next;
   std::vector<WaitingFootnote> waitingFootnotes;
+  int textStart = 0;    // the first page of this text, or of the one that was appended last
   int restartPage = 0;  // from which the pages of lines and bookmarks count
   int tablePieces = 0;  // numbers them as they are made
 };

@@ -52,7 +52,7 @@ void LayOutParagraphs(FormatRun& run, TParagraph* first, Position& at, const Are
     if (!again && run.checkpoints && !par->ParentPar() && run.checkpoints->Reach(*par, at, inChain)) return;
     if (IsLeftOut(*par)) {
       par->HideInplaceEditors(true);
-      continue;
+      if (!StartsNewPage(run.settings, *par)) continue;
     }
     const bool isNew = par->Has(paprMustInit);
     Prepare(run, *par);

@@ -1,6 +1,7 @@
 #include "wordproc/engine/layout/paragraph_shape.h"
 
 #include "wordproc/core/document/list_counters.h"
+#include "wordproc/core/document/text_start.h"
 #include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/engine/base/shown_alignment.h"
@@ -80,7 +81,8 @@ Box BoxOf(const TParagraph* par) {
 // A ground that both have covers also the space between them, unless each stands in a frame of its own.
 bool HaveSameGround(const TParagraph* upper, const TParagraph* lower) {
   const Box box = BoxOf(upper);
-  if (box != BoxOf(lower) || (box.foreground == 0 && box.background == 0)) return false;
+  if (!lower || BeginsText(*lower) || box != BoxOf(lower) || (box.foreground == 0 && box.background == 0))
+    return false;
   return box.borders == 0 || ((box.borders & (kLeftBorderFlag | kRightBorderFlag)) == 0 &&
                               !HasOwnFrame(*upper) && (BorderFlagsOf(*upper) & kLastOfBorderRun) == 0);
 }
@@ -165,6 +167,7 @@ ParagraphShape ShapeOf(const Settings& settings, TParagraph& par, const Area& ar
   shape.left = paddingLeft + indents.left;
   shape.firstLineLeft = shape.numberLeft = shape.left + indents.first;
   shape.rightInset = paddingRight + indents.right;
+  if (!shape.rightToLeft) shape.rightIndent = std::max(indents.right, 0);
   shape.hangs = indents.first < 0 && !settings.Has(qxfDontTabToIndentFirst);
   if (numberStyle && !shape.hidden) shape.firstLineLeft = LeftBehindNumber(settings, par, shape);
 

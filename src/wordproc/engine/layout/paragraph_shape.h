@@ -36,8 +36,9 @@ struct ParagraphShape {
   int numberLeft = 0;
   LineHeight number;  // as high as the first line is at least
   int tabOrigin = 0;
-  bool hangs = false;  // the first line starts left of the others, and a tab leads to them
-  int rightInset = 0;  // from their right edge
+  bool hangs = false;   // the first line starts left of the others, and a tab leads to them
+  int rightInset = 0;   // from their right edge
+  int rightIndent = 0;  // the part of it in which tab stops may stand
 
   int paddingTop = 0;
   int paddingBottom = 0;

@@ -1,6 +1,7 @@
 // What can start with a paragraph: a page, a column, a section, a set of columns.
 #include <cstdlib>
 
+#include "wordproc/core/document/text_start.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/engine/layout/format_run.h"
@@ -37,6 +38,16 @@ const TParagraph* StarterThat(const TParagraph& par, Test test) {
   return nullptr;
 }
 
+// A hidden paragraph has no page break, but what it leads does: a section or an appended text, if any of it
+// is shown.
+bool LeadsShownText(const TParagraph& par) {
+  const auto isStart = [](const TParagraph& each) { return StartsSection(each) || BeginsText(each); };
+  if (!StarterThat(par, isStart)) return false;
+  const TParagraph* next = par.NextPar();
+  while (next && next->Has(paprHidden) && !StarterThat(*next, isStart)) next = next->NextPar();
+  return next && !next->Has(paprHidden) && !StarterThat(*next, isStart);
+}
+
 // Before the page that it starts with is opened, which takes its size, header and footer from it.
 void EnterSection(FormatRun& run, int id, int firstPage) {
   TQXRTFDataCollectionBase& document = run.settings.document;
@@ -71,8 +82,9 @@ bool StartsNewPage(const Settings& settings, const TParagraph& par) {
   const auto breaks = [&](const TParagraph& starter) {
     return AsksForNewPage(starter) || ChangesPaper(settings, starter);
   };
-  return StarterThat(par, breaks) && !par.Has(paprHidden) &&
-         (par.IsTable() || par.Has(paprNewPage) || !par.Hidden());
+  if (!StarterThat(par, breaks)) return false;
+  if (par.Has(paprHidden)) return LeadsShownText(par);
+  return par.IsTable() || par.Has(paprNewPage) || !par.Hidden();
 }
 
 bool StartsPageOrColumns(const Settings& settings, const TParagraph& par, int columnCount) {
@@ -108,6 +120,7 @@ void StartParagraph(FormatRun& run, TParagraph& par, Position& at, const Area& a
     pages.Page(at).DisableBalance();
     pages.NextRectangle(at, area, PageBreakReason::ColumnBreak, {&par, 0});
   }
+  if (StarterThat(par, BeginsText)) pages.running.textStart = at.slot.page;
   if (par.Has(paprPagenrRestart)) {
     pages.running.restartPage = pages.Page(at).info.pagenrOffset = at.slot.page;
     pages.Page(at).info.pagenrAsDefined = 1;

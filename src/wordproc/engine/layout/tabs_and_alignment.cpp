@@ -6,37 +6,41 @@ namespace vexa::layout {
 
 std::optional<int> LineBreaker::TabWidth(int pos, int x, LineSpace space, Tabs& tabs) {
   constexpr int kPastStop = 2;  // so that a tab that stands on a stop goes on to the next one
-  const int lastX = space.right - 1;
-  if (x >= lastX && x > space.left && !shape_.noWrap && !settings_.Has(qxIgnboreAllTabsInPageMargin))
-    return std::nullopt;
-
   const bool floats = shape_.alignment == Alignment::Centre || shape_.alignment == Alignment::Right;
   const int origin = floats ? space.left : shape_.tabOrigin;
   const int defaultWidthTw =
       settings_.document.GetSectionProps(settings_.document.NewSectionIDInReformat())->DefaultTabstop();
+  const int untilTw = settings_.XInTwips(space.right + shape_.rightInset - origin);
   const TabStopFound stop =
-      par_.TabstopGetNext(settings_.XInTwips(x - origin + kPastStop),
-                          settings_.XInTwips(space.right + shape_.rightInset - origin), defaultWidthTw);
+      par_.TabstopGetNext(settings_.XInTwips(x - origin + kPastStop), untilTw, defaultWidthTw);
+  const int stopX = origin + settings_.X(stop.position);
+  // Contents pages have their numbers there, beside titles that wrap early. Default stops end at the indent.
+  const bool isSet = stop.index != kNoTabStop && stop.index != kDefaultTabStop &&
+                     (stop.kind != tkLeft || stop.position < untilTw);
+  const bool inIndent = isSet && stopX > space.right;
+  const int lastX = space.right + (inIndent ? space.indent : 0) - 1;
+  if (x >= lastX && x > space.left && !shape_.noWrap && !settings_.Has(qxIgnboreAllTabsInPageMargin))
+    return std::nullopt;
+
   tabs.last = pos;
   tabs.lastAligns = false;
-  if (LeadsToIndent(pos, x, stop)) {
+  tabs.inIndent = inIndent;
+  if (LeadsToIndent(x, stop)) {
     tabs.toIndent = pos;
     return shape_.left - x;
   }
   if (stop.index == kNoTabStop) return 0;
-  const int room = std::min(origin + settings_.X(stop.position), lastX) - x;
+  const int room = std::min(stopX, lastX) - x;
   if (stop.kind == tkLeft) return room;
   tabs.lastAligns = true;
   return room - WidthBeforeStop(pos + 1, stop.kind, {room, lastX - x - room}, space);
 }
 
-// A hanging indent acts as a stop. An aligning stop behind it goes first, unless another tab is left for
-// that.
-bool LineBreaker::LeadsToIndent(int pos, int x, const TabStopFound& stop) const {
+// A hanging indent acts as a stop, before all that stand behind it.
+bool LineBreaker::LeadsToIndent(int x, const TabStopFound& stop) const {
   if (!shape_.hangs || x >= shape_.left) return false;
-  if (stop.index == kNoTabStop || stop.index == kDefaultTabStop) return true;
-  if (shape_.tabOrigin + settings_.X(stop.position) < shape_.left) return false;
-  return stop.kind == tkLeft || text_.find(u'\t', pos + 1) != text_.npos;
+  return stop.index == kNoTabStop || stop.index == kDefaultTabStop ||
+         shape_.tabOrigin + settings_.X(stop.position) >= shape_.left;
 }
 
 // How much of the text behind a tab goes left of its stop: its share, and what finds no room right of it, as
@@ -55,15 +59,26 @@ int LineBreaker::WidthBeforeStop(int from, TTabKind kind, RoomAtStop room, LineS
   return std::max(share, shown - room.behind);
 }
 
-// All of it, half, or what precedes the decimal sign. Of a text that is too long for that, as many whole
-// words as fit.
+// Signs and blanks between two digits group them. An object may be the end of a field inside the number.
+bool LineBreaker::EndsNumber(int pos) const {
+  constexpr std::u16string_view kGroupSigns = u".,' \u00A0\u2009\u2019\u202F";
+  const auto isDigit = [&](size_t at) { return at < text_.size() && text_[at] >= u'0' && text_[at] <= u'9'; };
+  if (isDigit(pos) || par_.GetObjectRef(pos)) return false;
+  return kGroupSigns.find(text_[pos]) == kGroupSigns.npos || !isDigit(pos + 1);
+}
+
+// All of it, half, or what precedes the decimal sign, else the end of the first number. Of a text that is too
+// long for that, as many whole words as fit.
 int LineBreaker::ShareBeforeStop(int from, TTabKind kind, int room, LineSpace space) {
   const int share = kind == tkCenter ? 2 : 1;
   int width = 0;
+  bool inNumber = false;
   std::optional<int> atLastBlank;
   for (int pos = from; pos < static_cast<int>(text_.size()); ++pos) {
     const char16_t c = text_[pos];
     if (c == u'\t' || c == u'\n' || (kind == tkDecimal && c == settings_.decimalSeparator)) break;
+    if (kind == tkDecimal && inNumber && EndsNumber(pos)) break;
+    inNumber |= c >= u'0' && c <= u'9';
     if (c == u' ') atLastBlank = width / share;
     if (TQXTextObj* object = par_.GetObjectRef(pos)) sizeObject_(pos, *object, space.left, space);
     width += cells_[pos].width;
@@ -94,7 +109,8 @@ void LineBreaker::Align(const BrokenLine& line, int visibleEnd, LineSpace space,
     const bool stretches = text_[line.end - 1] == u'\n'
                                ? settings_.Has(qxJustifySoftLinebreaks)
                                : !endsParagraph || settings_.Has(qxJustifyHardLinebreaks);
-    if (stretches && !tabs.lastAligns) Justify(std::max(line.start, tabs.last + 1), visibleEnd, free);
+    if (stretches && !tabs.lastAligns)
+      Justify(std::max(line.start, tabs.last + 1), visibleEnd, free + (tabs.inIndent ? space.indent : 0));
     return;
   }
   if (free <= 0 || (shape_.alignment == Alignment::Right && tabs.lastAligns)) return;

@@ -14,7 +14,7 @@
 #include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/paragraph/span_walk.h"
 #include "wordproc/core/properties/rtf_props.h"
-#include "wordproc/core/textobjects/link_switch.h"
+#include "wordproc/core/textobjects/field_around_result.h"
 #include "wordproc/core/textobjects/object.h"
 #include "wordproc/engine/base/cell_lines.h"
 #include "wordproc/engine/base/custom_syntax.h"
@@ -434,9 +434,8 @@ class ParagraphMeasurer {
                           result);
     const bool isMark =
         TQXTextObjTypes{qxobjMergeField, qxobjBookmark, qxobjTextProtection, qxobjSPANStyle}.Has(type);
-    const bool isAroundResult =
-        type == qxobjCustom && object.Has(qxobjIsOpening) && object.CParam() == kFieldAroundResult;
-    if (isAroundResult && !result.text.empty()) answered_ = &object;
+    if (object.Has(qxobjIsOpening) && IsFieldAroundResult(object) && !result.text.empty())
+      answered_ = &object;
     return {result.w, isMark ? std::max(result.h, fontHeight) : result.h};
   }
 

@@ -45,6 +45,22 @@ std::string WithEscapes(std::u16string_view text, bool rtf) {
   return bytes;
 }
 
+// The template's own look of a paragraph, noted with one of its fields while a value has given it another.
+constexpr std::u16string_view kOwnLook = u"paragraphlook";
+
+std::optional<std::u16string> TakeNotedLook(TParagraph& par) {
+  std::optional<std::u16string> look;
+  for (int slot = 1; slot <= par.ObjectSlotCount(); ++slot) {
+    const TQXTextObj* object = par.GetQXTextObj(slot);
+    TStringList* lines = object ? object->Extra() : nullptr;
+    const int index = lines ? lines->IndexOfName(kOwnLook) : -1;
+    if (index < 0) continue;
+    if (!look) look = lines->ValueAt(index);
+    lines->Delete(index);
+  }
+  return look;
+}
+
 void TakeCodes(TParagraph& par, const TParagraph& source, uint8_t first, uint8_t last) {
   par.ADelAllFromTo(first, last);
   par.AMerge(&source, true, first, last);
@@ -145,8 +161,11 @@ void TQXRTFDataBlockEd::DoMergeAfterLoadText(TQXRTFDataCollectionBase& document,
   ImposeFieldLook(*first, *dest, *contents);
 }
 
-FieldValue::FieldValue(TQXMMInsertTextContents& contents)
-    : contents_(contents), document_(*contents.DataCollection()), cursor_(*document_.Cursor()) {}
+FieldValue::FieldValue(TQXMMInsertTextContents& contents, uint32_t& formattedPar)
+    : contents_(contents),
+      document_(*contents.DataCollection()),
+      cursor_(*document_.Cursor()),
+      formattedPar_(formattedPar) {}
 
 void FieldValue::Place() {
   TQXTextObj* inside = contents_.field.currentTxtObject;
@@ -158,6 +177,7 @@ void FieldValue::Place() {
   if (contents_.obj_ && contents_.obj_ == contents_.field.currentObject) return KeepOldText();
 
   ClearOldFieldText(contents_);
+  StartFromOwnLook();
   TQXTextObj* link = contents_.hyperlink.empty()
                          ? nullptr
                          : Open(qxobjHyperlink, contents_.hyperlinkName, contents_.hyperlink);
@@ -173,6 +193,23 @@ void FieldValue::Place() {
 void FieldValue::KeepOldText() {
   if (const TextPlace end = cursor_.Selection().end) cursor_.SetPlace(end);
   cursor_.HideSelection();
+}
+
+// A letter does not look like the one before. Within one, the first value that brings a look decides.
+void FieldValue::StartFromOwnLook() {
+  TQXTextObj* field = contents_.field.startInspObject;
+  TParagraph* par = field && !contents_.superMerge ? field->ParentPar() : nullptr;
+  if (!par || par->IDPTR() == formattedPar_) return;
+  if (const std::optional<std::u16string> noted = TakeNotedLook(*par)) {
+    TQXTextStyle look(par->RTFProps());
+    look.ASetQXSS(*noted);
+    par->TQXTextStyle::TakeLook(look, LookPart::Borders);
+    par->MarkStale();
+  }
+  if (!contents_.options.HasAny({mmUseFirstLoadedParProps, mmUseFirstLoadedParPropsAuto})) return;
+  formattedPar_ = par->IDPTR();
+  const std::string look = par->AGetQXSS({.names = true, .ownName = false});
+  field->MakeExtra()->Add(std::u16string(kOwnLook) + u'=' + FromUtf8(look));
 }
 
 TQXTextObj* FieldValue::Open(TQXTextObjType type, std::u16string_view name, std::u16string_view source) {

@@ -7,7 +7,8 @@ namespace vexa {
 
 class FieldValue {
  public:
-  explicit FieldValue(TQXMMInsertTextContents& contents);
+  // The last is the paragraph that has had its look from a value of this merge; the merge keeps its number.
+  FieldValue(TQXMMInsertTextContents& contents, uint32_t& formattedPar);
 
   void Place();
   // For a sub group or sub report, which takes the place of the field itself. The cursor ends at its start.
@@ -16,6 +17,7 @@ class FieldValue {
 
  private:
   void KeepOldText();
+  void StartFromOwnLook();
   TQXTextObj* Open(TQXTextObjType type, std::u16string_view name, std::u16string_view source);
   void Close(TQXTextObj* opening);
   void PutValue();
@@ -27,6 +29,7 @@ class FieldValue {
   TQXMMInsertTextContents& contents_;
   TQXRTFDataCollectionBase& document_;
   TQXRTFDataCursor& cursor_;
+  uint32_t& formattedPar_;
 };
 
 }  // namespace vexa

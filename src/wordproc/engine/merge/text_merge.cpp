@@ -155,10 +155,11 @@ class FieldMerge {
       merged_ = true;
       if (mode == qxconSubGroup || mode == qxconSubReport) {
         const uint32_t parId = contents_->field.startInspObject->ParentPar()->IDPTR();
-        block_.merge.deletedDestPar |= !FieldValue(*contents_).PlaceAsParagraphs() && parId == startParId_;
+        block_.merge.deletedDestPar |=
+            !FieldValue(*contents_, formattedPar_).PlaceAsParagraphs() && parId == startParId_;
         return false;
       }
-      FieldValue(*contents_).Place();
+      FieldValue(*contents_, formattedPar_).Place();
     }
     RunSwitches(true);
     return true;
@@ -235,6 +236,7 @@ class FieldMerge {
   const uint32_t startParId_;
   std::unique_ptr<TQXMMInsertTextContents> contents_;
   bool merged_ = false;
+  uint32_t formattedPar_ = 0;
 };
 
 bool TQXRTFDataBlockEd::MergeText(const MergeRequest& request) {

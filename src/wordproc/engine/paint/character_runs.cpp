@@ -9,7 +9,7 @@
 #include "platform/runtime/restored.h"
 #include "wordproc/core/basics/characters.h"
 #include "wordproc/core/document/document.h"
-#include "wordproc/core/textobjects/link_switch.h"
+#include "wordproc/core/textobjects/field_around_result.h"
 #include "wordproc/engine/base/custom_syntax.h"
 #include "wordproc/engine/base/open_kinds.h"
 #include "wordproc/engine/paint/line_painter.h"
@@ -176,9 +176,8 @@ void LinePainter::CollectRuns() {
       if (!unseen) objects_.back().measured.text.clear();
       answered = nullptr;
     }
-    const bool isAroundResult =
-        object->ObjType() == qxobjCustom && opening && object->CParam() == kFieldAroundResult;
-    if (isAroundResult && !unseen && !objects_.back().measured.text.empty()) answered = object;
+    if (opening && IsFieldAroundResult(*object) && !unseen && !objects_.back().measured.text.empty())
+      answered = object;
     object->UpdateSpecialTextFlags(openKinds_);
     if (followsSpans && opening) spans_.Handle(object);
     run.link = link;

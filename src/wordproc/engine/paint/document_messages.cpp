@@ -28,16 +28,16 @@ void FitPageToWindow(TQXRTFEnginePaint& engine, TQXMeasurePageParam& page) {
     if (engine.displayOnlyPage != page.pageNr) return;
     if (page.rtfPage) page.rtfPage->info.onePageRTFEngine = &engine;
     if (limitsWidth)
-      page.widthTW =
-          ownWidth ? paperWidth : twips(desktop.windowWidth, zoom) + page.marginLeft + page.marginRight;
+      page.paper.width =
+          ownWidth ? paperWidth : twips(desktop.windowWidth, zoom) + page.paper.left + page.paper.right;
     if (desktop.windowHeight > 0 && engine.editBoxModes.Has(qxemLimitTextHeight))
-      page.heightTW = twips(desktop.windowHeight, zoom) + page.marginTop + page.marginBottom;
+      page.paper.height = twips(desktop.windowHeight, zoom) + page.paper.top + page.paper.bottom;
   } else {
     if (!limitsWidth) return;
     const double shown = desktop.autoZoom == qxAutoZoomOff ? engine.Zooming() / 100.0 : zoom;
-    page.widthTW =
+    page.paper.width =
         ownWidth ? paperWidth : std::max(twips(desktop.windowWidth, shown) - kCaretRoomTw, kNarrowestTw);
-    page.marginLeft = page.marginTop = page.marginRight = page.marginBottom = 0;
+    page.paper.left = page.paper.top = page.paper.right = page.paper.bottom = 0;
   }
   page.changed = page.internalChanged = true;
 }

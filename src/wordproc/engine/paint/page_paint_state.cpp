@@ -99,9 +99,9 @@ void TQXPagePaintState::Label(TQXPoint at, std::u16string_view text, uint32_t al
 }
 
 void TQXPagePaintState::CountRepeated(int64_t characters) {
-  constexpr int64_t kMost = 500'000'000;  // 50,000 pages with a long header of fields
+  constexpr int64_t kMost = 150'000'000;  // 15,000 pages with a hundred fields each in the header
   if (!ForPdf() || !marks.repeated || inRepeatedDrawing) return;
-  if ((engine.pdfStructure.repeatedCharacters += characters) > kMost)
+  if (SharesDrawings() && (engine.pdfStructure.repeatedCharacters += characters) > kMost)
     throw Error("The headers have too many fields for so many pages");
 }
 

@@ -34,6 +34,8 @@ struct TQXPagePaintState {
   bool Has(TQXPaintMode mode) const { return request.paintMode.Has(mode); }
   bool Desktop() const { return Has(qxpInPaintDesktop); }
   bool ForPdf() const { return Has(qxpInPaintForVexa); }
+  // One of those that a PDF run paints, which share drawings. Images of pages are painted with further modes.
+  bool SharesDrawings() const { return request.paintMode == TQXPaintModes{qxpInPaintForVexa}; }
   bool Clipped() const { return request.clipY != kWholePage && request.clipH != kWholePage; }
   bool FlowingLayout() const { return IsFlowingLayout(engine.desktop.layoutMode); }
   int TwipsToX(int twips) const;

@@ -66,6 +66,15 @@ int FirstShownPage(TQXRTFEnginePaint& engine, int count) {
   return engine.displayOnlyOnePage ? std::clamp(engine.displayOnlyPage - 1, 0, count) : 0;
 }
 
+// Joined documents keep the ground of their pages.
+Colour PaperColourOf(TQXRTFEnginePaint& engine, const TQXVirtPage* page) {
+  if (!engine.HasData()) return engine.colors.paperColor;
+  TQXRTFDataCollectionBase& document = *engine.RTFData();
+  const Colour ofSection = page ? document.GetSectionProps(page->SectionID())->paper : kNoColour;
+  if (ofSection != kNoColour) return ofSection;
+  return document.state.paper != kNoColour ? document.state.paper : engine.colors.paperColor;
+}
+
 bool NeedsFiller(const PageCountLimits& limits, int index) {
   return index < limits.pageMinCount ||
          (limits.pageMultiplicator > 1 && index % limits.pageMultiplicator != 0);
@@ -132,8 +141,7 @@ int TQXRTFEnginePaint::InitializePaintPages() {
     const TQXVirtPage* formatted = index < count ? block->GetPages(index) : nullptr;
     if (formatted) TakeSize(params, formatted->Twips());
     const TQXRTFExternPageRef* ref = ApplyExternRef(*this, params, count);
-    params.paperColor =
-        HasData() && RTFData()->state.paper != kNoColour ? RTFData()->state.paper : colors.paperColor;
+    params.paperColor = PaperColourOf(*this, formatted);
     if (painterEvents.OnInitPage) painterEvents.OnInitPage(params);
     params.paintPageNr = PaintPageCount();
     params.rtfPageNr = index;

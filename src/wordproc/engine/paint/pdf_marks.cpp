@@ -8,6 +8,7 @@
 #include "platform/graphics/command_records.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/document/headings.h"
 #include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/textobjects/text_object.h"
 
@@ -48,13 +49,6 @@ std::u16string SpanProperties(const TParagraph& cell, int columns) {
   columns = std::max(columns, cell.ColSpan() + 1);
   if (rows <= 1 && columns <= 1) return {};
   return u"RowSpan=" + IntToStr16(rows) + u";ColSpan=" + IntToStr16(columns);
-}
-
-// "h2" and "Heading 2" give 2, other names 0.
-int HeadingLevel(std::u16string_view name) {
-  if (name.empty() || name.back() < u'1' || name.back() > u'9') return 0;
-  const std::u16string_view word = name.substr(0, name.size() - 1);
-  return SameText(word, u"h") || SameText(word, u"heading ") ? name.back() - u'0' : 0;
 }
 
 bool IsBullet(std::u16string_view label) {

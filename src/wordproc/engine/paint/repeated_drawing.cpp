@@ -62,8 +62,8 @@ bool RepeatedDrawing::IsAllowed(const TQXPagePaintState& state) {
                        events.OnCustomLinePaintAfter || events.OnDrawUnderline || events.OnTextObjectPaint ||
                        engine.OnMeasureObjectEvent || engine.textObjectClasses || QXWebPageLinePaintHook;
   // Only a recording is played by one who has kept the drawings; a bitmap needs them all.
-  return state.ForPdf() && state.dc.IsRecording() && !state.inRepeatedDrawing && !watched && !state.gray &&
-         !state.Clipped();
+  return state.SharesDrawings() && state.dc.IsRecording() && !state.inRepeatedDrawing && !watched &&
+         !state.gray && !state.Clipped();
 }
 
 // A paragraph with such fields is laid out anew for each page.

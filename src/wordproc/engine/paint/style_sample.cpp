@@ -54,8 +54,8 @@ int TQXRTFEnginePaint::PaintSinglePar(const TQXTextStyle* style, TCanvas& canvas
   int columnsHeight = kFullColumnHeight;
   page.Init({.xPixelsPerInch = request.xres,
              .yPixelsPerInch = request.yres,
-             .widthTw = MulDiv(rect.Width(), kTwipsPerInch, request.xres),
-             .heightTw = MulDiv(rect.Height(), kTwipsPerInch, request.yres)},
+             .paper = {MulDiv(rect.Width(), kTwipsPerInch, request.xres),
+                       MulDiv(rect.Height(), kTwipsPerInch, request.yres)}},
             columnsHeight);
   page.AddLine(line, 0);
   PaintRTFPage(canvas, {.x = rect.left,

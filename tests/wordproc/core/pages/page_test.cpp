@@ -44,7 +44,7 @@ TEST(Page, MakesItsColumns) {
 TEST(Page, ConvertsTheLongestPageWithoutOverflow) {
   TQXVirtPage page(nullptr);
   int none = 0;
-  page.Init({.xPixelsPerInch = 600, .yPixelsPerInch = 600, .widthTw = 1440, .heightTw = 14400000}, none);
+  page.Init({.xPixelsPerInch = 600, .yPixelsPerInch = 600, .paper = {1440, 14400000}}, none);
   EXPECT_EQ(page.Height(), 6000000);
 }
 

@@ -47,7 +47,7 @@ TEST(TableBuilding, TheCheckDerivesRowSpansAndHeaders) {
   const TableCheck check = tree.First()->CheckTable(true);
   EXPECT_TRUE(check.onlyRows);
   EXPECT_EQ(check.headerRow, tree[u"a"].ParentRow());
-  EXPECT_EQ(std::pair(tree[u"b"].RowMerge(), tree[u"b"].AGetDef(kRowSpanCode, 0)), std::pair(2, 3));
+  EXPECT_EQ(std::pair(tree[u"b"].RowMerge(), tree[u"b"].AGetDef(attr::RowSpan, 0)), std::pair(2, 3));
   EXPECT_EQ(std::pair(tree[u"b"].RowLogNr(), tree[u"d"].RowLogNr()), std::pair(-3, 1));
 }
 

@@ -85,9 +85,9 @@ TEST(ColumnWidths, AMergedGroupSplitsIntoTwo) {
 TEST(TableGrid, IsSharedByAllRows) {
   SizedTable sized({{1441, 1000, 1000}, {1455, 2000}, {500}});
   EXPECT_EQ(sized.table.CalculateTableGrid(false), (std::vector{500, 940, 1000, 1000}));
-  EXPECT_EQ(sized.Stated(kGridSpanCode), (Widths{{2, 0, 0}, {2, 2}, {4}}));
+  EXPECT_EQ(sized.Stated(attr::GridSpan), (Widths{{2, 0, 0}, {2, 2}, {4}}));
   sized.table.Cols(1)->MergeCell(false);
-  EXPECT_EQ(sized.table.Cols(1)->AGet(kGridSpanCode), 2);
+  EXPECT_EQ(sized.table.Cols(1)->AGet(attr::GridSpan), 2);
 }
 
 }  // namespace

@@ -118,6 +118,11 @@ TEST(Tabs, PutTheTextAtItsStop) {
       {"stops count from the margin", R"(\li288\tx1440 a\tab b)", 2, 10},
       {"a hanging indent is a stop", R"(\li1008\fi-1008 a\tab b)", 2, 7},
       {"also before a right one", R"(\li432\fi-432\tqr\tx2160 1\tab b\tab 9)", 2, 3},
+      {"to which no other tab leads", R"(\li432\fi-432\tqr\tx2160 1\tab b)", 2, 3},
+      {"a right stop in the right indent", R"(\ri720\tqr\tx2736 a\tab bbb)", 2, 16},
+      {"a left one there", R"(\ri720\tx2304 a\tab bbb)", 2, 16},
+      {"an amount without decimals", R"(\tqdec\tx1440 a\tab 100 EUR)", 2, 7},
+      {"also with groups of digits", R"(\tqdec\tx1440 a\tab 1,000 EUR)", 2, 5},
   };
   for (const auto& test : cases) {
     SmallPages pages(test.rtf);

@@ -114,8 +114,8 @@ TEST(Pages, OfTheHostsSizeHaveTheirHeaderAndFooterWithinIt) {
   test.document->Header()->SetMarginHeader(144);
   test.document->Header()->SetMarginFooter(144);
   test.document->InternOnMeasurePage = [](auto&, TQXMeasurePageParam& page) {
-    page.widthTW = 288 + 144 * 10;
-    page.heightTW = 288 + 240 * (page.pageNr == 1 ? 6 : 9);
+    page.paper.width = 288 + 144 * 10;
+    page.paper.height = 288 + 240 * (page.pageNr == 1 ? 6 : 9);
     page.changed = true;
   };
   test.Layout();

@@ -1,0 +1,236 @@
+// The tags of tables.
+#include <algorithm>
+#include <utility>
+
+#include "formats/htmlwriter/html_writer.h"
+#include "platform/runtime/numbers.h"
+#include "wordproc/core/basics/units.h"
+#include "wordproc/core/io/number_format.h"
+#include "wordproc/core/io/web_frames.h"
+#include "wordproc/core/paragraph/look.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa {
+namespace {
+
+constexpr std::pair<uint8_t, std::string_view> kPaddingNames[] = {{attr::PaddingLeft, "padding-left:"},
+                                                                  {attr::PaddingTop, "padding-top:"},
+                                                                  {attr::PaddingRight, "padding-right:"},
+                                                                  {attr::PaddingBottom, "padding-bottom:"}};
+
+std::string PixelsOf(int twips) {
+  return IntToStr(MulDiv(twips, QXCSSPixelsPerInch, kTwipsPerInch));
+}
+
+bool ContinuesColumns(const TParagraph& cell) {
+  return cell.Has(paprColMerge) && cell.PrevPar() && cell.IsEmpty();
+}
+
+// The padding that a cell takes from its row or table, or has for all sides. Its class says what its styles
+// do.
+std::optional<int> SharedPadding(const TParagraph& cell, uint8_t side) {
+  const bool ofClass = !cell.AHasAttrib(attr::PaddingAll) && PaddingOf(cell, side);
+  return cell.AHasAttrib(side) || ofClass ? std::nullopt : PaddingOfCell(cell, side);
+}
+
+// The sides that all cells draw in one colour, where only the last row may add its lower side.
+std::optional<int> UniformBorder(const TParagraph& table) {
+  std::optional<int> sides, colour;
+  for (const TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
+    for (const TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) {
+      const int flags = cell->AGetDefInherited(attr::BorderFlags, 0);
+      if (!sides) sides = flags;
+      const bool closes =
+          !row->NextPar() && (flags & ~kBottomBorderFlag) == *sides && (flags & kRightBorderFlag);
+      if (flags != *sides && !closes) return std::nullopt;
+      for (uint8_t code : {attr::BorderColor, attr::BorderColorL, attr::BorderColorR, attr::BorderColorT,
+                           attr::BorderColorB}) {
+        const std::optional<int> own = row->NextPar() ? std::nullopt : cell->AGet(code);
+        if (own && colour && own != colour) return std::nullopt;
+        if (own) colour = own;
+      }
+    }
+  }
+  return sides.value_or(0);
+}
+
+}  // namespace
+
+bool ContinuesAnother(const TParagraph& cell) {
+  return ContinuesColumns(cell) || (cell.Has(paprRowMerge) && cell.ParentPar()->PrevPar());
+}
+
+bool HasLookOfItsOwn(const TParagraph& cell) {
+  return cell.Has(paprIsTable) && cell.HasChildren() && cell.CharCount() > 0 && !StandsWithinIndents(cell);
+}
+
+TQXHTMLWriter::OpenElement TQXHTMLWriter::StartTable(TParagraph& table) {
+  CloseLists(OuterLists());
+  OpenElement element{.tag = "table", .lists = lists_.size()};
+  for (const TParagraph* row = table.ChildPar(); row; row = row->NextPar())
+    element.maxCol = std::max(element.maxCol, row->ChildrenCount());
+  if (table.ChildPar() && !FitsItsText(table))
+    element.widths = std::make_shared<const SavedWidths>(*table.ChildPar());
+
+  WriteString("<table");
+  WriteClassAttribute(ClassName(table, qxreadruleStyle), "table");
+  std::string css = Css(table, {.addBorderProps = true});
+  if (css.empty())
+    css = "padding:0px;margin:0px;";
+  else if (css.find("padding") != css.npos)
+    css += "padding:0;";  // its cells have it, and a browser would set them off from the frame
+  if (const auto margin = table.AGet(attr::BoxMarginLeft)) css += "margin-left:" + CssLength(*margin) + ';';
+  if (const int place = AlignmentOfBox(table.AGetDef(attr::Box_Align, 0)); place != 0) {
+    // Margins hold against the parameter, which at the right would let text stand beside the table.
+    WriteParam("align", place == kAlignedCentre ? "center" : "right");
+    css += place == kAlignedCentre ? "margin-left:auto;margin-right:auto;" : "margin-left:auto;float:none;";
+  }
+  if (table.Has(paprNewPage)) css += kBreakBeforeCss;
+  if (!xhtml_) WriteString(" cellpadding=\"0\" cellspacing=\"0\"");
+  if (const std::optional<int> sides = htmlOpt.writeBorderAsStyle ? std::nullopt : UniformBorder(table)) {
+    WriteBareParam("border", *sides < 1 ? "0" : "1");
+    element.dontWriteCellBrd = true;
+  }
+
+  const int twips = table.AGetDef(attr::BoxWidth, 0), share = table.AGetDef(attr::BoxWidth_PC, 0);
+  const std::string percent = IntToStr(share > 0 ? share / 100 : 100) + '%';
+  // One from a web page that names no width is as wide as its text.
+  const bool byText = twips <= 0 && share <= 0 && FitsItsText(table);
+  if (!byText && (htmlOpt.dontWriteStyleParam || (twips <= 0 && share <= 0)))
+    WriteParam("width", twips > 0 ? PixelsOf(twips) : percent);
+  else if (!byText)
+    css += "width:" + (twips > 0 ? CssLength(twips) : percent) + ';';
+  if (!htmlOpt.dontWriteStyleParam) WriteStyleParam(css);
+  WriteParam("name", table.Name());
+  WriteString('>');
+  return element;
+}
+
+void TQXHTMLWriter::WriteVerticalAlignment(int alignment) {
+  constexpr std::string_view kNames[] = {"top", "middle", "bottom", "middle"};
+  if (alignment >= 0 && alignment < std::ssize(kNames)) WriteParam("valign", kNames[alignment]);
+}
+
+TQXHTMLWriter::OpenElement TQXHTMLWriter::StartRow(TParagraph& row) {
+  const OpenElement table = open_.empty() ? OpenElement{} : open_.back();
+  WriteString("<tr");
+  WriteClassAttribute(ClassName(row, std::nullopt), "tr");
+  WriteVerticalAlignment(row.AGetDef(attr::VertAlignment, 0));
+  std::string css = Css(row, {.addBorderProps = !table.dontWriteCellBrd});
+  if (row.Has(paprNewPage)) css += kBreakBeforeCss;
+  if (const int least = row.AGetDefInherited(attr::BoxMinHeight, 0); least > 0)
+    htmlOpt.dontWriteStyleParam ? WriteParam("height", PixelsOf(least))
+                                : void(css += "height:" + CssLength(least) + ';');
+  if (!htmlOpt.dontWriteStyleParam) WriteStyleParam(css);
+  WriteParam("name", row.Name());
+  WriteString('>');
+  return {.tag = "tr",
+          .lists = lists_.size(),
+          .cells = std::make_shared<const std::vector<SavedCell>>(CellsOf(row, table)),
+          .dontWriteCellBrd = table.dontWriteCellBrd};
+}
+
+// A web page says again what it said, and its rows share their columns anyway. The last cell stretches over
+// those that its row lacks.
+std::vector<SavedCell> TQXHTMLWriter::CellsOf(const TParagraph& row, const OpenElement& table) {
+  if (table.widths) return table.widths->CellsOf(row);
+  std::vector<SavedCell> cells;
+  for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
+    const int twips = cell->AGetDef(attr::COLWIDTH, 0), share = cell->AGetDef(attr::COLWIDTH_PC, 0);
+    const bool hasWidth = twips > 0 || share > 0;
+    cells.push_back({.cell = cell,
+                     .twips = hasWidth ? std::max(twips, 0) : cell->IsWidthTw(),
+                     .share = twips > 0 ? 0 : std::max(share, 0),
+                     .hasWidth = hasWidth});
+  }
+  if (!cells.empty()) cells.back().columns += std::max<int>(table.maxCol - std::ssize(cells), 0);
+  return cells;
+}
+
+void TQXHTMLWriter::WriteCellWidth(std::span<const SavedCell> parts, std::string& css) {
+  int64_t twips = 0, share = 0;
+  for (const SavedCell& part : parts) {
+    if (part.hasWidth || htmlOpt.writeAllColWidths) twips += part.twips;
+    share += part.share;
+  }
+  if (twips <= 0 && share <= 0) return;
+  const int width = static_cast<int>(std::min<int64_t>(twips, INT32_MAX));
+  const std::string percent = FormatGeneral(static_cast<double>(share) / 100, 4) + '%';
+  if (htmlOpt.dontWriteStyleParam || htmlOpt.useSTDWidthHeight)
+    WriteParam("width", share > 0 ? percent : PixelsOf(width));
+  else
+    css += "width:" + (share > 0 ? percent : CssLength(width)) + ';';
+}
+
+// Of a cell with more paragraphs, what belongs to the first alone: a browser ignores the margins of a cell,
+// and gives the rest to all that is in it.
+std::string TQXHTMLWriter::TakeLookOfText(const TParagraph& cell, TQXTextStyle& look) const {
+  if (!HasLookOfItsOwn(cell) || opt.noStyles || htmlOpt.dontWriteStyleParam || cell.GetNumberStyle())
+    return {};
+  TQXTextStyle ofText(&RTFProps());
+  for (uint8_t code = attr::kFirstPar; code <= attr::kLastLayout; ++code) {
+    const AttrOwner owner = attr::OwnerOf(code);
+    if (owner != AttrOwner::Lines && owner != AttrOwner::Margins) continue;
+    if (const std::optional<int> value = cell.AGetInherited(code); value.value_or(0) != 0)
+      ofText.ASet(code, *value);
+    look.ADel(code);
+  }
+  return Css(ofText, {.largestLetters = LargestLettersIn(cell)});
+}
+
+TQXHTMLWriter::OpenElement TQXHTMLWriter::StartCell(TParagraph& cell) {
+  const OpenElement row = open_.empty() ? OpenElement{} : open_.back();
+  int columns = 1;
+  const TParagraph* next = cell.NextPar();
+  for (; next && ContinuesColumns(*next); next = next->NextPar()) ++columns;
+
+  WriteString("<td");
+  TQXTextStyle look(&RTFProps());
+  look.TakeLook(cell);
+  // All text in the cell would take it.
+  if (cell.CharCount() == 0 && cell.HasChildren()) look.ADelAllIn({attr::LineHeight, attr::SpaceBetween});
+  const std::string ofText = TakeLookOfText(cell, look);
+  std::string css =
+      Css(look, {.addBorderProps = !row.dontWriteCellBrd, .largestLetters = LargestLettersIn(cell)});
+  // A browser pays no heed to the padding of a row.
+  for (const auto& [side, name] : kPaddingNames)
+    if (const std::optional<int> twips = SharedPadding(cell, side); twips > 0)
+      css.append(name).append(CssLength(*twips)) += ';';
+  if (row.cells) {
+    const auto own =
+        std::ranges::find(row.cells->begin() + row.passedCells, row.cells->end(), &cell, &SavedCell::cell);
+    const std::span<const SavedCell> parts(own, std::min<size_t>(columns, row.cells->end() - own));
+    open_.back().passedCells = own - row.cells->begin();
+    WriteCellWidth(parts, css);
+    columns = 0;
+    for (const SavedCell& part : parts) columns += part.columns;
+  }
+  if (columns > 1) WriteParam("colspan", IntToStr(columns));
+  WriteVerticalAlignment(cell.AGetDef(attr::VertAlignment, -1));
+  if (const int below = cell.RowSpan(); below > 0) WriteParam("rowspan", IntToStr(below + 1));
+  const bool isTextApart = HasLookOfItsOwn(cell) && (!ofText.empty() || cell.Has(paprRightToLeft));
+  if (cell.CharCount() > 0 && !isTextApart) css += WriteDirection(cell);
+  if (!htmlOpt.dontWriteStyleParam) WriteStyleParam(css);
+  if (!HasLookOfItsOwn(cell)) WriteClassAttribute(ClassName(cell, qxreadruleStyle), "td");
+  WriteParam("name", cell.Name());
+  WriteString('>');
+
+  OpenElement element{.tag = "td", .lists = lists_.size()};
+  if (htmlOpt.writeNumbers) {
+    WriteNumberText(cell);
+  } else if (const NumberingInfo numbering = cell.GetNumberStyleEx(); numbering.style) {
+    lists_.push_back({numbering.style, 0, numbering.level, OpenList(cell, numbering.style)});
+    WriteString("<li>");
+    element.closesText = "</li>";
+  } else if (isTextApart) {
+    WriteString("<div");
+    const std::string aligned = WriteDirection(cell);
+    WriteStyleParam(ofText + aligned);
+    WriteString('>');
+    element.closesText = "</div>";
+  }
+  return element;
+}
+
+}  // namespace vexa

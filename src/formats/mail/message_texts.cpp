@@ -1,0 +1,128 @@
+#include "formats/mail/message_texts.h"
+
+#include <algorithm>
+#include <iterator>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <utility>
+
+#include "formats/mail/part_addresses.h"
+#include "platform/runtime/blanks.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+
+namespace vexa::mail {
+namespace {
+
+// A page can be there for its form alone, while the text is in the plain part.
+bool ShowsAnything(std::string_view html) {
+  constexpr std::string_view kUnseenText[] = {"<style", "<script", "<title"};
+  constexpr std::string_view kBlanks[] = {"&nbsp;", "&#160;", "\xC2\xA0"};
+  const auto isAt = [&html](std::string_view text) { return StartsWithText(html, text); };
+  while (!(html = Trim(html)).empty()) {
+    if (const auto blank = std::ranges::find_if(kBlanks, isAt); blank != std::end(kBlanks)) {
+      html.remove_prefix(blank->size());
+      continue;
+    }
+    if (html[0] != '<' || isAt("<img")) return true;
+    const bool hidesText = std::ranges::any_of(kUnseenText, isAt);
+    size_t end = html.find(isAt("<!--") ? "-->" : ">");
+    if (hidesText && end != html.npos) end = html.find("</", end);
+    if (end == html.npos) return false;
+    html.remove_prefix(end + !hidesText);
+  }
+  return false;
+}
+
+// What stands around the name of a file or a content ID in a page, or before it in an address.
+constexpr std::u16string_view kAroundNames = u"\"'()<> \t\r\n/:,;&?#";
+
+bool IsText(const TMimePart& part) {
+  return IsPage(part) || part.Is("text", "plain");
+}
+
+bool IsSeen(const TMimePart& page) {
+  return IsUtf16(page) || ShowsAnything(page.data);
+}
+
+enum Rank { kNothing, kEmptyPage, kPlainText, kPage };
+Rank RankOf(const Texts& texts) {
+  if (texts.empty()) return kNothing;
+  bool hasPlainText = false;
+  for (const TMimePart* text : texts) {
+    if (IsPicture(*text) || (IsPage(*text) && IsSeen(*text))) return kPage;
+    hasPlainText |= !IsPage(*text);
+  }
+  return hasPlainText ? kPlainText : kEmptyPage;
+}
+
+}  // namespace
+
+bool IsPage(const TMimePart& part) {
+  return part.Is("text", "html");
+}
+
+bool IsPicture(const TMimePart& part) {
+  return part.primary == "image";
+}
+
+bool IsUtf16(const TMimePart& part) {
+  return StartsWithText(part.charset, "utf-16");
+}
+
+Texts TextsIn(const TMimePart& part, bool repeatsPages) {
+  if (part.disposition == "attachment") return {};
+  if (IsText(part)) return {&part};
+  Texts texts;
+  const bool isSequence = part.secondary != "alternative" && part.secondary != "related" && !repeatsPages;
+  const TMimePart* page = nullptr;  // the part before, if it is one
+  for (const TMimePart& sub : part.subParts) {
+    const TMimePart* before = std::exchange(page, IsPage(sub) ? &sub : nullptr);
+    if (repeatsPages && before && !IsPage(sub) && IsText(sub) && IsSeen(*before)) continue;
+    if (isSequence && IsPicture(sub) && sub.disposition != "attachment") texts.push_back(&sub);
+    const Texts ofSub = TextsIn(sub, repeatsPages);
+    if (part.secondary == "alternative") {
+      if (const Rank rank = RankOf(ofSub); rank == kPage || rank > RankOf(texts)) texts = ofSub;
+    } else if (part.secondary != "related" || texts.empty()) {
+      texts.insert(texts.end(), ofSub.begin(), ofSub.end());
+    }
+  }
+  return texts;
+}
+
+void EraseShownInPages(Texts& texts) {
+  const auto nameIn = [](const std::u16string& address) {
+    return address.substr(address.find_last_of(kAroundNames) + 1);
+  };
+  std::unordered_map<std::u16string, bool> isShown;
+  for (const TMimePart* text : texts)
+    if (IsPicture(*text))
+      for (const auto* address : {&text->contentID, &text->location})
+        isShown[nameIn(ContentAddress(*address))];
+  if (isShown.empty()) return;
+  for (const TMimePart* text : texts) {
+    if (!IsPage(*text)) continue;
+    const std::u16string page = ContentAddress(FromSystem(text->data));
+    for (size_t at = 0, end; at < page.size(); at = end + 1) {
+      end = std::min(page.find_first_of(kAroundNames, at), page.size());
+      const auto picture = end > at ? isShown.find(page.substr(at, end - at)) : isShown.end();
+      if (picture != isShown.end()) picture->second = true;
+    }
+  }
+  std::erase_if(texts, [&](const TMimePart* text) {
+    return IsPicture(*text) && (isShown[nameIn(ContentAddress(text->contentID))] ||
+                                isShown[nameIn(ContentAddress(text->location))]);
+  });
+}
+
+const TMimePart* AttachedText(const TMimePart& part) {
+  if (IsText(part) || part.Is("message", "delivery-status")) return &part;
+  const TMimePart* best = nullptr;
+  for (const TMimePart& sub : part.subParts)
+    if (const TMimePart* text = AttachedText(sub); text && (!best || (IsPage(*text) && !IsPage(*best))))
+      best = text;
+  return best;
+}
+
+}  // namespace vexa::mail

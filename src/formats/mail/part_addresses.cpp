@@ -1,0 +1,52 @@
+#include "formats/mail/part_addresses.h"
+
+#include <algorithm>
+
+#include "formats/html/reading.h"
+#include "platform/runtime/blanks.h"
+#include "platform/text/unicode.h"
+
+namespace vexa::mail {
+namespace {
+
+size_t EndOfScheme(std::u16string_view address) {
+  const size_t colon = address.find_first_of(u":/?#");
+  const bool isDrive = colon == 1;
+  return colon != address.npos && address[colon] == u':' && !isDrive ? colon + 1 : 0;
+}
+
+// What stands before an address that a page names as seen from its own.
+std::u16string StartOfAddress(std::u16string_view relative, std::u16string_view ofPage) {
+  const size_t scheme = EndOfScheme(ofPage);
+  if (relative.starts_with(u"//")) return std::u16string(ofPage.substr(0, scheme));
+  const size_t host = ofPage.substr(scheme).starts_with(u"//") ? scheme + 2 : scheme;
+  const size_t path = scheme == 0 ? 0 : std::min(ofPage.find(u'/', host), ofPage.size());
+  std::u16string start(ofPage.substr(0, path));
+  if (relative.starts_with(u'/')) return start;
+  const std::u16string_view ofPath = ofPage.substr(path, ofPage.find(u'?') - path);
+  start += ofPath.substr(0, ofPath.rfind(u'/') + 1);
+  return scheme > 0 && start.size() == path ? start + u'/' : start;
+}
+
+}  // namespace
+
+std::u16string WholeAddress(std::u16string_view address, std::u16string_view ofPage) {
+  std::u16string whole(Trim(address.substr(0, address.find(u'#'))));
+  std::ranges::replace(whole, u'\\', u'/');
+  if (EndOfScheme(whole) == 0) whole.insert(0, StartOfAddress(whole, ofPage));
+  whole = html::WithoutPercentEscapes(whole);
+  if (whole.starts_with(u"./")) whole.erase(0, 2);
+  for (size_t dot; (dot = whole.find(u"/./")) != whole.npos;) whole.erase(dot, 2);
+  for (size_t up; (up = whole.find(u"/../")) != whole.npos && up > 0;) {
+    const size_t folder = whole.rfind(u'/', up - 1) + 1;
+    whole.erase(folder, up + 4 - folder);
+  }
+  return FoldAscii(whole);
+}
+
+std::u16string ContentAddress(std::u16string_view id) {
+  constexpr std::u16string_view kScheme = u"cid:";
+  return FoldAscii(html::WithoutPercentEscapes(StartsWithText(id, kScheme) ? id.substr(kScheme.size()) : id));
+}
+
+}  // namespace vexa::mail

@@ -1,0 +1,144 @@
+#include <gtest/gtest.h>
+
+#include "formats/html/pages.h"
+#include "wordproc/core/paragraph/look.h"
+#include "wordproc/core/paragraph/paragraph.h"
+
+namespace vexa {
+namespace {
+
+TEST(HtmlTables, AButtonIsATableOfOneCell) {
+  ExpectTrees(
+      {{"a <a href=u style='display:inline-block;background:red'>b</a> c", "a <>b</> c"},
+       {"a<p><a href=u style='display:inline-block;background:red'>b</a><p>c", "a|[[<>b</>]]|c"},
+       {"<style>.b{display:block;border:solid}</style><td><a class=b href=u>a<td>b", "[[<>a</>]]|b"}});
+  const Page page(
+      "<table><td align=center><a href=u style='display:block;background:red;padding:1pt;border:2pt solid "
+      "red'>a");
+  EXPECT_EQ(page['a'].ParentTable()->AGet(attr::Box_Align), kBoxCentred);
+  EXPECT_EQ(PaddingOf(page['a']), (SideValues{60, 60, 60, 60}));
+  EXPECT_EQ(page['a'].ParentRow()->AGet(attr::BoxMinHeight), 340);
+  EXPECT_EQ(Page("<p style='color:darkorange'>a")['a'].AGetColor(attr::CharColor), 0x008CFFu);
+}
+
+TEST(HtmlTables, TablesOfMailTemplates) {
+  const Page page(
+      "<center style='font-size:20pt'><table width=100px style='padding:9pt 0'><tr bgcolor=red valign=top>"
+      "<td width=33.3%>a<tr><td style='background:blue'>b</table></center>"
+      "<table style='margin:0 auto'><td>c</table><table><td>d</table>");
+  EXPECT_EQ(page['a'].ParentTable()->AGet(attr::BoxWidth), 1500);
+  EXPECT_EQ(page['a'].AGet(attr::COLWIDTH_PC), 3300);
+  EXPECT_EQ(page['a'].AGet(attr::CharFontSize), 2000);
+  EXPECT_EQ(page['a'].AGet(attr::VertAlignment), 0);
+  EXPECT_EQ(page['a'].ParentRow()->AGetColor(attr::BGColor), 0xFFu);
+  EXPECT_EQ(page['b'].AGetColor(attr::BGColor), 0xFF0000u);
+  EXPECT_EQ(page['a'].ParentRow()->AGet(attr::PaddingTop), 180);
+  EXPECT_EQ(page['b'].ParentTable()->AGet(attr::PaddingTop), 30);
+  for (char16_t c : {'a', 'c', 'd'})
+    EXPECT_EQ(page[c].ParentTable()->AGetDef(attr::Box_Align, 0), c == 'd' ? 0 : 8);
+}
+
+TEST(HtmlTables, Tables) {
+  ExpectTrees({{"<table> <tbody><tr><td>a<td><p>b<p>c<tr><th>d</table>e", "[[a|[b|c]]|[d|]]|e"},
+               {"<table><tr><td colspan=2 rowspan=2>a<td>b<tr><td>c</table>", "[[a||b]|[||c]]"},
+               {"<table><td>a<table><tr><td>b</table></td><td/></table>", "[[a[[[b]]]|]]"},
+               {"a<table><caption>b<p>c<tr><td>d</table>e", "a|b|c|[[d]]|e"},
+               {"<table><tr><td>a</tr><caption>b</caption><tr><td>c</table>d", "b|[[a]|[c]]|d"},
+               {"a<table>b<tr><td>c</td>&lt;<td>d</tr>&nbsp;<tr><td>e</tr><p>f</p>g</table>h",
+                "a|b|<|f|g|[[c|d]|[e|]]|h"},
+               {"<table><td><table><tr><td>a</tr><img alt=I></table>b</table>", "[[[<I/>|[[a]]|b]]]"},
+               {"<tr><td>a</td></tr>b<table></table><td>c", "[[a]]|b|c"},
+               {"<div><table><div><tr><td>a</div>b</td></tr></div></table>c</div>", "[[ab]]|c"}});
+
+  const Page page(
+      "<table border=1 width=50 style='width:80%' align=center cellpadding=2><tr><td width=30% "
+      "height=40 bgcolor=#ff0000>a<td width=100>b<tr><td>c<td valign=top>d</table>");
+  const TParagraph& table = *page['a'].ParentTable();
+  EXPECT_EQ(table.AGet(attr::BoxWidth_PC), 8000);
+  EXPECT_FALSE(table.AHasAttrib(attr::BoxWidth));
+  EXPECT_EQ(table.AGet(attr::PaddingAll), 30);
+  EXPECT_EQ(table.AGet(attr::Box_Align), 8);
+  EXPECT_EQ(page['a'].AGetColor(attr::BGColor), 0xFFu);
+  EXPECT_EQ(page['a'].ParentRow()->AGet(attr::BoxMinHeight), 600);
+  EXPECT_EQ(page['c'].AGet(attr::COLWIDTH_PC), 3000);
+  EXPECT_EQ(page['d'].AGet(attr::COLWIDTH), 1500);
+  EXPECT_EQ(page['d'].AGet(attr::BorderFlags), 15);
+
+  const Page framed(
+      "<table style='border:1px solid red'><tr style='border-bottom:dotted'><td>a<td>b<tr><td "
+      "width=10>c<td>d");
+  EXPECT_EQ(framed['a'].AGet(attr::COLWIDTH), 150);
+  EXPECT_EQ(framed['a'].AGet(attr::BorderFlags), 1 + 2 + 8);
+  EXPECT_EQ(framed['a'].AGet(attr::BorderTypeB), kLineDotted);
+  EXPECT_EQ(framed['d'].AGet(attr::BorderFlags), 4 + 8);
+  EXPECT_EQ(framed['d'].AGetBorderColor(BlRight), 0xFFu);
+}
+
+TEST(HtmlTables, TextKeepsAwayFromTables) {
+  const Page page(
+      "<p style='margin:0'>a<table style='margin:10pt 0 20pt'><tr><td>b</table><p style='margin:5pt'>c<p>d");
+  EXPECT_EQ(page['a'].AGet(attr::SpaceAfter), 200);
+  EXPECT_EQ(page['c'].AGet(attr::SpaceBefore), 400);
+  EXPECT_EQ(page['d'].AGetDefInherited(attr::SpaceBefore, 0), 150);
+  ExpectTrees({{"<table style='margin:9pt'><td>a</table><table><td>b</table>c", "|[[a]]||[[b]]|c"}});
+}
+
+TEST(HtmlTables, ABoxAroundBlocksIsATableOfOneCell) {
+  ExpectTrees({{"<div style='border:solid'>a</div><div style='border:solid'><p>b<ul><li>c</ul></div>d",
+                "a|[[[b|c]]]|d"},
+               {"<div style='background:red'><p>a</div><div style='background:red;padding:1pt'><p>b</div>",
+                "a|[[[b]]]"},
+               {"<p>x<pre style='border:solid'>a\nb</pre>c", "x|[[a[b]]]|c"},
+               {"<ul><li><div style='border:solid'><p>a</div></ul><div style='border:solid'><p>b", "a|b"}});
+  const Page page(
+      "<style>.x{border:1pt solid red;padding:2pt;margin:9pt auto;width:50%;color:blue}</style>"
+      "<div class=x><p style='border-bottom:solid'>a<p>b</div><p>c");
+  const TParagraph& cell = *page['a'].ParentPar();
+  EXPECT_EQ(cell.AGet(attr::BorderFlags), kOuterBorderFlags);
+  EXPECT_EQ(PaddingOf(cell), (SideValues{40, 40, 40, 40}));
+  EXPECT_EQ(page['a'].ParentTable()->AGet(attr::BoxWidth_PC), 5000);
+  EXPECT_EQ(BorderFlagsOf(page['b']), 0);
+  EXPECT_EQ(page['b'].AGetColor(attr::CharColor), 0xFF0000u);
+  EXPECT_EQ(page['c'].AGet(attr::SpaceBefore), 180);
+
+  // One around text alone is one only with a width.
+  const Page narrow(
+      "<div style='width:300px;border-top:1px solid'>a</div><div style='border:1px solid'>b</div>"
+      "<div style='width:100%;border:1px solid'>c</div><div style='width:50%;background:red'>d</div>");
+  ASSERT_TRUE(narrow['a'].ParentTable());
+  EXPECT_EQ(narrow['a'].ParentTable()->AGet(attr::BoxWidth), 4500);
+  EXPECT_FALSE(narrow['b'].ParentTable() || narrow['c'].ParentTable());
+  EXPECT_TRUE(narrow['d'].ParentTable());
+  const Page dark("<div style='width:9px;background:navy;color:white;text-align:center'>a</div>");
+  EXPECT_EQ(dark['a'].AGetColor(attr::CharColor), 0xFFFFFFu);
+  EXPECT_EQ(dark['a'].AGet(attr::Alignment), kAlignedCentre);
+}
+
+TEST(HtmlTables, AlignsTheTextInTablesAsBrowsersDo) {
+  constexpr std::pair<const char*, int> kCases[] = {
+      {"<!DOCTYPE html><div style='text-align:right'><table><tr><td>a</table></div>", kAlignedRight},
+      {"<!DOCTYPE html><div align=right><table><tr><td>a</table></div>", kAlignedLeft},
+      {"<!DOCTYPE html><table><tr align=right><td><table><tr><td>a</table></table>", kAlignedLeft},
+      {"<div style='text-align:right'><table><tr><td>a</table></div>", kAlignedLeft},
+      {"<!DOCTYPE HTML PUBLIC '-//W3C//DTD HTML 4.0 Transitional//EN'><div style='text-align:right'><table>"
+       "<tr><td>a</table></div>",
+       kAlignedLeft}};
+  for (const auto& [html, alignment] : kCases)
+    EXPECT_EQ(Page(html)['a'].AGetDefInherited(attr::Alignment, kAlignedLeft), alignment) << html;
+}
+
+TEST(HtmlTables, TablesStandWhereMarginsAndTheElementAroundThemSay) {
+  const std::pair<const char*, int> cases[] = {
+      {"<table style='margin-left:auto;margin-right:auto'><td>a</table>", kBoxCentred},
+      {"<table style='margin:0 0 0 auto'><td>a</table>", kBoxRight},
+      {"<table><td align=right><table><td>a</table></table>", kBoxRight},
+      {"<div align=right><table><td>a</table></div>", kBoxRight},
+      {"<center><div align=left><table><td>a</table></div></center>", 0},
+      {"<style>.x{margin:auto}</style><table class=x style='margin:0'><td>a</table>", 0},
+      {"<style>.x{width:50%;border:solid;margin:auto}</style><div class=x>a</div>", kBoxCentred}};
+  for (const auto& [html, place] : cases)
+    EXPECT_EQ(Page(html)['a'].ParentTable()->AGetDef(attr::Box_Align, 0), place) << html;
+}
+
+}  // namespace
+}  // namespace vexa
