@@ -8,6 +8,7 @@
 #include "platform/text/code_pages.h"
 #include "vexa/convert.h"
 #include "wordproc/core/document/contents.h"
+#include "wordproc/core/paragraph/appended_styles.h"
 
 namespace vexa {
 namespace {
@@ -62,6 +63,7 @@ void LoadText(const CommandCall& call, Loading how, Read read) {
   if (how == Loading::Append) {
     editor.CheckHasBody();
     editor.SetCPPosition(INT_MAX);
+    const AppendedStyles own(*editor.RTFData());
     return read(editor, false);
   }
   // The old images go with the old text, which the editor clears only once it knows that the new one loads.

@@ -114,6 +114,20 @@ TEST_F(Documents, BeginAPageAlsoWithHiddenText) {
     }
 }
 
+// The files name their styles alike, and mean other looks.
+TEST_F(Documents, KeepTheirStylesWhenFilesAreAppended) {
+  const auto page = [](const std::string& colour) {
+    return "<style>p{color:" + colour + "}</style><p>" + colour + "</p><p>" + colour + "</p>";
+  };
+  std::string first = page("green"), second = page("red"), third = page("green");
+  Load(first);
+  for (std::string* text : {&second, &third}) ASSERT_EQ(Command(VEXA_CMD_APPEND_MEMORY, text->data()), 1);
+  const std::string look = Look(Pdf({VEXA_CMD_PRINT}), 1);
+  EXPECT_FALSE(Holds(look, "green 14 Arial #ff0000")) << look;
+  EXPECT_TRUE(Holds(look, "red 14 Arial #ff0000")) << look;
+  EXPECT_TRUE(Holds(look, "green 14 Arial #008000")) << look;
+}
+
 TEST_F(Documents, BeginAPageWhereverTheCursorIs) {
   for (const int mode : {kOtherOnNewPage, kOtherInNewSection, kOtherAsSection}) {
     Command(VEXA_CMD_RESET);

@@ -61,8 +61,29 @@ void GiveOwnFootnoteText(TQXTextObj& footnote, TQXRTFDataCollectionBase* from, T
   to.state.reportRTFDataList.push_back(text->ID());
 }
 
+// What text that begins like the paragraph has.
+uint32_t StartOf(const TParagraph& par) {
+  int pos = 0;
+  while (par.IsCharObject(pos)) ++pos;
+  return par.InText(pos) ? par.CharAttr(pos) : par.LoadedCharAttr();
+}
+
+// Gives `copy` the descendants of `root`, each as copyOne makes it.
+template <class Par, class Copy>
+void CopyDescendants(Par& root, TParagraph& copy, Copy copyOne) {
+  const TParagraph* last = &root;
+  TParagraph* lastCopy = &copy;
+  for (Par* par = root.ChildPar(); par; par = par->NextWithin(&root)) {
+    for (; last != par->ParentPar(); last = last->ParentPar()) lastCopy = lastCopy->ParentPar();
+    lastCopy = lastCopy->AppendChild(copyOne(*par));
+    last = par;
+  }
+}
+
+}  // namespace
+
 // Documents with common properties can still have styles of one name that look different.
-void TakeStylesFor(TParagraph& copy, const TQXRTFDataCollectionBase& document) {
+void paragraph_tools::TakeStylesFor(TParagraph& copy, const TQXRTFDataCollectionBase& document) {
   TQXRTFProps& props = *copy.RTFProps();
   TQXRTFStyleCollection& styles = props.ParStyles();
   const uint32_t bit = document.InRTFProps();
@@ -88,27 +109,6 @@ void TakeStylesFor(TParagraph& copy, const TQXRTFDataCollectionBase& document) {
       object->SetStyleName(styles.GetStyleName(own));
   }
 }
-
-// What text that begins like the paragraph has.
-uint32_t StartOf(const TParagraph& par) {
-  int pos = 0;
-  while (par.IsCharObject(pos)) ++pos;
-  return par.InText(pos) ? par.CharAttr(pos) : par.LoadedCharAttr();
-}
-
-// Gives `copy` the descendants of `root`, each as copyOne makes it.
-template <class Par, class Copy>
-void CopyDescendants(Par& root, TParagraph& copy, Copy copyOne) {
-  const TParagraph* last = &root;
-  TParagraph* lastCopy = &copy;
-  for (Par* par = root.ChildPar(); par; par = par->NextWithin(&root)) {
-    for (; last != par->ParentPar(); last = last->ParentPar()) lastCopy = lastCopy->ParentPar();
-    lastCopy = lastCopy->AppendChild(copyOne(*par));
-    last = par;
-  }
-}
-
-}  // namespace
 
 void paragraph_tools::GiveOwnTexts(TParagraph& root) {
   TQXRTFDataCollectionBase* document = root.Document();

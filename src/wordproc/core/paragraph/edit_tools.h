@@ -132,6 +132,8 @@ class CharAttrTranslator {
   std::unordered_map<uint32_t, uint32_t> known_;
 };
 
+// Gives a paragraph the document's own styles in place of those of another.
+void TakeStylesFor(TParagraph& copy, const TQXRTFDataCollectionBase& document);
 // A copy within the document still shows the texts of the original: a note would stand on the page twice with
 // one number, and a change of one box be one of the other. Gives the footnotes and boxes below the paragraph
 // their own.

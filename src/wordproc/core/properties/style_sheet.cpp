@@ -384,6 +384,15 @@ int TQXRTFStyleCollection::ForCopy(int id, uint32_t document) {
   return base;
 }
 
+void TQXRTFStyleCollection::HandOver(uint32_t from, uint32_t to) {
+  DeleteIf([to](const TQXRTFStyleElement& element) {
+    return element.usedBy_ == to && !element.Locked().Has(qxClearDoesNotDelete);
+  });
+  for (const auto& element : items_)
+    if (element->usedBy_ != kAllDocuments && (element->usedBy_ & from) != 0)
+      element->usedBy_ = (element->usedBy_ & ~from) | to;
+}
+
 TQXTextStyle* TQXRTFStyleCollection::GetTextStyle(int id) const {
   TQXRTFStyleElement* element = GetStyle(id);
   return element ? &element->TextStyle() : nullptr;

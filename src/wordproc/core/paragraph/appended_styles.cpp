@@ -1,0 +1,65 @@
+#include "wordproc/core/paragraph/appended_styles.h"
+
+#include "platform/files/debug_output.h"
+#include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/properties/style_sheet.h"
+
+namespace vexa {
+namespace {
+
+int DefaultStyleOf(const TQXRTFStyleCollection& styles) {
+  for (int index = 0; index < styles.Count(); ++index)
+    if (styles.Items(index)->IsDefault()) return styles.Items(index)->ID();
+  return 0;
+}
+
+}  // namespace
+
+// An undo step knows the text as it was read.
+AppendedStyles::AppendedStyles(TQXRTFDataCollectionBase& document)
+    : document_(document), defaultStyle_(DefaultStyleOf(document.RTFProps()->ParStyles())) {
+  if (document.InRTFProps() == 0 || document.Cursor()->RecordsUndo()) return;
+  aside_.SetRTFProps(document.RTFProps());
+  separates_ = aside_.InRTFProps() != 0;
+  if (!separates_) return;
+  paragraphsBefore_ = document.Body()->TopLevel().Count();
+  lastBlockBefore_ = document.Blocks().back()->ID();
+  document.RTFProps()->ParStyles().HandOver(document.InRTFProps(), aside_.InRTFProps());
+}
+
+AppendedStyles::~AppendedStyles() {
+  if (!separates_) return;
+  TQXRTFStyleCollection& styles = document_.RTFProps()->ParStyles();
+  try {
+    // The first new paragraph may have taken the place of an empty last one.
+    TParagraph* first = document_.Body()->LastPar();
+    for (int left = document_.Body()->TopLevel().Count() - paragraphsBefore_; left > 0 && first->PrevPar();
+         --left)
+      first = first->PrevPar();
+    Settle(first);
+    for (const auto& block : document_.Blocks())
+      if (block->ID() > lastBlockBefore_) Settle(block->_FirstPar());
+  } catch (const std::exception& error) {
+    DebugOutput(std::string_view(error.what()));
+  }
+  styles.HandOver(aside_.InRTFProps(), document_.InRTFProps());
+  if (TQXRTFStyleElement* style = styles.GetStyle(defaultStyle_)) style->SetIsDefault(true);
+}
+
+void AppendedStyles::Settle(TParagraph* first) {
+  const TQXRTFStyleCollection& styles = document_.RTFProps()->ParStyles();
+  for (TParagraph* par = first; par; par = par->Next()) {
+    for (int slot = 1; slot <= par->ObjectSlotCount(); ++slot) {
+      TQXTextObj* object = par->GetQXTextObj(slot);
+      if (!object || object->StyleName().empty()) continue;
+      const TQXRTFStyleElement* style = styles.FindFor(document_.InRTFProps(), object->StyleName());
+      if (!style) continue;
+      const int own = document_.RTFProps()->ParStyles().ForCopy(style->ID(), aside_.InRTFProps());
+      if (own != style->ID()) object->SetStyleName(styles.GetStyleName(own));
+    }
+    paragraph_tools::TakeStylesFor(*par, aside_);
+    par->MarkStale();
+  }
+}
+
+}  // namespace vexa
