@@ -90,9 +90,12 @@ void TQXDLLSuperMerge::DoPrepareBand(TQXBand& band, BandStart& start) {
 
 void TQXDLLSuperMerge::DoBeforeProcessGroup(TQXBand& band, GroupRun& run) {
   TQXSuperMerge::DoBeforeProcessGroup(band, run);
-  bool skip = !run.processGroup;
+  // A group whose condition fails does not run, whatever the host answers. Before a later run the fields
+  // still have the values of the record before, so that the host alone knows whether there is another.
+  const bool refused = !run.processGroup;
+  bool skip = refused;
   RaiseState(band, kBeforeGroupRun, run.count, skip);
-  run.processGroup = !skip;
+  run.processGroup = !skip && !(refused && run.count == 1);
 }
 
 void TQXDLLSuperMerge::DoAfterProcessGroupData(TQXBand& band, std::unique_ptr<TObject>& customData,

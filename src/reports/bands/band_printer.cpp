@@ -2,9 +2,13 @@
 
 #include <utility>
 
+#include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "platform/runtime/scope_exit.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/document/joined_pages.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/engine/measure/field_texts.h"
 
 namespace vexa {
 namespace {
@@ -44,6 +48,14 @@ void GoOnCounting(TParagraph& copy) {
   ForTextsOf(copy, [](TParagraph& par) { par.ADel(attr::NumberStart); });
 }
 
+// "Brutto(SumAbove())" becomes "Brutto(SumAbove(3))". A call that says what it sums stays.
+std::u16string WithRowsToSum(std::u16string formula, int rows) {
+  constexpr std::u16string_view kCall = u"SUMABOVE()";
+  for (size_t at = 0; (at = UpperAscii(formula).find(kCall, at)) != formula.npos; at += kCall.size())
+    formula.insert(at + kCall.size() - 1, IntToStr16(rows));
+  return formula;
+}
+
 TParagraph* LastPrinted(const TQXRTFDataBlock& block) {
   TParagraph* last = block.LastPar();
   return last && last->ParagraphType() == qxIsTable && last->HasChildren() ? last->LastChild() : last;
@@ -51,17 +63,43 @@ TParagraph* LastPrinted(const TQXRTFDataBlock& block) {
 
 }  // namespace
 
-void BandPrinter::TakeBreaksOf(const TParagraph& source) {
-  if (source.Has(paprNewPage)) pageBreak = true;
-  if (!source.Has(paprNewSection) || source.SectionID() == 0) return;
-  const TQXRTFSectionProps* original = engine_.GetSource()->FindSectionProps(source.SectionID());
+void BandPrinter::TakeBreaksOf(TParagraph& source) {
+  const TParagraph& holder = HolderOfBreaks(source);
+  const bool turnsPage = source.Has(paprNewPage) || holder.Has(paprNewPage);
+  if (turnsPage) pageBreak = true;
+  if (!holder.Has(paprNewSection) || holder.SectionID() == 0) return;
+  const TQXRTFSectionProps* original = engine_.GetSource()->FindSectionProps(holder.SectionID());
   if (!original) return;
-  TQXRTFSectionProps* section = engine_.GetDestination()->AddSectionProps();
+  StartSection(original);
+  sectionTurnsPage_ = turnsPage;
+  if (holder.Has(paprPagenrRestart)) pageNumbersRestart_ = true;
+}
+
+void BandPrinter::StartOwnPages(int section) {
+  engine_.currentSectionID_ = section;
+  engine_.needANewTable_ = sectionStart_ = pageBreak = true;
+}
+
+// A section that still waits for its first paragraph gives way to this one.
+void BandPrinter::StartSection(const TQXRTFSectionProps* like) {
+  TQXRTFDataCollectionBase& result = *engine_.GetDestination();
+  TQXRTFSectionProps* section = sectionStart_ ? result.FindSectionProps(engine_.currentSectionID_) : nullptr;
+  if (!section) section = result.AddSectionProps();
   const int id = section->SectionID();
-  section->Assign(original);
+  section->Clear();
+  if (like) section->Assign(like);
   section->SetSectionID(id);
   engine_.currentSectionID_ = id;
-  sectionStart_ = true;
+  engine_.needANewTable_ = sectionStart_ = true;
+}
+
+void BandPrinter::ReturnToSection(int id) {
+  if (engine_.currentSectionID_ == id) return;
+  TQXRTFDataCollectionBase& result = *engine_.GetDestination();
+  const bool samePaper =
+      result.GetSectionProps(id)->SamePageSize(*result.GetSectionProps(engine_.currentSectionID_));
+  if (sectionTurnsPage_ || !samePaper) pageBreak = true;
+  StartSection(result.FindSectionProps(id));
 }
 
 void BandPrinter::Print(TQXTextCombineStack& level, TParagraph& source, Rows rows) {
@@ -116,6 +154,7 @@ void BandPrinter::PrintOne(TQXTextCombineStack& level, TParagraph& source, Rows 
   if (copy->ParagraphType() == qxIsTableRow) {
     engine_.SnapTableColumns(*copy);
     MarkRepetition(*copy, source, rows, level.band_);
+    SumOwnRecordOnly(level, *copy);
   }
   PutBreaks(*copy);
   level.parProps_.TabstopAssign(copy);
@@ -141,7 +180,30 @@ void BandPrinter::ExtendRanges(TQXTextCombineStack& level, TParagraph* first, TP
     if (range.start) range.end = last;
   };
   extend(level.bandRange_);
-  for (TQXTextCombineStack* entry = &level; entry; entry = entry->previous_) extend(entry->groupRange_);
+  for (TQXTextCombineStack* entry = &level; entry; entry = entry->previous_) {
+    extend(entry->groupRange_);
+    if (!entry->runStart_) entry->runStart_ = first;
+  }
+}
+
+// The records of a group share a table, so that the sum of the second would have the first in it too. A
+// footer that is not printed between the records sums up all of them, and a header what came before.
+void BandPrinter::SumOwnRecordOnly(const TQXTextCombineStack& level, TParagraph& row) {
+  const TQXTextCombineStack* record = &level;
+  if (const TQXBand* band = level.Band(); band && band->style == qxmHeader)
+    return;
+  else if (band && band->style == qxmFooter && !band->cond.Has(qxmBetweenData))
+    record = level.previous_;
+  while (record && record->count_ == 1) record = record->previous_;
+  const TParagraph* start = record && record->group_ ? record->runStart_ : nullptr;
+  if (!start || start == &row || start->ParentPar() != row.ParentPar()) return;
+  const int rowsAbove = row.SiblingNr() - start->SiblingNr();
+  ForTextsOf(row, [&](TParagraph& par) {
+    for (int pos = 0; par.HasObjects() && pos < par.CharCount(); ++pos)
+      if (TQXTextObj* field = par.GetObjectRef(pos);
+          field && field->ObjType() == qxobjTextObject && IsCalculated(*field))
+        field->SetSource(WithRowsToSum(field->Source(), rowsAbove));
+  });
 }
 
 void BandPrinter::Collect(TQXTextCombineStack& level, TParagraph& source) {
@@ -187,6 +249,7 @@ void BandPrinter::PutBreaks(TParagraph& copy) {
   if (std::exchange(sectionStart_, false)) {
     copy.Include(paprNewSection);
     copy.SetSectionID(engine_.currentSectionID_);
+    if (std::exchange(pageNumbersRestart_, false)) copy.Include(paprPagenrRestart);
   }
   if (std::exchange(pageBreak, false)) copy.Include(paprNewPage);
 }

@@ -22,7 +22,11 @@ class BandPrinter {
       : engine_(engine), fillCollectedText_(fillCollectedText) {}
 
   void Print(TQXTextCombineStack& level, TParagraph& source, Rows rows);  // a table row by row
-  void TakeBreaksOf(const TParagraph& source);
+  void TakeBreaksOf(TParagraph& source);
+  void StartOwnPages(int section);  // one that the result has already
+  // The next paragraph starts a section like this one of the result, or like its document for nullptr.
+  void StartSection(const TQXRTFSectionProps* like);
+  void ReturnToSection(int id);  // unless it is the current one
   void PutBookmark(PrintedRange range, std::u16string_view name);
   void FillFields(TQXRTFDataBlock& block, TParagraph* only);  // nullptr for all of them
 
@@ -38,10 +42,13 @@ class BandPrinter {
   TParagraph* AppendCopy(TQXRTFDataBlock& block, TParagraph& source);
   bool NeedsOwnTable(const TQXRTFDataBlock& block, const TParagraph& row) const;
   void PutBreaks(TParagraph& copy);
+  static void SumOwnRecordOnly(const TQXTextCombineStack& level, TParagraph& row);
 
   TQXSuperMerge& engine_;
   const bool fillCollectedText_;
   bool sectionStart_ = false;
+  bool sectionTurnsPage_ = false;  // the current one began on a new page
+  bool pageNumbersRestart_ = false;
 
   // The copy of a header row that its table repeats, by the row of the template.
   struct RepeatedRow {

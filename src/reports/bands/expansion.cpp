@@ -24,12 +24,14 @@ void BandExpansion::Run(TParagraph& start) {
     base.processed_ = caller->HeaderList();
     base.builder_ = std::move(caller->builder_);
   }
+  if (!caller && engine_.sectionOfPages != 0) printer_.StartOwnPages(engine_.sectionOfPages);
   Walk(base);
   if (!wholeText_ && caller) caller->builder_ = std::move(base.builder_);
 
   FinishBand(base);
   for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter})
-    if (blankOnFirstPage_.Has(kind)) engine_.GetDestination()->Get(kind, qxraOnFirstPage, 0);
+    if (blankOnFirstPage_.Has(kind))
+      engine_.GetDestination()->Get(kind, qxraOnFirstPage, engine_.sectionOfPages);
   if (engine_.Stack() != &base) throw Error("Groups are not balanced");
   base.heldByRun_ = false;
   engine_.Pop();
@@ -92,6 +94,7 @@ ReportTarget BandExpansion::PageTarget(const TQXBand& band) {
     target.name = band.name;
   if (band.showOnPage == qxmShowAllNotFirst || band.showOnPage == qxmShowOddNotFirst)
     blankOnFirstPage_.Add(target.kind);
+  if (target.range != qxraNamed) target.sectionID = engine_.sectionOfPages;
   const TQXRTFSectionProps* section = engine_.GetDestination()->FindSectionProps(engine_.currentSectionID_);
   if (section && section->Select().Has(qxsec_SelectHeaderFooter))
     target.sectionID = engine_.currentSectionID_;
@@ -142,8 +145,7 @@ void BandExpansion::PrintContent(Level& level, TParagraph& par) {
   if (!level.target_) return;
   PrintHeaders(level);
   // The sections of a page header or footer are its page's.
-  const bool inText = !level.group_ && printer_.breaksAllowed;
-  if (inText || Has(qxAllowSectionStartInHeaderFooterBands)) printer_.TakeBreaksOf(par);
+  if (printer_.breaksAllowed || Has(qxAllowSectionStartInHeaderFooterBands)) printer_.TakeBreaksOf(par);
   printer_.Print(level, par, BandPrinter::Rows::Headings);
 }
 

@@ -10,7 +10,8 @@ namespace vexa {
 TQXTextCombineStack::TQXTextCombineStack(TQXSuperMerge& engine, TQXTextCombineStack* previous)
     : engine_(engine),
       previous_(previous),
-      parProps_(engine.GetDestination() ? engine.GetDestination()->RTFProps() : engine.RTFProps()) {}
+      parProps_(engine.GetDestination() ? engine.GetDestination()->RTFProps() : engine.RTFProps()),
+      parPropsAside_(parProps_.RTFProps()) {}
 
 TQXRTFDataBlock* TQXTextCombineStack::SourceText() const {
   return engine_.GetSource() ? engine_.GetSource()->FindBody() : nullptr;
@@ -58,19 +59,22 @@ void TQXTextCombineStack::Abort() {
 
 void TQXTextCombineStack::SetBandAside(TParagraph* marker) {
   aside_ = {std::exchange(band_, marker), std::exchange(started_, nullptr), std::exchange(bandRange_, {})};
+  parPropsAside_.Assign(&parProps_);
+  if (previous_) parProps_.Assign(&previous_->parProps_);
 }
 
 void TQXTextCombineStack::ResumeBand() {
   band_ = std::exchange(aside_.band, nullptr);
   started_ = std::exchange(aside_.started, nullptr);
   bandRange_ = std::exchange(aside_.range, {});
+  parProps_.Assign(&parPropsAside_);
 }
 
 bool TQXTextCombineStack::Forget(const TParagraph* dying) {
   const bool needed =
       dying == group_ || dying == band_ || dying == paragraph_ || dying == started_ || dying == aside_.band;
   for (TParagraph** place : {&group_, &band_, &paragraph_, &started_, &printed_, &bandRange_.start,
-                             &bandRange_.end, &groupRange_.start, &groupRange_.end, &aside_.band,
+                             &bandRange_.end, &groupRange_.start, &groupRange_.end, &runStart_, &aside_.band,
                              &aside_.started, &aside_.range.start, &aside_.range.end})
     if (*place == dying) *place = nullptr;
   std::erase(processed_, dying);

@@ -85,7 +85,8 @@ class TQXTextCombineStack {
   friend class BandPrinter;
 
   std::vector<TParagraph*> BandsOfType(TQXParagraphType type) const;
-  // While a header or footer of the group is printed in the midst of another band.
+  // While a header or footer of the group is printed in the midst of another band. It has attributes of its
+  // own, besides those of the groups around.
   void SetBandAside(TParagraph* marker);
   void ResumeBand();
   bool Forget(const TParagraph* dying);  // true when the run cannot go on without it
@@ -108,13 +109,15 @@ class TQXTextCombineStack {
 
   std::optional<ReportTarget> target_;
   PrintedRange bandRange_, groupRange_;
+  TParagraph* runStart_ = nullptr;  // the first of this run
+  int section_ = 0;                 // in which the runs begin
   struct {
     TParagraph* band = nullptr;
     TParagraph* started = nullptr;
     PrintedRange range;
   } aside_;
   TParagraph* printed_ = nullptr;  // the copy that is being filled
-  TParagraphProperty parProps_;
+  TParagraphProperty parProps_, parPropsAside_;
   std::unique_ptr<TQXStringBuilder> builder_;
   TQXOnRetrieveStringDataEvent retrieve_;
 };

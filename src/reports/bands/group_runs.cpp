@@ -32,6 +32,7 @@ void BandExpansion::OpenGroup(Level& outer, TParagraph& group) {
   level.heldByRun_ = level.repeats_ = level.isLastRun_ = true;
   level.group_ = &group;
   level.band_ = level.paragraph_ = nullptr;
+  level.section_ = engine_.currentSectionID_;
   TQXBand& band = *GetBandObj(&group);
   for (TParagraph* child = group.ChildPar(); child; child = child->NextPar())
     if (IsReportBand(child)) GetBandObj(child)->runCount = 0;
@@ -70,6 +71,7 @@ bool BandExpansion::BeginRun(Level& level, bool wanted) {
   engine_.RunVariables(band, level.count_);
   engine_.RunBandCode(band.prepareCode);
   level.processed_.clear();
+  level.runStart_ = nullptr;
   level.paragraph_ = level.group_->ChildPar();
   return true;
 }
@@ -99,6 +101,7 @@ bool BandExpansion::EndRun(Level& level) {
   ++level.count_;
   if (!BeginRun(level, true)) return false;
   if (level.pagebreakAtGroupEnd) printer_.pageBreak = engine_.needANewTable_ = true;
+  printer_.ReturnToSection(level.section_);
   return true;
 }
 

@@ -181,6 +181,8 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   TQXSuperMergeOptions options{qxAllUndoOperationAsStream};
   TQXSuperMergeAutoEval useEvalEngine;
   int columnWidthSnapValue = 15;  // twips by which the edges of two rows may differ and are aligned
+  // Of the result, where a report behind another one begins with pages of its own. Its page bands go there.
+  int sectionOfPages = 0;
   bool suppressAutomaticHeaderFooter = false;  // none between the runs; the pages still repeat their rows
   ReportEditor* editor = nullptr;
 

@@ -110,7 +110,8 @@ class TQXReport : public TQXCustomXMLTree {
   void SetReport(TQXSuperMerge* engine);
   ReportEditor* Editor() const { return engine_ ? engine_->GetEditor() : nullptr; }
   // Both answer 0, or 1 when nothing was run or the run was aborted. The first gives the result the
-  // template's page layout, the second its headers and footers.
+  // template's page layout, the second its headers and footers. What is appended begins a new page where its
+  // page bands would add to the headers and footers of what is there.
   int CreateReport();
   int CreateReportEx(bool append);
   // What was wrong with a formatted value that the last run could only take over in part.
@@ -146,13 +147,16 @@ class TQXReport : public TQXCustomXMLTree {
   std::vector<TQXRTFDataCollectionBase*> Texts() const;
   bool MayRun(bool intoItself);
   int Run();
+  void CopyMarginTexts(int toSection);
+  bool NeedsOwnPages() const;
 
   TQXSuperMerge* engine_ = nullptr;
   TQXBandProps bands_;
   std::u16string currentSection_;
   ElementLink currentGroup_;
   std::vector<std::u16string> errors_;
-  bool showsDefinition_ = false;  // while InitTemplateTemplate builds
+  bool resultHasMarginTexts_ = false;  // those of the template
+  bool showsDefinition_ = false;       // while InitTemplateTemplate builds
 };
 
 }  // namespace vexa

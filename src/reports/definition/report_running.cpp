@@ -1,4 +1,7 @@
 // What a report definition asks of its engine.
+#include <algorithm>
+
+#include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 #include "reports/bands/template_display.h"
 #include "reports/bands/tokens.h"
@@ -49,28 +52,53 @@ int TQXReport::CreateReport() {
   TQXRTFDataCollectionBase& result = *engine_->GetDestination();
   result.Clear({.styles = StylesFate::TextsGo, .pageInfo = false});
   result.Header()->Assign(engine_->GetSource()->Header());
+  resultHasMarginTexts_ = false;
   return Run();
 }
 
 // Clearing a template that is its own result would leave nothing to print.
 int TQXReport::CreateReportEx(bool append) {
   if (!MayRun(append)) return 1;
-  if (append) return Run();
+  TQXRTFDataCollectionBase& result = *engine_->GetDestination();
+  if (append) {
+    const Restored pages(engine_->sectionOfPages,
+                         NeedsOwnPages() ? result.AddSectionProps()->SectionID() : 0);
+    if (engine_->sectionOfPages != 0 && resultHasMarginTexts_) CopyMarginTexts(engine_->sectionOfPages);
+    return Run();
+  }
+  result.Clear({.styles = StylesFate::TextsGo, .pageInfo = false});
+  CopyMarginTexts(0);
+  resultHasMarginTexts_ = true;
+  return Run();
+}
+
+void TQXReport::CopyMarginTexts(int toSection) {
   constexpr TQXPagePropertyRanges kCopied{qxraOnAllPages, qxraOnOddPages, qxraOnEvenPages, qxraOnFirstPage};
   TQXRTFDataCollectionBase& result = *engine_->GetDestination();
-  result.Clear({.styles = StylesFate::TextsGo, .pageInfo = false});
   std::vector<int> copies;
   for (const auto& block : engine_->GetSource()->Blocks()) {
     if ((block->Kind() != qxIsHeader && block->Kind() != qxIsFooter) || !kCopied.Has(block->Range()))
       continue;
-    TQXRTFDataBlock* copy = result.Append(block->Kind(), block->Range(), block->Name());
+    TQXRTFDataBlock* copy = result.Append(block->Kind(), block->Range(), block->Name(), toSection);
     copy->AppendText(block.get());
     copies.push_back(copy->ID());
   }
   // By number, since a handler may change the result.
   for (const int id : copies)
     if (TQXRTFDataBlock* copy = result.FindItemID(id)) engine_->FillFields(*copy);
-  return Run();
+}
+
+bool TQXReport::NeedsOwnPages() const {
+  TQXRTFDataCollectionBase& result = *engine_->GetDestination();
+  if (engine_->GetSource() == &result || result.Body()->Empty()) return false;
+  return std::ranges::any_of(TopLevelBands(), [&](TParagraph* band) {
+    const bool header = band->ParagraphType() == qxIsReportHeaderBand;
+    if ((!header && band->ParagraphType() != qxIsReportFooterBand) || GetBandObj(band)->showOnPage == qxmHide)
+      return false;
+    return std::ranges::any_of(result.Blocks(), [&](const auto& block) {
+      return block->Kind() == (header ? qxIsHeader : qxIsFooter) && !block->Empty();
+    });
+  });
 }
 
 int TQXReport::Run() {
@@ -84,8 +112,13 @@ int TQXReport::Run() {
 
 bool TQXReport::ConvertTokens() {
   if (!engine_ || !engine_->GetSource()) return false;
-  const TokenErrors errors = vexa::ConvertTokens(
-      *engine_->GetSource(), {kConvertFields, kConvertBands, kConvertGroups, kClearTokenMarks});
+  TQXRTFDataCollectionBase& source = *engine_->GetSource();
+  const TokenErrors errors =
+      vexa::ConvertTokens(source, {kConvertFields, kConvertBands, kConvertGroups, kClearTokenMarks});
+  // Headers, notes and text boxes have fields only, and what else looks like a token there is text.
+  for (const auto& block : source.Blocks())
+    if (block.get() != source.Body() && block->Kind() != qxIsLoadedBody && block->Kind() != qxIsDeleted)
+      vexa::ConvertTokens(source, {kConvertFields}, block.get());
   if (!errors.Empty()) QXLogException("TQXReport", ToUtf8(TokenComplaints(errors)));
   return errors.Empty();
 }

@@ -2,6 +2,7 @@
 #include "platform/text/unicode.h"
 #include "reports/bands/report_fixture.h"
 #include "reports/bands/report_functions.h"
+#include "reports/definition/report.h"
 #include "support/pdf_readers.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/objects/pictures.h"
@@ -90,6 +91,81 @@ TEST(Expansion, ADataBandCanStartATableAndATextASection) {
   const TParagraph& annex = *report.result.Body()->LastPar();
   ASSERT_TRUE(annex.Has(paprNewSection));
   EXPECT_EQ(report.result.FindSectionProps(annex.SectionID())->PageWidth(), 16838);
+}
+
+// "wide" where a section begins in landscape, else "tall"; "1" where the page numbers start anew.
+TEST(Expansion, EachRecordHasTheSectionsOfItsGroup) {
+  const std::string annex = R"(\sect\sectd\pgnrestart\lndscpsxn\pgwsxn16838\pghsxn11906 )";
+  const std::pair<std::string, const char*> cases[] = {
+      {"<<#A>>|letter" + annex + "annex|<<#/A>>|end", "letter|^wide1annex|^tallletter|^wide1annex|end"},
+      {"<<#A>>|letter" + annex + RtfRow("x", "y") + "<<#/A>>",
+       "letter|[^wide[1x|y]]|^tallletter|[^wide[1x|y]]"},
+      {"top" + annex + "<<#A>>|letter|<<#/A>>", "top|^wide1letter|letter"},
+      {"<<#A>>" + annex + "<<:DATA>>|letter|<<#/A>>", "^wide1letter|^wide1letter"}};
+  for (const auto& [pattern, printed] : cases) {
+    TestReport report(pattern);
+    report.runs[u"A"] = 2;
+    ASSERT_TRUE(report.engine.Execute(true));
+    for (TParagraph* par = report.result.FirstBodyPar(); par; par = par->Next()) {
+      if (par->Has(paprPagenrRestart)) par->Insert(0, u"1", 0);
+      if (par->Has(paprNewSection))
+        par->Insert(0, report.result.FindSectionProps(par->SectionID())->Landscape() ? u"wide" : u"tall", 0);
+      if (par->Has(paprNewPage)) par->Insert(0, u"^", 0);
+    }
+    EXPECT_EQ(PrintBody(report.result), printed) << pattern;
+  }
+}
+
+TEST(Expansion, ASubtotalAddsUpItsOwnRecord) {
+  const std::string sum = RtfRow("sum", R"({\field{\*\fldinst CALC 1*SumAbove()}{\fldrslt }})");
+  const std::string lines = "<<#B>>|" + RtfRow("line", "5") + "<<#/B>>|";
+  const std::pair<std::string, const char*> cases[] = {
+      {RtfRow("opening", "100") + "<<#A>>|" + lines + sum + "<<#/A>>|" + sum, "110 10 120 "},
+      {"<<#A>>|" + lines + "<<:FOOTER +between>>|" + sum + "<<#/A>>", "10 10 "},
+      {"<<#A>>|" + lines + "<<:FOOTER>>|" + sum + "<<#/A>>", "20 "}};
+  for (const auto& [pattern, sums] : cases) {
+    TestReport report(pattern);
+    report.runs[u"A"] = report.runs[u"B"] = 2;
+    report.Run();
+    std::string shown;
+    report.result.LoopAllObj([&](TQXRTFDataBlock*, TParagraph* par, TQXTextObj* object) {
+      if (object->ObjType() != qxobjTextObject || object->Source().empty()) return;
+      TQXExTextObjectPaintCalcEventParams params{.pobj = object, .par = par};
+      report.result.DoCALCObjectPaintEvent(params);
+      shown += ToUtf8(params.resultText) + " ";
+    });
+    EXPECT_EQ(shown, sums) << pattern;
+  }
+}
+
+TEST(Expansion, AHeadingHasAttributesOfItsOwn) {
+  TestReport report("<<#A>>|<<:HEADER>>|h|<<:DATA>>|d|<<:FOOTER>>|f|<<#/A>>");
+  report.engine.OnPrepareText = [](TQXBand&, BandStart& start) { start.parProps.ASet(attr::Alignment, 2); };
+  report.engine.OnPrepareHeader = [](TQXBand&, BandStart& start) { start.parProps.ADel(attr::Alignment); };
+  EXPECT_EQ(report.Run(), "h|d|f");
+  std::string aligned;
+  for (TParagraph* par = report.result.FirstBodyPar(); par; par = par->NextPar())
+    aligned += par->AHasAttrib(attr::Alignment) ? "x" : "-";
+  EXPECT_EQ(aligned, "-x-");
+}
+
+TEST(Expansion, AnAppendedReportHasPageHeadersOfItsOwn) {
+  TestReport report(R"({\header <<no>>\par}<<:HEADER>>|Invoice <<no>>|<<:DATA>>|text)");
+  TQXReport definition;
+  definition.SetReport(&report.engine);
+  ASSERT_TRUE(definition.ConvertTokens());  // those of the page header
+  std::string headers;
+  for (const std::u16string_view number : {u"1", u"2", u"3"}) {
+    report.values[u"no"] = number;
+    ASSERT_EQ(definition.CreateReportEx(number != u"1"), 0);
+  }
+  for (TParagraph* par = report.result.FirstBodyPar(); par; par = par->NextPar()) {
+    const TQXRTFDataBlock* header =
+        report.result.Find(qxIsHeader, qxraOnAllPages, u"*", par->CurrentSectionID());
+    for (TParagraph* line = header ? header->_FirstPar() : nullptr; line; line = line->NextPar())
+      headers += ToUtf8(line->GetAllText()) + (line->NextPar() ? "," : " ");
+  }
+  EXPECT_EQ(headers, "1,Invoice 1 2,Invoice 2 3,Invoice 3 ");
 }
 
 TEST(Expansion, AHandlerGivesAVariableItsFirstValue) {

@@ -43,7 +43,7 @@ struct TestReport {
     };
     engine.OnMailMergeGetText = [this](std::u16string_view name, TQXMMInsertTextContents& contents) {
       std::u16string numbers;
-      for (auto* level = engine.Stack(); level->CurrentGroup(); level = level->Previous())
+      for (auto* level = engine.Stack(); level && level->CurrentGroup(); level = level->Previous())
         numbers.insert(0, IntToStr16(level->Count()) + (numbers.empty() ? u"" : u"."));
       const auto value = values.find(name);
       contents.SetWideStringValue(value != values.end() ? value->second : std::u16string(name) + numbers);
