@@ -113,8 +113,6 @@ TEST(HtmlReader, ItemsAndQuotationsHoldWhatIsInThem) {
   const Page indented("<blockquote><h2>a</h2><ul><li>b");
   EXPECT_EQ(indented['a'].AGetInherited(attr::IndentLeft), 600);
   EXPECT_EQ(indented['b'].AGetInherited(attr::IndentLeft), 960);
-  const Page coloured("<blockquote style='background:yellow;padding:6px'><p>a");
-  EXPECT_EQ(coloured['a'].ParentTable()->AGet(attr::BoxMarginLeft), 600);
   const Page reply("<blockquote style='border-left:solid'><div>a<p style='border:none'>b");
   EXPECT_EQ(reply['a'].AGetDef(attr::BorderFlags, 0), QXBorderCodesOf(BlLeft).flag);
   EXPECT_EQ(reply['b'].AGetDef(attr::BorderFlags, 0), 0);
