@@ -305,8 +305,7 @@ TEST_F(MergingHost, FormulasOfALoadedTextOnlyRead) {
        Calculated("while(true;fillstr('x',16000000))") + Calculated("SetVATRate(50);1") +
        R"({\field{\*\fldinst CALC SetVATRate(19);Brutto(100)}} )" + Calculated("Brutto(100)") +
        Calculated("SetGlobal('a')") + Calculated("Host") + Calculated("LoadObjFromFile('/a.png')"));
-  EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)),
-            "19.50 x 100 x 138.62 x [ERR] saved saved 119 116 saved saved saved ");
+  EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)), "19.50 x 100 x 138.62 x [ERR] saved 1 119 116 saved saved saved ");
 
   std::string many;
   for (int i = 0; i < 100; ++i) many += Calculated("fillstr('x',1000000)") + R"(\par )";
@@ -343,7 +342,7 @@ TEST_F(MergingHost, FormulasOfAReportDoAllButThoseOfItsValuesOnlyRead) {
   };
   flags = [&](int state, auto&) { return state == kAfterGroupRun; };
   EXPECT_EQ(Command(VEXA_CMD_CREATE_REPORT), 0);
-  EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT_SECOND)), "Eve saved - 119 ");
+  EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT_SECOND)), "Eve x - 119 ");
 }
 
 TEST_F(MergingHost, TheFlagsOfTheStatesSteerAReport) {

@@ -30,10 +30,8 @@ std::optional<std::u16string> TQXSuperMerge::ResultOfField(const TQXTextObj& fie
   FieldWork& work = FieldWorkFor(par ? par->Document() : nullptr);
   CalculatedField place(par);
   const EvalDestination destination(*evaluator_, this, &place);
-  // Invoices have been stored with a rate in the formula of their total, and without its result.
-  const EvalLimits limits(*evaluator_, {.work = std::min(work.left, evaluator_->kMostWork),
-                                        .onlyReads = onlyReads,
-                                        .ownRates = field.Params().empty()});
+  const EvalLimits limits(*evaluator_,
+                          {.work = std::min(work.left, evaluator_->kMostWork), .onlyReads = onlyReads});
   const auto tell = [&](const Error& failure) {
     if (!std::exchange(work.told, true)) QXLogException("TQXSuperMerge", failure.what());
   };

@@ -108,8 +108,7 @@ void TQXCustomEvalEngine::Spend(int64_t work) {
 }
 
 bool TQXCustomEvalEngine::MayCall(TQXFunctOptions function) const {
-  return !limits_.onlyReads || function.Has(qxfoOnlyReads) ||
-         (limits_.ownRates && function.Has(qxfoSetsRate));
+  return !limits_.onlyReads || function.Has(qxfoOnlyReads) || function.Has(qxfoSetsRate);
 }
 
 void TQXCustomEvalEngine::HasMade(const std::u16string& text) {

@@ -113,8 +113,9 @@ class TQXCustomEvalEngine : public TComponent {
   static constexpr int64_t kMostWork = 10'000'000;  // takes a second at most
   struct Limits {
     int64_t work = kMostWork;  // of the running formulas, in characters of formulas that they go through
-    bool onlyReads = false;    // nothing is stored or opened, no loop runs, and nobody is asked
-    bool ownRates = false;     // all the same, a formula may set rates for itself
+    // Nothing is stored or opened, no loop runs, and nobody is asked. Rates can be set, as invoices do in the
+    // formula of their total, and go when the limits end.
+    bool onlyReads = false;
   };
 
  private:

@@ -57,14 +57,13 @@ const MergedAttributes* TQXSelectedTextAttrInterface::Merged() const {
 }
 
 std::optional<int> TQXSelectedTextAttrInterface::GetIntValue(int code) const {
-  if (code > attr::kLastChar) return AGet(static_cast<uint8_t>(code));
-  const MergedAttributes* merged = Merged();
-  return merged ? TQXCharAttrInterface::Get(merged->ca, code) : std::nullopt;
+  return AGet(static_cast<uint8_t>(code));
 }
 
 std::optional<int> TQXSelectedTextAttrInterface::AGet(uint8_t code) const {
   const MergedAttributes* merged = Merged();
-  return merged ? merged->style.AGet(code) : std::nullopt;
+  if (!merged) return std::nullopt;
+  return code <= attr::kLastChar ? TQXCharAttrInterface::Get(merged->ca, code) : merged->style.AGet(code);
 }
 
 std::optional<int> TQXSelectedTextAttrInterface::AGetInherited(uint8_t code) const {

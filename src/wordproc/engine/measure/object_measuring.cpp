@@ -170,10 +170,10 @@ class ObjectMeasurer {
 
   void ShowField(FieldText field) {
     result_.text = std::move(field.text);
+    if (!result_.text.empty() && !field.fromParams) object_->SetParams(result_.text);  // which files have
     if (field.calculated) return;
     minimumWidth_ = object_->IParam() > 0 ? PixelsAcross(object_->IParam()) : 0;
     if (!Measuring()) result_.w = minimumWidth_;
-    if (!result_.text.empty() && !field.fromParams) object_->SetParams(result_.text);
 
     TCanvas* canvas = Canvas();
     if (!canvas) return;
