@@ -1,5 +1,6 @@
 #include "reports/bands/band_printer.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "platform/runtime/numbers.h"
@@ -56,6 +57,13 @@ std::u16string WithRowsToSum(std::u16string formula, int rows) {
   return formula;
 }
 
+bool HasMarginTexts(const TQXRTFDataCollectionBase& document, int section) {
+  return std::ranges::any_of(document.Blocks(), [&](const auto& block) {
+    return (block->Kind() == qxIsHeader || block->Kind() == qxIsFooter) &&
+           block->UsedForSectionID() == section && !block->Empty();
+  });
+}
+
 TParagraph* LastPrinted(const TQXRTFDataBlock& block) {
   TParagraph* last = block.LastPar();
   return last && last->ParagraphType() == qxIsTable && last->HasChildren() ? last->LastChild() : last;
@@ -64,7 +72,7 @@ TParagraph* LastPrinted(const TQXRTFDataBlock& block) {
 }  // namespace
 
 void BandPrinter::TakeBreaksOf(TParagraph& source) {
-  const TParagraph& holder = HolderOfBreaks(source);
+  const TParagraph& holder = source.Has(paprNewSection) ? source : HolderOfBreaks(source);
   const bool turnsPage = source.Has(paprNewPage) || holder.Has(paprNewPage);
   if (turnsPage) pageBreak = true;
   if (!holder.Has(paprNewSection) || holder.SectionID() == 0) return;
@@ -72,6 +80,7 @@ void BandPrinter::TakeBreaksOf(TParagraph& source) {
   if (!original) return;
   StartSection(original);
   sectionTurnsPage_ = turnsPage;
+  hadMarginTexts_ = HasMarginTexts(*engine_.GetSource(), holder.SectionID());
   if (holder.Has(paprPagenrRestart)) pageNumbersRestart_ = true;
 }
 
@@ -249,9 +258,19 @@ void BandPrinter::PutBreaks(TParagraph& copy) {
   if (std::exchange(sectionStart_, false)) {
     copy.Include(paprNewSection);
     copy.SetSectionID(engine_.currentSectionID_);
+    GoOnWithMarginTexts();
     if (std::exchange(pageNumbersRestart_, false)) copy.Include(paprPagenrRestart);
   }
   if (std::exchange(pageBreak, false)) copy.Include(paprNewPage);
+}
+
+// The headers and footers that a section of the template has for itself do not come along. Rather than
+// without any, its pages are printed with those of the section before.
+void BandPrinter::GoOnWithMarginTexts() {
+  TQXRTFDataCollectionBase& result = *engine_.GetDestination();
+  if (!std::exchange(hadMarginTexts_, false) || HasMarginTexts(result, engine_.currentSectionID_)) return;
+  if (TQXRTFSectionProps* section = result.FindSectionProps(engine_.currentSectionID_))
+    section->SetSelect(section->Select() - TQXRTFSectionPropsSelect{qxsec_SelectHeaderFooter});
 }
 
 void BandPrinter::FillFields(TQXRTFDataBlock& block, TParagraph* only) {

@@ -42,6 +42,7 @@ class BandPrinter {
   TParagraph* AppendCopy(TQXRTFDataBlock& block, TParagraph& source);
   bool NeedsOwnTable(const TQXRTFDataBlock& block, const TParagraph& row) const;
   void PutBreaks(TParagraph& copy);
+  void GoOnWithMarginTexts();
   static void SumOwnRecordOnly(const TQXTextCombineStack& level, TParagraph& row);
 
   TQXSuperMerge& engine_;
@@ -49,6 +50,7 @@ class BandPrinter {
   bool sectionStart_ = false;
   bool sectionTurnsPage_ = false;  // the current one began on a new page
   bool pageNumbersRestart_ = false;
+  bool hadMarginTexts_ = false;  // the section that waits, in the template
 
   // The copy of a header row that its table repeats, by the row of the template.
   struct RepeatedRow {

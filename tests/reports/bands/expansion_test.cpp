@@ -116,6 +116,16 @@ TEST(Expansion, EachRecordHasTheSectionsOfItsGroup) {
   }
 }
 
+TEST(Expansion, ASectionWithoutItsHeadersHasThoseBeforeIt) {
+  for (const bool hasHeader : {false, true}) {
+    TestReport report(std::string("top\\sect\\sectd\\sectionpg ") + (hasHeader ? "{\\header own\\par}" : "") +
+                      "annex");
+    EXPECT_EQ(report.Run(), "top|^annex");
+    const TQXRTFSectionProps& section = *report.result.Body()->LastPar()->CurrentSection();
+    EXPECT_EQ(section.Select().Has(qxsec_SelectHeaderFooter), !hasHeader);
+  }
+}
+
 TEST(Expansion, ASubtotalAddsUpItsOwnRecord) {
   const std::string sum = RtfRow("sum", R"({\field{\*\fldinst CALC 1*SumAbove()}{\fldrslt }})");
   const std::string lines = "<<#B>>|" + RtfRow("line", "5") + "<<#/B>>|";
