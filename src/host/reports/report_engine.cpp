@@ -81,11 +81,14 @@ void TQXDLLSuperMerge::RaiseState(const TQXBand& band, ReportState state, int co
 }
 
 void TQXDLLSuperMerge::DoPrepareBand(TQXBand& band, BandStart& start) {
+  const bool wanted = !start.abort;
   TQXSuperMerge::DoPrepareBand(band, start);
+  const bool refused = wanted && start.abort;
   const ReportState state = band.style == qxmHeader   ? kBeforeHeader
                             : band.style == qxmFooter ? kBeforeFooter
                                                       : kBeforeDataBand;
   RaiseState(band, state, start.count, start.abort);
+  if (refused) start.abort = true;  // the condition of a band holds, whatever the host answers
 }
 
 void TQXDLLSuperMerge::DoBeforeProcessGroup(TQXBand& band, GroupRun& run) {
