@@ -6,10 +6,10 @@
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/characters.h"
-#include "wordproc/core/basics/field_words.h"
 #include "wordproc/core/io/registry.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/textobjects/shown_text.h"
 #include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
@@ -76,15 +76,6 @@ std::u16string NumberBefore(const TParagraph& par) {
   std::u16string text;
   for (const char16_t c : number.text) text += QXCodePointToString(signs.Of(c));
   return text + u'\t';
-}
-
-// Dashes, bullets and what lies above 16 bits stand in a text as objects. Empty for all others.
-std::u16string CharactersOf(const TQXTextObj& object) {
-  if (object.ObjType() != qxobjTextObject) return {};
-  if (object.NameIs(u"UNICODEC")) return {static_cast<char16_t>(object.CParam())};
-  if (!object.NameIs(u"SYMBOL")) return {};
-  return TQXWordCommands(object.Source()).GetSymbol() +
-         TQXWordCommands::GetSymbolModifier(object.CParam(), object.Extra(), false);
 }
 
 // In the same line. A selected column has a line for each of its cells.
@@ -172,7 +163,7 @@ bool TQXTextWriter::WriteChar(char16_t c) {
 }
 
 bool TQXTextWriter::WriteObject(TQXTextObj& textObj, TParagraph& par, int pos) {
-  return std::ranges::all_of(CharactersOf(textObj), [this](char16_t c) { return WriteChar(c); }) &&
+  return std::ranges::all_of(TextShownBy(textObj), [this](char16_t c) { return WriteChar(c); }) &&
          TQXCustomTextWriter::WriteObject(textObj, par, pos);
 }
 
@@ -229,7 +220,7 @@ bool TQXUNITextWriter::WriteCell(TParagraph& cell, bool start) {
 }
 
 bool TQXUNITextWriter::WriteObject(TQXTextObj& textObj, TParagraph&, int) {
-  return WriteUnits(CharactersOf(textObj));
+  return WriteUnits(TextShownBy(textObj));
 }
 
 void StartPlainText() {

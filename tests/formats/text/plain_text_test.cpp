@@ -58,6 +58,8 @@ TEST(PlainText, IsWrittenInLinesWithTabsBetweenCells) {
        "\xEF\xBB\xBF"
        "a\r\xC3\xA9"},
       {R"(\trowd\cellx9\cellx99 a\cell b\cell\row\pard c)", u"ANSI", "a\tb\r\nc"},
+      {R"(a {\field{\*\fldinst AUTHOR}{\fldrslt Me}}, {\field{\*\fldinst DATE}{\fldrslt today}})", u"TXT",
+       "a Me, today"},
       {R"(a\emdash\u-10179?\u-8704?)", u"ANSI-utf8,",
        "\xEF\xBB\xBF"
        "a—😀"},

@@ -4,9 +4,9 @@
 
 #include "platform/runtime/blanks.h"
 #include "platform/text/unicode.h"
-#include "wordproc/core/basics/field_words.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/textobjects/shown_text.h"
 #include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
@@ -15,16 +15,6 @@ namespace {
 bool IsHidden(const TParagraph& par, int pos, const TQXCharAttr& around) {
   const TQXCharAttr& own = par.RTFProps()->Attributes().GetCharAttr(par.CharAttr(pos));
   return (own.StyleMask().Has(afsHidden) ? own : around).StylesOn().Has(afsHidden);
-}
-
-std::u16string TextShownBy(const TQXTextObj& object) {
-  if (object.ObjType() == qxobjReference) return object.StoredSource();
-  if (object.ObjType() != qxobjTextObject || object.IsFORMCHECKBOX()) return {};
-  if (object.NameIs(u"UNICODEC")) return {static_cast<char16_t>(object.CParam())};
-  if (object.NameIs(u"SYMBOL"))
-    return TQXWordCommands(object.Source()).GetSymbol() +
-           TQXWordCommands::GetSymbolModifier(object.CParam(), object.Extra(), false);
-  return object.Params();  // as it was laid out last
 }
 
 }  // namespace

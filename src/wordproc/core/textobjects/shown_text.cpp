@@ -1,0 +1,18 @@
+#include "wordproc/core/textobjects/shown_text.h"
+
+#include "wordproc/core/basics/field_words.h"
+#include "wordproc/core/textobjects/text_object.h"
+
+namespace vexa {
+
+std::u16string TextShownBy(const TQXTextObj& object) {
+  if (object.ObjType() == qxobjReference) return object.StoredSource();
+  if (object.ObjType() != qxobjTextObject || object.IsFORMCHECKBOX()) return {};
+  if (object.NameIs(u"UNICODEC")) return {static_cast<char16_t>(object.CParam())};
+  if (object.NameIs(u"SYMBOL"))
+    return TQXWordCommands(object.Source()).GetSymbol() +
+           TQXWordCommands::GetSymbolModifier(object.CParam(), object.Extra(), false);
+  return object.Params().substr(0, object.Params().find(u"@@HINT@@"));  // what is to be filled in
+}
+
+}  // namespace vexa
