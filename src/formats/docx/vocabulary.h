@@ -251,6 +251,7 @@ Colour QXDOCXHighlightColor(std::string_view name);
 //   pgBorders  qx:header qx:footer          the frame goes around them
 //   v:rect     qx:ruleWidth qx:ruleStart    a rule without them fills its line
 //   fldChar    qx:result                    text stands between the halves of the field, however short
+//   bookmarkStart   qx:again                its name, which another one has already
 //   a:ln       qx:shape                     the line is a text box's own, of that shapeType
 //   r           <qx:br/>                     the line break that ends a paragraph
 //   tc          <qx:cell>pPr rPr</qx:cell>   of a cell that starts with a table or has nothing in it

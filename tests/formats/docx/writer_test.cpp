@@ -337,6 +337,16 @@ TEST(DocxWriter, WhatWasReadComesBack) {
   EXPECT_EQ(again->Find(qxIsHeader, qxraOnAllPages)->FirstPar()->GetObjectRef(0)->Wrap(), qxwrUseWholeLine);
 }
 
+TEST(DocxWriter, EachBookmarkHasANameOfItsOwn) {
+  const auto document = LoadRtf(
+      R"({\*\bkmkstart m}a{\*\bkmkend m}{\*\bkmkstart M}b{\*\bkmkend M}{\*\bkmkstart M_1}c{\*\bkmkend M_1})");
+  const std::string body = PartOf(document->AsANSIString(u"DOCX"), "word/document.xml");
+  for (const std::string_view mark :
+       {R"(w:name="m"/>)", R"(w:name="M_2" qx:again="M"/>)", R"(w:name="M_1"/>)"})
+    EXPECT_NE(body.find(mark), body.npos) << mark << body;
+  EXPECT_EQ(PrintBody(*SavedAndLoaded(*document)), PrintBody(*document));
+}
+
 TEST(DocxWriter, LongNamesOfParagraphsGoIntoShortBookmarks) {
   const auto document = DocumentWithText(u"a");
   const std::u16string command = std::u16string(22, u'x') + u"😀=" + std::u16string(70, u'y');

@@ -298,8 +298,8 @@ bool Reading::TakeResult(const Field& field) {
 
 void Reading::ReadBookmarkStart(const Tag& tag) {
   const int64_t id = tag.Long("id").value_or(0);
-  at_.par ? StartBookmark(id, tag.Text("name"))
-          : void(flow_.waitingBookmarks.emplace_back(id, tag.Text("name")));
+  const std::u16string twice = tag.Text("again"), name = twice.empty() ? tag.Text("name") : twice;
+  at_.par ? StartBookmark(id, name) : void(flow_.waitingBookmarks.emplace_back(id, name));
 }
 
 // False for a bookmark that carries no name of its paragraph.

@@ -135,7 +135,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     std::unordered_set<int> describedSections;
     bool evenAndOddHeaders = false;
     std::vector<TQXRTFDataBlock*> footnotes;
-    std::unordered_set<std::u16string> bookmarkNames;
+    std::unordered_set<std::u16string> bookmarkNames, writtenBookmarks;
     std::unordered_map<int, int> bookmarkOfTag;
     int bookmarks = 0;
     std::vector<const TQXTextStyle*> usedStyles;

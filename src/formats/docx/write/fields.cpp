@@ -124,9 +124,19 @@ void TQXDOCXWriter::WriteBookmark(const TQXTextObj& object) {
     WriteBookmarkMark(qxdocx_bookmarkEnd, id);
 }
 
+// A name that stands there already gets a number, and our reader the name itself.
 void TQXDOCXWriter::WriteBookmarkMark(TQXDOCXItemType mark, int id, std::u16string_view name) {
   WAttributes attributes("id", id);
-  Out().WriteProperty(mark, mark == qxdocx_bookmarkStart ? attributes("name", name) : attributes);
+  if (mark != qxdocx_bookmarkStart) return Out().WriteProperty(mark, attributes);
+  std::u16string free(name);
+  const auto isTaken = [&] {
+    return (free != name && saving_->bookmarkNames.contains(free)) ||
+           !saving_->writtenBookmarks.insert(FoldAscii(free)).second;
+  };
+  for (int number = id; isTaken(); ++number)
+    free = CleanBookmarkName(std::u16string(name) + u'_' + IntToStr16(number));
+  const std::string own = free == name ? "" : " qx:again=\"" + QXDOCXXMLEncode(name) + '"';
+  Out().WriteProperty(mark, std::string(attributes("name", free)) + own);
 }
 
 // The format has footnotes only in the body's own text.

@@ -30,6 +30,13 @@ std::string_view WordForSign(char16_t c) {
   return c == u'\u2013' ? "\\endash" : c == u'\u2014' ? "\\emdash" : c == u'\u2022' ? "\\bullet" : "";
 }
 
+// Other programs show the headers of a section that begins inside a field once more for each such section.
+bool EndsInAnotherSection(const TQXTextObj& opening) {
+  const TQXTextObj* end = opening.IsStartTag() ? opening.EndTag() : nullptr;
+  return end && end->ParentPar() && opening.ParentPar() &&
+         end->ParentPar()->CurrentSectionID() != opening.ParentPar()->CurrentSectionID();
+}
+
 std::u16string SymbolTextOf(const TQXTextObj& field) {
   return TQXWordCommands(field.Source()).GetSymbol() +
          TQXWordCommands::GetSymbolModifier(field.CParam(), field.Extra(), false);
@@ -40,7 +47,8 @@ std::u16string SymbolTextOf(const TQXTextObj& field) {
 bool TQXRTFWriterEx::WriteObject(TQXTextObj& textObj, TParagraph& par, int pos) {
   switch (textObj.ObjType()) {
     case qxobjCustom:
-      if (!IsFieldAroundResult(textObj)) {
+      if (!IsFieldAroundResult(textObj) || EndsInAnotherSection(textObj) ||
+          (textObj.IsEndTag() && file_.pairs.contains(textObj.Tag()))) {
         WriteStoredObject(textObj);
         break;
       }

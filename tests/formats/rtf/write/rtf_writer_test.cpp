@@ -12,6 +12,7 @@
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/textobjects/field_around_result.h"
 #include "wordproc/core/textobjects/object.h"
 #include "wordproc/objects/data_container.h"
 
@@ -95,7 +96,8 @@ TEST(RtfWriter, WritesTheWords) {
        R"({\sn dxTextLeft}{\sv 12700})"},
       {R"({\stylesheet{\s1 heading 1;}}\s1 a)", R"({\s1\sb0\sa0 heading 1;})"},
       {R"({\*\generator Vexa 1;}\trowd\clpadl77\cellx900\intbl a\cell\row)", R"(\clpadft3\clpadt77)"},
-      {R"({\field{\*\fldinst SAVEDATE}{\fldrslt May 1}})", R"({\field\fldlock{\*\fldinst{SAVEDATE})"},
+      {R"({\field{\*\fldinst SAVEDATE}{\fldrslt May 1}})",
+       R"({\field\fldlock\qxresult{\*\fldinst{SAVEDATE })"},
       {R"({\field{\*\fldinst PAGEREF \\h \\p m}{\fldrslt above}})",
        R"({PAGEREF m \\h \\p}}{\*\fldrslt{above}})"},
       {R"({\field{\*\fldinst FORMDROPDOWN{\*\formfield{\ffres1{\*\ffl a}{\*\ffl b}}}}{\fldrslt}})",
@@ -213,6 +215,18 @@ TEST(RtfWriter, WhatAFieldsGroupEndsIsSaidAgain) {
   EXPECT_EQ(loaded.CharItem(2), u'c');
   EXPECT_TRUE(loaded.IsCharStyle(2, {afsBold}));
   EXPECT_FALSE(loaded.NextPar());
+}
+
+TEST(RtfWriter, OtherProgramsFindNoSectionInsideAField) {
+  const auto document = LoadRtf(R"({\header x}{\field\qxresult{\*\fldinst{INDEX }}{\fldrslt{a\par\sect)"
+                                R"(\sectd\sbkpage\pgwsxn9000\pghsxn5000{\header y}b}}}c)");
+  const TParagraph& first = *document->FirstBodyPar();
+  ASSERT_TRUE(IsFieldAroundResult(*first.GetObjectRef(0)));
+  ASSERT_NE(first.NextPar()->CurrentSectionID(), first.CurrentSectionID());
+  EXPECT_EQ(document->AsANSIString(u"RTF").find("\\fldrslt"), std::string::npos);
+  const auto again = SavedAndLoaded(*document);
+  EXPECT_EQ(PrintBody(*again), PrintBody(*document));
+  EXPECT_TRUE(IsFieldAroundResult(*again->FirstBodyPar()->GetObjectRef(0)));
 }
 
 TEST(RtfWriter, TextHoldsAgainstItsStyle) {
