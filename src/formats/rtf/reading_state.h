@@ -90,9 +90,10 @@ struct CellDefinition {
 };
 
 struct RowDefinition {
-  explicit RowDefinition(TQXRTFProps* props) : style(props) {}
+  explicit RowDefinition(TQXRTFProps* props) : style(props), ofTable(props) {}
 
   TQXTextStyle style;
+  TQXTextStyle ofTable;              // paddings that its cells take from there
   std::deque<CellDefinition> cells;  // the one at cellCount is being described
   size_t cellCount = 0;
   size_t repeatedFrom = 0;  // the cells from here on are the first ones again; 0 for none

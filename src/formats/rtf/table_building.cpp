@@ -101,6 +101,19 @@ bool HoldsOnlyBlanks(const TParagraph& par) {
   return !par.HasChildren() && par.CharItem().find_first_not_of(u' ') == std::u16string_view::npos;
 }
 
+// Each cell has been given its paddings, where 0 is said by nothing.
+void TakePaddingsOfTable(TParagraph& row, const TQXTextStyle& ofTable) {
+  for (const RowSideCodes& side : kRowSides) {
+    const std::optional<int> padding = ofTable.AGet(side.padding);
+    if (!padding) continue;
+    row.ParentPar()->ASet(side.padding, *padding);
+    for (TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
+      const int own = cell->AGetDef(side.padding, 0);
+      own == *padding ? cell->ADel(side.padding) : void(cell->ASet(side.padding, own));
+    }
+  }
+}
+
 }  // namespace
 
 void Reading::EnterCell() {
@@ -233,6 +246,7 @@ void Reading::EndRow(TableLevel& level) {
       const CellDefinition& described = definition.cells[index++];
       FormatCell(*cell, described, !oneCell && !lacksEdges && !(ours && described.bestIsAutomatic));
     }
+    TakePaddingsOfTable(*row, definition.ofTable);
     if (origin_.SharesPaddingsInRows()) ShareRowPaddings(*row);
 
     if (definition.align != 0) table.ASet(attr::Box_Align, BoxAligned(definition.align));

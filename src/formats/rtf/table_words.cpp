@@ -120,6 +120,7 @@ void Reading::DescribeRow(const ControlWord& word, int value) {
     case TableWord::RowFlag: return row.flags.Add(static_cast<RowFlag>(word.detail));
     case TableWord::LeftToRight: return row.flags.Remove(kRightToLeftRow);
     case TableWord::RowValue: return row.style.ASetNeutral(static_cast<uint8_t>(word.detail), value);
+    case TableWord::TableValue: return void(row.ofTable.ASet(static_cast<uint8_t>(word.detail), value));
     case TableWord::RowUnit:
       if (value == kUnitTwips) row.sidesInTwips.Add(static_cast<TOneBorderType>(word.detail));
       return;

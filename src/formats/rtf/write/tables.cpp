@@ -31,6 +31,12 @@ constexpr SideValueWords kRowSpacings[] = {{attr::CellSpaceL, "\\trspdfl3\\trspd
                                            {attr::CellSpaceT, "\\trspdft3\\trspdt"},
                                            {attr::CellSpaceR, "\\trspdfr3\\trspdr"},
                                            {attr::CellSpaceB, "\\trspdfb3\\trspdb"}};
+// For our reader, which leaves them to the table: the room that its lines need depends on whose they are.
+constexpr std::tuple<TOneBorderType, uint8_t, std::string_view> kTablePaddings[] = {
+    {BlLeft, attr::PaddingLeft, "\\qxtabpadl"},
+    {BlTop, attr::PaddingTop, "\\qxtabpadt"},
+    {BlRight, attr::PaddingRight, "\\qxtabpadr"},
+    {BLBottom, attr::PaddingBottom, "\\qxtabpadb"}};
 // In all programs the words for the left and the top have changed places.
 constexpr SideValueWords kCellPaddings[] = {{attr::PaddingLeft, "\\clpadft3\\clpadt"},
                                             {attr::PaddingRight, "\\clpadfr3\\clpadr"},
@@ -41,6 +47,22 @@ template <class ValueOf>
 void WriteSideValues(TQXCustomTextWriter& writer, std::span<const SideValueWords> sides, ValueOf valueOf) {
   for (const auto& [code, words] : sides)
     if (const std::optional<int> value = valueOf(code)) writer.WriteStringAndValue(words, *value);
+}
+
+// What the cells of a row take from their table. In the file, a cell's own padding looks the same, and the
+// lines of rows and tables, which make room beside it, are those of the cells.
+std::optional<int> PaddingOfTable(const TParagraph& row, TOneBorderType side, uint8_t code) {
+  const TParagraph& table = *row.ParentPar();
+  const std::optional<int> padding = table.AGet(code);
+  if (!padding || PaddingOf(row, code)) return std::nullopt;
+  for (const TParagraph* par : {&row, &table}) {
+    TBorder border;
+    par->AGetBorder(border);
+    if (border.LineType.Has(BlEnabled) && border.LineType.Has(side)) return std::nullopt;
+  }
+  for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar())
+    if (PaddingOf(*cell, code) == padding) return std::nullopt;
+  return padding;
 }
 
 bool IsMergedLeft(const TParagraph* cell) {
@@ -159,6 +181,9 @@ void TQXRTFWriterEx::WriteRowDefinition(const TParagraph& row) {
     const std::optional<int> own = PaddingOf(row, side);
     return own || !isOfWebPage ? own : PaddingOf(table, side);
   });
+  if (row.ParentPar() && !isOfWebPage && !rtfOpt.noQuorileProps)
+    for (const auto& [side, code, word] : kTablePaddings)
+      if (const std::optional<int> padding = PaddingOfTable(row, side, code)) Put(word, *padding);
   WriteSideValues(*this, kRowSpacings, [&](uint8_t side) { return row.AGet(side); });
   Put(BorderWords(row, BorderOwner::Row));
   WriteRowWidth(row, table);

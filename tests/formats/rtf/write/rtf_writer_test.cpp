@@ -229,6 +229,16 @@ TEST(RtfWriter, OtherProgramsFindNoSectionInsideAField) {
   EXPECT_TRUE(IsFieldAroundResult(*again->FirstBodyPar()->GetObjectRef(0)));
 }
 
+TEST(RtfWriter, PaddingsOfATableStayItsOwn) {
+  const auto again = SavedAndLoaded(*LoadRtf(
+      R"(\trowd\qxtabpadl90\clpadfl3\clpadl90\cellx2000\clpadfl3\clpadl50\cellx4000\cellx6000\intbl a\cell b\cell c\cell\row)"));
+  const TParagraph& table = *again->FirstBodyPar();
+  EXPECT_EQ(table.AGet(attr::PaddingLeft), 90);
+  EXPECT_EQ(table.GetCell(0, 2)->AGet(attr::PaddingLeft), 0);
+  EXPECT_EQ(table.GetCell(0, 0)->AGet(attr::PaddingLeft), std::nullopt);
+  EXPECT_EQ(table.GetCell(0, 1)->AGet(attr::PaddingLeft), 50);
+}
+
 TEST(RtfWriter, TextHoldsAgainstItsStyle) {
   const auto original =
       LoadRtf(R"({\stylesheet{\s1\b\qc\brdrb\brdrs A;}{\s2 Unused;}}\s1\qc\brdrb\brdrs\b a\b0 b)");
