@@ -267,7 +267,8 @@ struct IQXTextCursor : IDispatch {
   virtual Status MarkerCPPosition(int32_t marker) = 0;
   // Forgets all markers.
   virtual Status MarkerCollectAll() = 0;
-  // A BandKind at the cursor. These four are for the editor that shows the report template.
+  // A BandKind at the cursor. What is typed on its marker is not printed: begin its text with InputParagraph.
+  // These four are for the editor that shows the report template.
   virtual Status ReportInputBand(int32_t kind, const char16_t* name) = 0;
   // A report group; see GroupOption.
   virtual Status ReportInputGroup(const char16_t* name, int32_t options) = 0;

@@ -1,5 +1,6 @@
 // The words that describe styles and lists, and those that give them to the text.
 #include <algorithm>
+#include <vector>
 
 #include "formats/rtf/reading.h"
 #include "platform/fonts/log_font.h"
@@ -15,6 +16,24 @@ constexpr char16_t kUsualBullet = 0xF0B7;
 constexpr int kBodyLevel = 10;
 constexpr int kLargestNumberSize = 500;  // half points
 constexpr int kBlankAfterNumber = 0x8, kNothingAfterNumber = 0x10;
+
+// Those between the open text of a number and the text of its paragraph. Of a group it is the first.
+std::vector<Token> WordsBehindNumber(Scanner ahead) {
+  constexpr int kMostTokens = 64;
+  std::vector<Token> words;
+  ahead.SkipRestOfGroup();
+  for (int tokens = 0; tokens < kMostTokens; ++tokens) {
+    const Token token = ahead.Next();
+    const bool isWord = token.kind == Token::kWord;
+    if (isWord && token.word->Is(ParWord::End)) break;
+    if (isWord) words.push_back(token);
+    if (token.kind == Token::kUnknownGroup || (isWord && token.word->kind == ControlWord::kGroup))
+      ahead.SkipRestOfGroup();
+    else if (!isWord && token.kind != Token::kOpen && token.kind != Token::kClose)
+      break;
+  }
+  return words;
+}
 
 }  // namespace
 
@@ -121,13 +140,16 @@ void Reading::BeginListGroup(const ControlWord& word) {
     case GroupWord::OverrideTable: return BeginIf(!Loads(loIgnoreListTable), Destination::OverrideTable);
     case GroupWord::Override:
       return around == Destination::OverrideTable ? lists_.BeginOverride() : SkipGroup();
-    case GroupWord::ListText:
+    case GroupWord::ListText: {
       if (numberTexts_.IsBlankAt(scanner_.Position())) return SkipGroup();
+      const bool isText = numbersAreText_ || (numberTexts_.Any() && !CountsNumberedParagraph());
       numberHasBegun_ = false;
       // It looks like the text behind it. What follows \plain says all of its look itself.
       numberLook_.reset();
-      if (!PlainFollowsNumber()) numberLook_ = attr_.CA();
-      if (numbersAreText_ && !oldNumbering_ && InText()) {
+      if (std::ranges::none_of(WordsBehindNumber(scanner_),
+                               [](const Token& token) { return token.word->Is(CharWord::Plain); }))
+        numberLook_ = attr_.CA();
+      if (isText && !oldNumbering_ && InText()) {
         // It takes the place of a number that this paragraph or an earlier one has asked for.
         for (const uint8_t code : {attr::NumberStyle, attr::NumberLevel}) {
           DeleteFormat(code);
@@ -135,8 +157,8 @@ void Reading::BeginListGroup(const ControlWord& word) {
         }
         paragraphHasNumber_ = true;
       }
-      return BeginIf((numberTexts_.Any() || Loads(loDontIgnoreNumberText)) && InText(),
-                     Destination::ListText);
+      return BeginIf((isText || Loads(loDontIgnoreNumberText)) && InText(), Destination::ListText);
+    }
     case GroupWord::OldNumbering:
       if (!Loads(loIgnoreNumberDefs)) oldNumbering_.emplace();
       return BeginIf(!Loads(loIgnoreNumberDefs), Destination::OldNumbering);
@@ -147,20 +169,28 @@ void Reading::BeginListGroup(const ControlWord& word) {
   }
 }
 
-bool Reading::PlainFollowsNumber() const {
-  Scanner ahead = scanner_;
-  ahead.SkipRestOfGroup();
-  for (int words = 0; words < 64; ++words) {
-    const Token token = ahead.Next();
-    if (token.kind == Token::kUnknownGroup ||
-        (token.kind == Token::kWord && token.word->kind == ControlWord::kGroup))
-      ahead.SkipRestOfGroup();
-    else if (token.kind == Token::kWord && (token.word->Is(CharWord::Plain) || token.word->Is(ParWord::End)))
-      return token.word->Is(CharWord::Plain);
-    else if (token.kind != Token::kWord && token.kind != Token::kOpen && token.kind != Token::kClose)
-      return false;
+// Whether the file says how to count the paragraph whose number begins here, or only what its number was.
+bool Reading::CountsNumberedParagraph() {
+  const auto isCounted = [](const TQXTextStyle& format) {
+    return format.AGetInherited(attr::NumberStyle).value_or(0) > 0;
+  };
+  const auto isMissing = [&](int list) { return list > 0 && lists_.Get(list) == 0; };
+  bool counted = isCounted(group_->paragraph), countedAsOld = false, lacksList = isMissing(parWords_.list);
+  for (const Token& token : WordsBehindNumber(scanner_)) {
+    if (token.word->Is(ParWord::Reset)) {
+      counted = countedAsOld = lacksList = false;
+    } else if (token.word->Is(GroupWord::OldNumbering)) {
+      countedAsOld = true;
+    } else if (token.word->Is(ListWord::ParagraphStyle) && !rtfOpt_.noParStyles) {
+      TQXTextStyle format(&props_);
+      format.SetStyleNr(styles_.Get(token.value));
+      counted = isCounted(format);
+    } else if (token.word->Is(ListWord::List)) {
+      lacksList = isMissing(token.value);
+      counted = token.value > 0 && (counted || !lacksList);
+    }
   }
-  return false;
+  return counted || (countedAsOld && !lacksList);
 }
 
 void Reading::DescribeListLevel(const ControlWord& word, int value) {
@@ -233,7 +263,7 @@ void Reading::SelectList(int number) {
   }
   if (number == 0) return SetFormatUnlessNeutral(attr::NumberStyle, 0);
   // Where numbers are text, a style says no more than what its paragraphs repeat.
-  if (numberTexts_.Has(number) || (style_ && numberTexts_.Any())) return;
+  if (numbersAreText_ && (numberTexts_.Has(number) || style_)) return;
   const int id = lists_.Get(number);
   if (id == 0) return;
   if (!style_ && !oldNumbering_) DeleteFormat(attr::NumberFLAGS);
@@ -300,7 +330,7 @@ void Reading::EndNumberAffix(bool before) {
 
 void Reading::EndOldNumbering() {
   const std::optional<OldNumbering> numbering = std::exchange(oldNumbering_, std::nullopt);
-  if (!numbering || (numbersAreText_ && paragraphHasNumber_)) return;
+  if (!numbering || paragraphHasNumber_) return;
 
   const std::u16string font =
       numbering->font > 0 ? props_.GetFontName(fonts_.Find(numbering->font).index) : u"";

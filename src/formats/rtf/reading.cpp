@@ -37,8 +37,8 @@ Reading::Reading(TQXRTFReaderEx& reader)
       habits_(origin_.HabitsOfTexts()),
       styles_(props_, loadOptions_),
       lists_(props_),
-      numbersAreText_(opt_.noNumStyles && !origin_.KeepsLists() && !HasReportGroups(reader.Rest())),
-      numberTexts_(numbersAreText_ ? NumberTexts(reader.Rest()) : NumberTexts()),
+      numberTexts_(opt_.noNumStyles && !origin_.KeepsLists() ? NumberTexts(reader.Rest()) : NumberTexts()),
+      numbersAreText_(numberTexts_.Any() && !HasReportGroups(reader.Rest())),
       blocks_{reader.RTFData()} {
   const TQXOwnedCharAttrInterface& plainText = *document_.ANSITextAttr();
   fonts_.defaultFont.index = attr_.GetFont().value_or(plainText.GetFont().value_or(0));

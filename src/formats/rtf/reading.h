@@ -193,7 +193,7 @@ class Reading {
   void SelectCharacterStyle(int number);
   void SelectList(int number);
   void BeginListGroup(const ControlWord& word);
-  bool PlainFollowsNumber() const;
+  bool CountsNumberedParagraph();
   void TakeNumberText(std::u16string_view text);
   void PrintBulletSign(char16_t sign);
   void EndLevelText();
@@ -275,8 +275,8 @@ class Reading {
   ListTable lists_;
   TQXTextStyle* style_ = nullptr;  // of the style or list level that is being read
   std::optional<OldNumbering> oldNumbering_;
-  const bool numbersAreText_;  // where the file has them as text
   const NumberTexts numberTexts_;
+  const bool numbersAreText_;  // where the file has them as text; else only those that nothing counts
   std::optional<TQXCharAttr> numberLook_;  // after \plain in the text of a number, if not the usual one
   bool numberHasBegun_ = false;
   bool paragraphHasNumber_ = false;

@@ -37,7 +37,9 @@ TParagraph* NewGroup(TQXSuperMerge& engine, TQXMrgGroupCreate where, bool withPa
 
 Status TQXTextCursor::ReportInputBand(int32_t kind, const char16_t* name) {
   return Add([&] {
-    NamedBand(ReportEngineOf(editor_).AddBand(HostEnum(kind & 0xFF, qxmFooter), false), WideView(name));
+    const TQXMrgStyle style = HostEnum(kind & 0xFF, qxmFooter);
+    TParagraph* marker = NamedBand(ReportEngineOf(editor_).AddBand(style, false), WideView(name));
+    if (style == qxmHeader || style == qxmFooter) GetBandObj(marker)->cond = {qxmOutsideData};
   });
 }
 

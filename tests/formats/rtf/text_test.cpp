@@ -207,6 +207,15 @@ TEST(RtfLists, NumbersAreTextUnlessStylesAreAskedFor) {
   EXPECT_EQ(old->TextA(), u":");
 }
 
+TEST(RtfLists, ReportTemplatesKeepNumbersThatNothingCounts) {
+  ExpectBodies(
+      {{R"({\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}}\listid7}})"
+        R"({\*\listoverridetable{\listoverride\listid7\ls1}}{\stylesheet{\s1\ls1 Item;}}<<#A>>\par)"
+        R"({\listtext 1.}\pard\ls1 list\par{\listtext 2.}\pard\s1 style\par\pard{\pntext 3.}{\*\pn\pnlvlbody\pndec}old\par)"
+        R"({\listtext 4.}\pard\ls2 no list\par{\pard\ls2{\pntext 5.}{\*\pn\pnlvlbody\pndec}none\par}{\pntext\tab}\pard blank\par{\pntext 6.}text)",
+        "<<#A>>|list|style|old|4.no list|5.none|blank|6.text"}});
+}
+
 TEST(RtfLists, WithoutTextsTheNumbersComeFromTheList) {
   constexpr std::string_view kBullets =
       R"({\*\listtable{\list{\listlevel\levelnfc23{\leveltext\'01\u8226 ?;}\f2}\listid7}}{\*\listoverridetable{\listoverride\listid7\ls1}}\ls1 a)";
