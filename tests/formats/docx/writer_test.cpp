@@ -92,7 +92,7 @@ TEST(DocxWriter, ReferencesAndRestartsHoldInOtherPrograms) {
 // Other programs would make one table of two.
 TEST(DocxWriter, KeepsToWhatTheFormatHolds) {
   const std::string box =
-      R"({\shp{\*\shpinst\shpleft100\shptop100\shpright5000\shpbottom3000{\sp{\sn shapeType}{\sv 202}}{\shptxt )";
+      R"({\shp{\*\shpinst\shpleft100\shptop100\shpright5000\shpbottom3000\shpwr2{\sp{\sn shapeType}{\sv 202}}{\shptxt )";
   const auto boxIn = [&](const std::string& text) { return box + text + "}}}"; };
   const auto count = [](std::string_view text, std::string_view part) {
     int found = 0;
@@ -103,6 +103,7 @@ TEST(DocxWriter, KeepsToWhatTheFormatHolds) {
   const std::string inner = BodyXml("a" + boxIn("b" + boxIn("c")) + "d");
   EXPECT_EQ(count(inner, "<w:txbxContent>"), 2);
   EXPECT_LT(inner.find("</w:txbxContent>"), inner.rfind("<w:txbxContent>"));
+  EXPECT_EQ(count(inner, R"(w:before="3000")"), 1);  // the words of the outer one stay below it
   const std::string notes =
       PartOf(LoadRtf("a{\\footnote b" + boxIn("c") + "d}")->AsANSIString(u"DOCX"), "word/footnotes.xml");
   EXPECT_EQ(count(notes, "<w:txbxContent>"), 0);

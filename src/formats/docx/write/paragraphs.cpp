@@ -10,6 +10,7 @@
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/engine/base/shown_alignment.h"
 
 namespace vexa {
@@ -31,9 +32,30 @@ int Bounded(int twips) {
   return std::clamp(twips, -kDocxLongestLength, kDocxLongestLength);
 }
 
-WAttributes SpacingOf(const TQXTextStyle& style) {
+// Twips that a text box at the top of the paragraph takes from its words. In the file it stands outside the
+// box around it, where it makes no room itself.
+int RoomOfInnerBoxes(const TParagraph& par, int widthAround) {
+  constexpr int kLeastBeside = kTwipsPerInch / 2;
+  int room = 0;
+  for (int pos = 0; pos < par.CharCount(); ++pos) {
+    const TQXTextObj* object = par.GetObjectRef(pos);
+    if (!object || object->ObjType() != qxobjImage || !object->Has(qxobjRelativeToParagraph) ||
+        !QXTextObjGetDataBlock(object))
+      continue;
+    const int top = std::max(object->RelY(), 0);
+    const bool hasWordsBeside =
+        object->Wrap() != qxwrUseWholeLine && widthAround - object->Width() >= kLeastBeside;
+    if (object->Wrap() != qxwrNone && !hasWordsBeside && top < kDocxSingleLine)
+      room = std::max(room, top + Bounded(object->Height()));
+  }
+  return room;
+}
+
+WAttributes SpacingOf(const TQXTextStyle& style, int room) {
   WAttributes spacing;
-  if (const auto before = style.AGet(attr::SpaceBefore)) spacing("before", std::max(Bounded(*before), 0));
+  const std::optional<int> before =
+      room > 0 ? room + AGetDefInherited(&style, attr::SpaceBefore, 0) : style.AGet(attr::SpaceBefore);
+  if (before) spacing("before", std::max(Bounded(*before), 0));
   if (const auto after = style.AGet(attr::SpaceAfter)) spacing("after", std::max(Bounded(*after), 0));
   const std::optional<int> percent = style.AGet(attr::LineHeight), between = style.AGet(attr::SpaceBetween);
   if (percent > 0)
@@ -285,7 +307,8 @@ void TQXDOCXWriter::WriteParProps(const TQXTextStyle& style, const TParagraph* p
   }
   out.WriteIfFilled(qxdocx_tabs, [&] { WriteTabs(style); });
   if (par && par->Has(paprRightToLeft)) out.WriteProperty(qxdocx_bidi);
-  if (const WAttributes spacing = SpacingOf(style); !spacing.Empty())
+  const int room = par && text_.boxWidth > 0 ? RoomOfInnerBoxes(*par, text_.boxWidth) : 0;
+  if (const WAttributes spacing = SpacingOf(style, room); !spacing.Empty())
     out.WriteProperty(qxdocx_spacing, spacing);
   if (const WAttributes indents = OwnIndentsOf(style, par ? InsetsOf(*par) : BorderIndents{});
       !indents.Empty())
