@@ -12,6 +12,7 @@
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/section_props.h"
 
 namespace vexa::html {
 namespace {
@@ -222,7 +223,31 @@ void Reading::JoinItem(const TQXTextStyle& block) {
   joined->ADel(attr::IndentFirst);
   Underlay(item, *joined);
   joined->ASetBaseStyle(item.Style() != 0 ? item.Style() : block.Style());
+  KeepRoomForText(item, *joined);
   item.TakeLook(*joined);
+}
+
+// The indents of nested blocks, such as the quotations of a long thread of mails, add up only as long as
+// words have room between them. A single block may be as narrow as it says.
+void Reading::KeepRoomForText(const TQXTextStyle& outer, TQXTextStyle& block) const {
+  const auto grown = [&](uint8_t code) {
+    return std::max(block.AGetDefInherited(code, 0) - std::max(outer.AGetDefInherited(code, 0), 0), 0);
+  };
+  const int outerLeft = std::max(StartOfText(outer), 0);
+  const int left = std::max(StartOfText(block) - outerLeft, 0), right = grown(attr::IndentRight);
+  const int around = outerLeft + std::max(outer.AGetDefInherited(attr::IndentRight, 0), 0);
+  const int most = std::max({document_.Header()->TextAreaWidth() * 2 / 3, around, left + right});
+  const int excess = around + left + right - most;
+  if (excess <= 0) return;
+  const auto narrow = [&block](uint8_t code, int by) {
+    if (by > 0) block.ASet(code, block.AGetDefInherited(code, 0) - by);
+  };
+  const int fromRight = MulDiv(excess, right, left + right), fromLeft = excess - fromRight;
+  // A line beside the outer block runs on where it is.
+  const int fromIndent = std::min(fromLeft, grown(attr::IndentLeft));
+  narrow(attr::IndentRight, fromRight);
+  narrow(attr::IndentLeft, fromIndent);
+  narrow(attr::PaddingLeft, fromLeft - fromIndent);
 }
 
 // What follows in an item behind its first paragraph or a list of its own stands below its text.
@@ -328,6 +353,7 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
   if (const BlockStyle* around = flow_.Block()) {
     if (!style->AGetInherited(attr::Alignment)) tablesAt = around->tablesAt;
     StandInside(*around->style, *style);
+    KeepRoomForText(*around->style, *style);
     plain = plain && around->plain;
   }
   FinishBorders(*style);
@@ -415,7 +441,10 @@ void Reading::OpenParagraph(const Tag& tag, OpenTag& open) {
   TakeLook(open.look, par);
   ShowThrough(GroundAround(), open.look.box, par);
   if (element == Element::Item && hidingTags_ == 0) MakeItem(tag, open.look.box, par);
-  if (flow_.Block() && (!divTree_ || par.IsCell())) StandInside(*flow_.LookOfBlock(), par);
+  if (const TQXTextStyle* around = flow_.LookOfBlock(); around && (!divTree_ || par.IsCell())) {
+    StandInside(*around, par);
+    KeepRoomForText(*around, par);
+  }
   if (element == Element::Item && !flow_.lists.empty()) flow_.lists.back().itemIndent = StartOfText(par);
   if (element == Element::Item) HandToBlocksOfItem(*open.look.text);
   FinishBorders(par);

@@ -189,6 +189,7 @@ class Reading {
   bool InEmptyItem() const;
   void JoinItem(const TQXTextStyle& block);
   void IndentInItem(TQXTextStyle& par) const;
+  void KeepRoomForText(const TQXTextStyle& outer, TQXTextStyle& block) const;
   bool IsBox(const TQXTextStyle& style, const OpenTag& open) const;
   bool BeginsWithBlock() const;
   bool EndsWithLine() const;

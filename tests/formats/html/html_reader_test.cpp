@@ -128,6 +128,28 @@ TEST(HtmlReader, ItemsAndQuotationsHoldWhatIsInThem) {
 }
 
 // As in a browser, where the wider of two margins that meet counts for both.
+TEST(HtmlReader, DeeplyNestedBlocksKeepRoomForTheirWords) {
+  const auto repeated = [](std::string_view tags) {
+    std::string all;
+    for (int i = 0; i < 30; ++i) all += tags;
+    return all;
+  };
+  for (const std::string_view tags :
+       {"<blockquote>"sv, "<div style='margin-left:40px'>"sv, "<ul style='margin-left:40px'><li>b"sv,
+        "<ol><li><blockquote>"sv, "<blockquote style='margin:0 0 0 9px;border-left:1px solid;padding:9px'>"sv,
+        "<div style='border-left:1px solid'><blockquote>"sv}) {
+    const Page page(repeated(tags) + "a");
+    const TParagraph& par = page['a'];
+    const int width = page.document->Header()->TextAreaWidth();
+    const int left = par.AGetDefInherited(attr::IndentLeft, 0) + par.AGetDefInherited(attr::PaddingLeft, 0);
+    const int room = width - left - par.AGetDefInherited(attr::IndentRight, 0);
+    EXPECT_GE(room, width * 3 / 10) << tags;
+    EXPECT_LE(room, width / 2) << tags;
+  }
+  // One alone is as narrow as it says.
+  EXPECT_EQ(Page("<div style='margin-left:500pt'><p>a")['a'].AGetInherited(attr::IndentLeft), 10'000);
+}
+
 TEST(HtmlReader, RoomBetweenBlocks) {
   const Page page(
       "<p style='margin:10pt'>a<p style='margin:5pt'>b<p style='margin:20pt'>c<div style='margin:30pt 0'>"

@@ -244,8 +244,22 @@ class LinePlacer {
   FittedLine BreakHere() {
     LineSpace space{index_ == 0 ? shape_.firstLineLeft : shape_.left,
                     pages_.Width(at_, area_) - shape_.rightInset, shape_.rightIndent};
-    if (index_ == 0 && area_.cell) space.left = breaker_.LeftForDecimalStop(space);
+    if (!area_.cell)
+      space = OnPaper(space);
+    else if (index_ == 0)
+      space.left = breaker_.LeftForDecimalStop(space);
     return !TakesNoRoom() && pages_.Page(at_).HasWrappingImages() ? BreakBesideImages(space) : Break(space);
+  }
+
+  // An indent that is wider than the page would take the text off it.
+  LineSpace OnPaper(LineSpace space) {
+    const int width = pages_.Width(at_, area_), x = RecordX(), paper = pages_.Page(at_).Width();
+    const int edge = shape_.rightToLeft ? x + width : paper - x;
+    if (shape_.hidden || space.left < edge || space.Width() > 0 || width <= 0) return space;
+    const int least = width / 3;
+    space.right = std::clamp(space.right, least, width);
+    space.left = space.right - least;
+    return space;
   }
 
   // Between where the text begins and the left edge of the page.

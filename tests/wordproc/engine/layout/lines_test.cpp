@@ -29,7 +29,8 @@ TEST(LineBreaking, EndsLinesAtTheRightPlaces) {
       {"at a line feed", R"(a\line\line b)", {"a\\n", "\\n", "b"}},
       {"indents narrow it", R"(\li288\ri288\fi-144 aaa bbb ccc ddd)", {"aaa bbb ", "ccc ", "ddd"}},
       {"hidden text takes no room", R"(aaaa {\v hidden }bbbb)", {"aaaa hidden bbbb"}},
-      {"no room at all", R"(\li9000 abc)", {"a", "b", "c"}},
+      {"no room at all", R"(\li1440 abc)", {"a", "b", "c"}},
+      {"indents beyond the page leave a third of it", R"(\li9000 abc def)", {"abc ", "def"}},
   };
   for (const auto& test : cases)
     EXPECT_EQ(SmallPages(test.rtf, 5, 10).Lines(), PageTexts{test.lines}) << test.why;
