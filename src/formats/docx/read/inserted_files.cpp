@@ -19,6 +19,13 @@ int DeepestLevel(const TQXRTFDataBlock& block) {
   return deepest;
 }
 
+int64_t PiecesIn(const TQXRTFDataBlock& block) {
+  int64_t pieces = 0;
+  for (const TParagraph* par = block._FirstPar(); par; par = par->Next())
+    pieces += 1 + par->ObjectSlotCount();
+  return pieces;
+}
+
 }  // namespace
 
 void Reading::ReadInsertedFile(const Tag& tag) {
@@ -29,7 +36,7 @@ void Reading::ReadInsertedFile(const Tag& tag) {
     // The text around it is still whole.
   }
   const int level = at_.cell ? at_.cell->Depth() + 1 : 0;
-  if (!loaded || level + DeepestLevel(*loaded) > kMaxNesting || pictureWorkLeft_ < 0) {
+  if (!loaded || level + DeepestLevel(*loaded) > kMaxNesting || pictureWorkLeft_ < 0 || piecesLeft_ < 0) {
     document_.DeleteRTFData(loaded);
     return ReportLoss(u"an inserted file is not read");
   }
@@ -47,7 +54,8 @@ void Reading::ReadInsertedFile(const Tag& tag) {
 
 TQXRTFDataBlock* Reading::LoadInsertedFile(const std::u16string& part) {
   TMemoryStream bytes;
-  if (reader_.piecesLeft_ || !package_.Extract(part, bytes)) return nullptr;
+  if (reader_.piecesLeft_ || piecesLeft_ < 0 || !package_.Extract(part, bytes)) return nullptr;
+  const int64_t piecesBefore = piecesLeft_;
   CountPiecesOfText(bytes.Bytes());
   bytes.SetPosition(0);
   const TQXReaderClass* readerClass = document_.GetReaderClass(bytes, u"AUTO", FileExtension(part));
@@ -65,7 +73,10 @@ TQXRTFDataBlock* Reading::LoadInsertedFile(const std::u16string& part) {
   const Restored noPictures(document_.OnRequestHTTPImage,
                             {[](auto&, auto, auto, auto, auto, bool& ok) { ok = true; }});
   TQXRTFDataBlock* loaded = document_.LoadFromStreamWithReader(bytes, *reader, true);
-  if (loaded && !dynamic_cast<TQXDOCXReader*>(reader.get())) CountPicturesIn(*loaded);
+  if (loaded && !dynamic_cast<TQXDOCXReader*>(reader.get())) {
+    CountPicturesIn(*loaded);
+    piecesLeft_ = std::min(piecesLeft_, piecesBefore - PiecesIn(*loaded));
+  }
   if (reader->ReadingError()) ReportLoss(u"an inserted file is read only in part");
   return loaded;
 }

@@ -169,8 +169,8 @@ void LinePainter::PaintTextLine() {
   FindSelection();
   PlaceCharacters();
   CollectRuns();
-  constexpr int kField = 100;
-  state_.CountRepeated(end_ - first_ + kField * std::ssize(objects_));
+  constexpr int kField = 80, kRun = 20;  // a field is a run too
+  state_.CountRepeated(end_ - first_ + kField * std::ssize(objects_) + kRun * std::ssize(runs_));
 
   PaintRunGrounds();
   PaintSelection();

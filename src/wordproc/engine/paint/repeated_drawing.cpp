@@ -135,7 +135,10 @@ void RepeatedDrawing::Paint(const std::function<void()>& paint) {
   if (isNew) known->second = 1 + numbers++ % INT32_MAX;
   QXGdiCommentText(state_.dc, record::RepeatedDrawing, place_, IntToStr(known->second));
   PdfStructure& structure = state_.engine.pdfStructure;
-  if (!isNew) return state_.CountLinks(structure.linksOfRepeated[key_]);
+  if (!isNew) {
+    const Restored repeated(state_.marks.repeated, true);  // also the rows that a table repeats
+    return state_.CountLinks(structure.linksOfRepeated[key_]);
+  }
   const Restored inDrawing(state_.inRepeatedDrawing, true);
   if (isMetafile) structure.metafileLength += length_;
   const int64_t before = structure.links;
