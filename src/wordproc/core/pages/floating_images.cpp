@@ -37,6 +37,22 @@ TQXVirtPageImageMode WrapOf(const TQXTextObj& object, const TQXVirtPageImage& im
   }
 }
 
+// Where the widest room between the images begins, so that all lines beside them stand on the same side.
+// Beside a centred image that is the left one.
+int StartOfWidestRoom(const std::vector<const TQXVirtPageImage*>& images, const LineBand& band, int gap) {
+  int widest = 0, start = band.areaLeft;
+  const auto consider = [&](int from) {
+    int end = band.areaRight;
+    for (const TQXVirtPageImage* image : images)
+      if (StandsBeside(*image, band) && image->x + image->w > from) end = std::min(end, image->x);
+    if (end - from > widest + gap) widest = end - from, start = from;
+  };
+  consider(band.areaLeft);
+  for (const TQXVirtPageImage* image : images)
+    if (StandsBeside(*image, band) && image->x + image->w > band.areaLeft) consider(image->x + image->w);
+  return start;
+}
+
 }  // namespace
 
 void TQXVirtPageImage::SetOffset(int value) {
@@ -133,6 +149,7 @@ FreePlace TQXVirtPage::FindStartPos(const LineBand& band) const {
   FreePlace place{.x = band.left};
   int until = std::numeric_limits<int>::max();
   const std::vector<const TQXVirtPageImage*> images = WrappingImages();
+  const int widest = StartOfWidestRoom(images, band, gap);
   for (bool moved = true; std::exchange(moved, false);) {
     for (const TQXVirtPageImage* image : images) {
       if (!StandsBeside(*image, band)) continue;
@@ -145,9 +162,10 @@ FreePlace TQXVirtPage::FindStartPos(const LineBand& band) const {
       if (behind <= place.x || image->x >= band.right) continue;  // in another column or cell
       place.mode = qxFoundXY;
       until = std::min(until, below);
-      if (image->x - gap >= place.x + band.minWidth && image->mode.Has(qxImgLeftWrap)) continue;
-      if (!image->mode.Has(qxImgRightWrap) || band.right - band.minWidth <= behind)
-        return {qxNoSpaceAtAll, band.left, until};
+      const bool fitsLeft = image->mode.Has(qxImgLeftWrap) && image->x - gap >= place.x + band.minWidth;
+      const bool fitsRight = image->mode.Has(qxImgRightWrap) && behind < band.right - band.minWidth;
+      if (!fitsLeft && !fitsRight) return {qxNoSpaceAtAll, band.left, until};
+      if (fitsLeft && (!fitsRight || widest < image->x + image->w)) continue;
       place.x = behind;
       moved = true;  // there may be too little room now before an image that was passed
     }

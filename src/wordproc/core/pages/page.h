@@ -101,6 +101,10 @@ struct LineBand {
   // An image that leaves no room beside it concerns only its own column.
   int columnLeft = std::numeric_limits<int>::min();
   int columnRight = std::numeric_limits<int>::max();
+  // The column or cell, without the indents of the line. Where images may have text on both sides, all lines
+  // stand in the widest room of this.
+  int areaLeft = 0;
+  int areaRight = 0;
 };
 
 struct FreePlace {

@@ -279,6 +279,8 @@ class LinePlacer {
       band.columnLeft = pages_.Rect(at_.slot).x;
       band.columnRight = band.columnLeft + pages_.Rect(at_.slot).w;
     }
+    band.areaLeft = x;
+    band.areaRight = x + pages_.Width(at_, area_);
     const LineSpace onPage = Mirrored(whole);
     band.right = x + onPage.right;
     for (;;) {

@@ -433,6 +433,28 @@ TEST(FloatingImages, HaveTheTextGoRoundThem) {
   }
 }
 
+TEST(FloatingImages, HaveTheTextOnTheirWiderSideWhateverItsWords) {
+  const struct {
+    const char* why;
+    int column;
+    const char* text;
+    int x;
+  } cases[] = {
+      {"short words do not stand in the narrow room", 2, "a b ccccc a b ccccc a b ccccc", 684},
+      {"nor on the right", 10, "a b ccccc a b ccccc a b ccccc", 60},
+      {"lines beside a centred image begin at the margin", 6, "a b ccccc a b ccccc a b ccccc", 60},
+  };
+  for (const auto& test : cases) {
+    SmallPages pages(test.text);
+    Float(pages, 0, test.column, qxwrBoth, 3);
+    pages.Layout();
+    const auto lines = pages.Page().Lines();
+    ASSERT_GE(lines.size(), 3u);
+    for (int line = 0; line < 3; ++line)
+      EXPECT_EQ(lines[line].x + lines[line].txoff, test.x) << test.why << line;
+  }
+}
+
 TEST(FloatingImages, AboveTheirParagraphHaveItsLinesGoRoundThemToo) {
   SmallPages test(R"(aaa bbb ccc ddd eee\par f)");
   Float(test, 1, 12, qxwrAutomatic).SetRelY(-240);
