@@ -3,6 +3,8 @@
 #include <utility>
 
 #include "formats/html/reading.h"
+#include "platform/runtime/blanks.h"
+#include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/defaults.h"

@@ -4,7 +4,7 @@
 #include "host/reports/field_contents.h"
 #include "platform/runtime/restored.h"
 #include "platform/runtime/scope_exit.h"
-#include "platform/text/unicode.h"
+#include "platform/text/code_pages.h"
 
 namespace vexa {
 namespace {

@@ -7,7 +7,9 @@
 #include "wordproc/core/attributes/attr_cache.h"
 #include "wordproc/core/attributes/char_stack.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/link_look.h"
+#include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa {
