@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/tables/asked_width.h"
 #include "wordproc/core/tables/saved_widths.h"
 
 namespace vexa {
@@ -40,10 +41,9 @@ std::vector<Column> ColumnsOf(const TParagraph& row, const std::vector<int>& edg
     }
     Column& column = columns.back();
     column.right = std::max<double>(*edge, column.right);
-    const int twips = std::max(cell->AGetDef(attr::COLWIDTH, 0), 0),
-              share = cell->AGetDef(attr::COLWIDTH_PC, 0);
-    column.now.twips += twips;
-    column.now.share += std::max(twips > 0 ? -share : share, 0) / static_cast<double>(kWholeWidthPC);
+    const AskedWidth asked = AskedWidth::Of(*cell);
+    column.now.twips += asked.twips;
+    column.now.share += asked.share / static_cast<double>(kWholeWidthPC);
   }
   return columns;
 }
@@ -149,15 +149,11 @@ class ColumnChange {
     const double twips = std::round(sum.twips), share = std::round(sum.share * kWholeWidthPC);
     const int width = static_cast<int>(std::min(twips - written.twips, 1e8)),
               part = static_cast<int>(share - written.share);
-    const auto set = [&](uint8_t code, int value) {
-      if (value != 0)
-        cell.ASet(code, value);
-      else
-        cell.ADel(code);
-    };
-    set(attr::COLWIDTH, width);
-    set(attr::COLWIDTH_PC, width > 0 ? -part : part);
-    set(attr::GivenWidth, isGiven);
+    AskedWidth{width, part}.PutOn(cell);
+    if (isGiven)
+      cell.ASet(attr::GivenWidth, 1);
+    else
+      cell.ADel(attr::GivenWidth);
     written = {twips, share};
   }
 
