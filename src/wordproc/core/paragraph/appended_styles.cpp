@@ -5,19 +5,10 @@
 #include "wordproc/core/properties/style_sheet.h"
 
 namespace vexa {
-namespace {
-
-int DefaultStyleOf(const TQXRTFStyleCollection& styles) {
-  for (int index = 0; index < styles.Count(); ++index)
-    if (styles.Items(index)->IsDefault()) return styles.Items(index)->ID();
-  return 0;
-}
-
-}  // namespace
 
 // An undo step knows the text as it was read.
 AppendedStyles::AppendedStyles(TQXRTFDataCollectionBase& document)
-    : document_(document), defaultStyle_(DefaultStyleOf(document.RTFProps()->ParStyles())) {
+    : document_(document), defaultStyle_(document.RTFProps()->ParStyles().DefaultID()) {
   if (document.InRTFProps() == 0 || document.Cursor()->RecordsUndo()) return;
   aside_.SetRTFProps(document.RTFProps());
   separates_ = aside_.InRTFProps() != 0;
@@ -47,14 +38,14 @@ AppendedStyles::~AppendedStyles() {
 }
 
 void AppendedStyles::Settle(TParagraph* first) {
-  const TQXRTFStyleCollection& styles = document_.RTFProps()->ParStyles();
+  TQXRTFStyleCollection& styles = document_.RTFProps()->ParStyles();
   for (TParagraph* par = first; par; par = par->Next()) {
     for (int slot = 1; slot <= par->ObjectSlotCount(); ++slot) {
       TQXTextObj* object = par->GetQXTextObj(slot);
       if (!object || object->StyleName().empty()) continue;
       const TQXRTFStyleElement* style = styles.FindFor(document_.InRTFProps(), object->StyleName());
       if (!style) continue;
-      const int own = document_.RTFProps()->ParStyles().ForCopy(style->ID(), aside_.InRTFProps());
+      const int own = styles.ForCopy(style->ID(), aside_.InRTFProps());
       if (own != style->ID()) object->SetStyleName(styles.GetStyleName(own));
     }
     paragraph_tools::TakeStylesFor(*par, aside_);
