@@ -62,8 +62,10 @@ Status TQXTextCursor::MoveToBookmark(const char16_t* name, WordBool* found) {
   return Move(found, [&] {
     const bool moved = WideView(name) == u"*NEXT*" ? editor_.BookmarkMoveToNext({}, true)
                                                    : editor_.BookmarkMoveTo(WideView(name), true);
-    if (moved) Reread();
-    return moved;
+    if (!moved) return false;
+    Pin(editor_.CPObj());
+    Reread();
+    return true;
   });
 }
 

@@ -164,7 +164,10 @@ Status TQXTextCursor::TableSplit(WordBool above, WordBool* done) {
   return Edit(done, [&] {
     const TextPlace place = Cursor().Place();
     const Watched<TParagraph> active(place.par);
-    if (above && !(editor_.TableCell() && GoTo(editor_.TableCell()->RowUp()))) return false;
+    if (const TParagraph* cell = editor_.TableCell(); above && cell) {
+      const TParagraph* rowAbove = cell->ParentPar()->PrevPar();
+      if (!rowAbove || !GoTo(rowAbove->ChildPar())) return false;
+    }
     const bool split = editor_.SplitTable(false);
     if (InThisText(active.Get())) PlaceCaret(*active.Get(), place.pos);
     return split;

@@ -98,6 +98,9 @@ TEST(HostDoors, MovesEndTheSelection) {
        "first|<>one</>X two three|[[a|b]|[c|d]]|last"},
       {CALL(FindAgain(host), object.ObjCommand(O::kCursorToOpening, 0, Wide(""), &done)),
        "first|X<>one</> two three|[[a|b]|[c|d]]|last"},
+      {CALL(cursor.GotoEnd(), cursor.InputBookmark(Wide("b"), Wide(""), 0, &made), FindAgain(host),
+            cursor.MoveToBookmark(Wide("b"), &done), object.Select(O::kTextOfPair)),
+       "first|<>one</> two three|[[a|b]|[c|d]]|last<b>X</>"},
   };
   ExpectText(calls);
 }

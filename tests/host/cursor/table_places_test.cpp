@@ -132,6 +132,16 @@ TEST(TablePlaces, AMergedCellTakesItsNeighbourToo) {
   EXPECT_EQ(PlacesIn(host), "|a c z ");
 }
 
+TEST(TablePlaces, TypingGoesOnInAMergedCell) {
+  TestHost host(R"(\trowd\cellx1000\cellx2000\intbl a\cell one two\cell\row\pard z)");
+  host.Cursor().Set_CPTableRowNr(0);
+  EXPECT_TRUE(Ask(host.Cursor(), &C::MergeCellHorz, 2));
+  EXPECT_TRUE(Ask(host.Cursor(), &C::FindText, Wide("one "), -1, -1, 0, 0));
+  host.Cursor().InputText(Wide("\r"));
+  host.Cursor().InputText(Wide("x"));
+  EXPECT_EQ(PlacesIn(host), "|a  xtwo z ");
+}
+
 TEST(TablePlaces, BreaksHeadingsAndLinesStay) {
   const Edit edits[] = {
       {"delete", DeleteRow, "a |/c |b_ z "},

@@ -124,6 +124,7 @@ TEST(HostCursor, EditsTables) {
        "t|[[h|n]|[b|10]|[z]|[a|9]|[x|]]"},
       {[](C& c) { c.TableClear(1, 0, 1, 0, 0, 0, 0); }, "t|[[h|n]|[|]|[a|9]]"},
       {[](C& c) { Ask(c, &C::TableSplit, -1); }, "t|[[h|n]|[b|10]|[z]]|[[a|9]]"},
+      {[](C& c) { Ask(c, &C::CPMoveNextCell), Ask(c, &C::TableSplit, -1); }, "t|[[h|n]|[b|10]|[z]]|[[a|9]]"},
       {[](C& c) { c.TableDelete(); }, "t"},
       {[](C& c) { c.ExitTable(), c.InputText(Wide("x")); }, "t|[[h|n]|[b|10]|[z]|[a|9]]|x"},
       {[](C& c) { c.InputHTML(Wide("<b>x</b>")), c.InputText(Wide("y")); }, "t|[[h|n]|[b|10]|[z]|[xya|9]]"},

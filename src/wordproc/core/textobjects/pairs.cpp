@@ -212,6 +212,10 @@ bool TQXTextObj::SelectEmbeddedText(bool alsoSelectTags) const {
   if (alsoSelectTags) span = WithBothObjects(span);
   TQXRTFDataCursor& cursor = *DataCollection()->Cursor();
   cursor.SetRTFData(span.start.par->RTFData());
+  if (span.Empty()) {  // what is typed next fills the pair
+    cursor.HideSelection();
+    return cursor.MoveTo(span.start);
+  }
   cursor.SelectFromHere(span.start.par, span.start.pos);
   cursor.SelectToHere(span.end.par, span.end.pos, {.noAutoSelExtension = true});
   return true;

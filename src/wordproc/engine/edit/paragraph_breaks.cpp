@@ -38,7 +38,10 @@ bool Typist::BreakParagraph(bool pageBreak) {
   if (!split_) state_.needFullReformat = true;
   if (!created) return true;
   cursor_.switches.showCAtLineEnd = true;
-  if (!cursor_.MoveTo(created, 0)) cursor_.SetPlace({created, 0});
+  // A search also finds text in cells that are merged away, where no move leads. Typing goes on there.
+  const TParagraph* cell = created->Cell();
+  const bool isMergedAway = cell && cell->Has(paprColMerge);
+  if (isMergedAway || !cursor_.MoveTo(created, 0)) cursor_.SetPlace({created, 0});
   created->SetLoadedCharAttr(document_.DefaultAttr()->CharAttr());
   return true;
 }

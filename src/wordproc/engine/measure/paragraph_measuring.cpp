@@ -215,12 +215,11 @@ class ParagraphMeasurer {
     }
     TQXCharAttr record = engine_.AttributesOf(par_.LoadedCharAttr(), stack_);
     if (CharAttrIndex(par_.LoadedCharAttr()) == 0) {
-      if (const auto size = par_.AGetInherited(attr::CharFontSize)) {
-        record.Set(attr::CharFontSize, *size);
-        if (const auto font = par_.AGetInherited(attr::CharFont)) record.Set(attr::CharFont, *font);
-      } else {
-        record = document_.ANSITextAttr()->CA();
-      }
+      // As high as a letter typed here. Its style may name a font alone.
+      const auto size = par_.AGetInherited(attr::CharFontSize);
+      if (!size) record = document_.ANSITextAttr()->CA();
+      if (size) record.Set(attr::CharFontSize, *size);
+      if (const auto font = par_.AGetInherited(attr::CharFont)) record.Set(attr::CharFont, *font);
     }
     const TQXFontCacheInput request = engine_.PropsToFontValues(record, open_);
     TQXFontCacheObject& font = Measured(request);
