@@ -1,6 +1,7 @@
 #include "convert/page_printing.h"
 
 #include <algorithm>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -8,6 +9,7 @@
 #include "editor/view/paper_view.h"
 #include "pdf/api/document_calls.h"
 #include "pdf/api/properties.h"
+#include "platform/files/debug_output.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "platform/runtime/scope_exit.h"
@@ -48,6 +50,33 @@ bool LayOutForPrinting(TQXCustomRtfEdit& editor) {
 void PackParagraphsEndingOn(const TQXVirtPage& page) {
   for (const TQXVirtPageImageLineRef& line : page.Lines())
     if (line.par && line.lineNr == line.par->LastLine()) line.par->Pack();
+}
+
+bool IsVisible(char16_t c) {
+  return c > u' ';
+}
+
+const TParagraph* LastWithWords(const TQXRTFDataBlock& text) {
+  const TParagraph* par = text._FirstPar() ? text.LastPar()->LastInnerChild() : nullptr;
+  while (par && (par->IsTable() || par->Hidden() || std::ranges::none_of(par->CharItem(), IsVisible)))
+    par = par->Prev();
+  return par;
+}
+
+// Whether the layout or the edge of the paper, which lies so far below the start of the text, has cut it.
+bool IsCut(const TQXRTFDataBlock& text, const TQXVirtPage& page, int edge) {
+  const TParagraph* last = LastWithWords(text);
+  if (!last) return false;
+  const std::u16string_view words = last->CharItem();
+  const auto end = std::ranges::find_if(words.rbegin(), words.rend(), IsVisible).base() - words.begin();
+  int bottom = 0;
+  for (const TQXVirtPageImageLineRef& record : page.Lines()) {
+    bottom = std::max(bottom, record.y + record.h);
+    if (record.par != last || record.lineNr >= last->LineCount() || record.y + record.h / 2 > edge) continue;
+    const TLine& line = last->Lines()[record.lineNr];
+    if (line.charStart + line.charPLen >= end) return false;
+  }
+  return 4 * bottom > 3 * std::min(edge, page.Height());
 }
 
 class SheetPrinter {
@@ -130,7 +159,29 @@ class SheetPrinter {
     }
     engine_.PaintRTFPage(*canvas, paint);
     const TQXVirtPage* printed = engine_.GetPaintPage(page);
+    if (printed) TellOfCutTexts(*printed, page + 1);
     if (printed && !BusyText::Holds(editor_.RTFData())) PackParagraphsEndingOn(*printed);
+  }
+
+  // Headers, footers and text boxes do not go on with the next page.
+  void TellOfCutTexts(const TQXVirtPage& page, int number) {
+    for (int i = 0; i < page.RTFDataCount(); ++i) {
+      const TQXVirtPageRTFDataFrame& frame = *page.GetRTFData(i);
+      const TQXVirtPage* text = frame.rtfData ? frame.ShownPage() : nullptr;
+      if (!text || toldOf_.contains(frame.rtfData) || !IsCut(*frame.rtfData, *text, page.Height() - frame.y))
+        continue;
+      toldOf_.insert(frame.rtfData);
+      const TQXPagePropertyKind kind = frame.rtfData->Kind();
+      const std::u16string_view what = kind == qxIsHeader     ? u"header"
+                                       : kind == qxIsFooter   ? u"footer"
+                                       : kind == qxIsFootnote ? u"footnote"
+                                                              : u"text box";
+      DebugOutput(std::u16string(u"Page ")
+                      .append(IntToStr16(number))
+                      .append(u" is too short for its ")
+                      .append(what)
+                      .append(u", of which the end is not shown"));
+    }
   }
 
   void DrawFoldMark(TCanvas& canvas, int pageHeight) const {
@@ -170,6 +221,7 @@ class SheetPrinter {
   std::vector<double> lefts_;
   double sheetHeight_ = 0;
   HeadingOutline outline_;
+  std::unordered_set<const TQXRTFDataBlock*> toldOf_;
 };
 
 struct SectionWidth {

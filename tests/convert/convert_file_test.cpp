@@ -285,6 +285,24 @@ TEST(Conversion, ADocumentThatEndsTooEarlyIsReported) {
   EXPECT_TRUE(Holds(log.last, "Cannot read"));
 }
 
+TEST(Conversion, TextThatNoPageShowsIsReported) {
+  std::string lines;
+  for (int i = 0; i < 80; ++i) lines += R"(line\par )";
+  const std::pair<std::string, std::string_view> cases[] = {
+      {R"({\header )" + lines + "}body", "header"},
+      {R"({\footer )" + lines + "}body", "footer"},
+      {R"({\shp{\*\shpinst\shpright3000\shpbottom1000{\sp{\sn shapeType}{\sv 202}}{\shptxt )" + lines +
+           "}}}body",
+       "text box"},
+      {R"({\header short}{\footer )" + std::string(R"(\par )") + "}body", ""}};
+  for (const auto& [text, expected] : cases) {
+    LogLines log;
+    Converted(Rtf(text));
+    EXPECT_EQ(Holds(log.last, "of which the end is not shown"), !expected.empty()) << log.last;
+    EXPECT_TRUE(Holds(log.last, expected)) << log.last;
+  }
+}
+
 TEST(Conversion, AnOlderFileKeepsItsLinkAndItsRights) {
   namespace fs = std::filesystem;
   TestFolder folder;

@@ -79,6 +79,25 @@ TEST_F(Documents, GoOnLookingAsTheyDoAlone) {
   EXPECT_EQ(Look(Joined({std::begin(texts), std::end(texts)}, kOtherAsSection), 1), alone);
 }
 
+TEST_F(Documents, TheFirstEditorKeepsItsRules) {
+  IQXEditor& first = *GetEditor(environment);
+  const auto rules = [&] {
+    std::string bits;
+    for (int i = 0; i < 31; ++i) {
+      int32_t on = 0;
+      first.SetBProp(kGroupFormat, i, 0, &on);
+      bits += on ? '1' : '0';
+    }
+    return bits;
+  };
+  const std::string before = rules();
+  IQXEditor& second = *GetEditor(environment, true);
+  WordBool done = 0;
+  EXPECT_EQ(second.LoadFromString(WideText(u"a letter"), 0, nullptr, &done), kStatusOk);
+  EXPECT_EQ(first.AppendOtherText(kOtherAsSection), kStatusOk);
+  EXPECT_EQ(rules(), before);
+}
+
 // What is painted, operator by operator.
 std::string Drawing(const std::string& pdf) {
   return Ask(pdf,

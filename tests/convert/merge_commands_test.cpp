@@ -252,6 +252,27 @@ TEST_F(MergingHost, ACalculatedFieldSumsThePrintedRows) {
   EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT_SECOND)), "21 21 42 ");
 }
 
+// It is cut into several while it is merged.
+TEST_F(MergingHost, AParagraphOfManyFieldsStaysOne) {
+  constexpr int kFields = 12'000;
+  std::string text, expected;
+  for (int i = 0; i < kFields; ++i) {
+    text += i % 100 == 0 ? "<cut> " : "<name> ";
+    expected += i % 100 == 0 ? "a\nb " : "longer ";
+  }
+  Load(text + R"(end\par next)");
+  Command(VEXA_CMD_TOKENS_TO_FIELDS);
+  onField = [](std::u16string_view name, IQXFieldContents& field) {
+    field.Set_StringValue(WideText(name == u"cut" ? u"a\nb" : u"longer"));
+  };
+  for (int merge = 0; merge < 2; ++merge) {
+    Command(VEXA_CMD_MERGE);
+    WideString merged;
+    GetEditor(environment)->SaveToString(0, WideText(u"UNICODE"), merged.Receive());
+    EXPECT_EQ(ToUtf8(merged.View()), expected + "end\r\nnext");
+  }
+}
+
 TEST_F(MergingHost, WrongTokensAreNamed) {
   const std::pair<const char*, std::u16string_view> cases[] = {
       {"<<#A>>", u"Group was not closed."},

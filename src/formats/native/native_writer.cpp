@@ -59,6 +59,8 @@ std::string TextFormOf(const TQXTextObj& object) {
   if (!object.Mode().HasAny({qxobjPosHRelativeToLeftMargin, qxobjPosVRelativeToTopMargin}))
     return object.AGetQXSS();
   const std::unique_ptr<TQXTextObj> placed = object.CreateCopy(object.ParentPar());
+  if (object.Has(qxobjPosHRelativeToLeftMargin) && object.ParentPar() && object.ParentPar()->Cell())
+    placed->SetExtraProp(native::kPlaceInCell, IntToStr16(object.RelXUntranslated()));
   placed->_SetRelXUntranslated(object.RelX());
   placed->_SetRelYUntranslated(object.RelY());
   return placed->AGetQXSS();

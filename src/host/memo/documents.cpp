@@ -54,7 +54,9 @@ Status TQXMemo::AppendOtherText(int32_t mode) {
         editor_.FastAppendText(&other, mode == kOtherInNewSection, {qxCreateNewPage});
         break;
       case kOtherAsSection:
-        if (auto* document = dynamic_cast<HostDocument*>(&Doc()); document && editor_.IsEmpty())
+        // The first editor has the rules that hosts know and choose.
+        if (auto* document = dynamic_cast<HostDocument*>(&Doc());
+            document && editor_.IsSecond() && editor_.IsEmpty())
           document->LayOutLike(*other.RTFData());
         editor_.AppendAsSection(other);
         break;

@@ -109,6 +109,12 @@ TEST(Typing, APageIsDeleted) {
   editor->ReformatAll();
   editor->Memo()->DeletePage(0);
   EXPECT_EQ(BodyOf(*editor), "");
+  // What is left of a section stays one.
+  editor = EditorWith(R"(a\par\sect\sectd\lndscpsxn\pgwsxn16000\pghsxn9000 b\par\page c)");
+  editor->ReformatAll();
+  editor->Memo()->DeletePage(1);
+  EXPECT_EQ(BodyOf(*editor), "a|c");
+  EXPECT_EQ(editor->Memo()->GetPaintPageWH(1).cx, 16000);
 }
 
 TEST(Typing, CharactersNeedNoWholeLayout) {

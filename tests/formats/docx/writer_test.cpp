@@ -132,6 +132,19 @@ TEST(DocxWriter, TablesStayApartAndInPlaceInOtherPrograms) {
   EXPECT_NE(PartOf(package, "word/settings.xml").find(R"(w:val="15")"), std::string::npos);
 }
 
+// Other programs heed only breaks in the outermost table.
+TEST(DocxWriter, ATableThatBeginsWithAnotherBreaksThePage) {
+  const auto document = LoadRtf(
+      R"(a\par\trowd\cellx5000\intbl\itap2 b\nestcell{\*\nesttableprops\trowd\cellx2000\nestrow}\itap1\cell\row\pard c)");
+  TParagraph& row = *Par(*document, 1).ChildPar();
+  ASSERT_EQ(row.ParagraphType(), qxIsTableRow);
+  row.Include(paprNewPage);
+  const std::string body = PartOf(document->AsANSIString(u"DOCX"), "word/document.xml");
+  const size_t inner = body.find("<w:tbl>", body.find("<w:tbl>") + 1);
+  EXPECT_LT(body.find("<w:p qx:between=\"1\"><w:pPr><w:pageBreakBefore/>"), inner);
+  EXPECT_TRUE(Par(*SavedAndLoaded(*document), 1).ChildPar()->Has(paprNewPage));
+}
+
 TEST(DocxWriter, ColumnsAreAsWideAsTheyWereLaidOut) {
   const auto document = LoadDocx(Table(Cell(P(R("a"))) + Cell(P(R("b")))));
   TParagraph& table = Par(*document);
@@ -374,6 +387,23 @@ TEST(DocxWriter, SectionsComeBackWithTheirStartsAndHeaders) {
   EXPECT_EQ(again->Header()->PageWidth(), 12240);
   EXPECT_EQ(PrintBlock(*again->Find(qxIsHeader, qxraOnFirstPage)), "first");
   EXPECT_EQ(PrintBlock(*again->Find(qxIsHeader, qxraOnAllPages, {}, start.SectionID())), "next");
+}
+
+// The document's headers are those of a section without its own, also where one begins the text.
+TEST(DocxWriter, TheFirstSectionShowsTheHeadersOfTheDocument) {
+  const auto document = LoadRtf(R"(\titlepg{\header all}{\headerf first}{\footer foot}a\par b)");
+  int id = 0;
+  for (TParagraph* par : {document->FirstBodyPar(), document->Body()->LastPar()}) {
+    const TQXRTFSectionProps& section = *document->AddSectionProps();
+    par->Include(paprNewSection);
+    par->SetSectionID(id = section.SectionID());
+  }
+  document->Get(qxIsFooter, qxraOnAllPages, {}, id)->FirstPar()->Append(u"last");
+  const auto again = SavedAndLoaded(*document);
+  EXPECT_EQ(PrintBlock(*again->Find(qxIsHeader, qxraOnAllPages)), "all");
+  EXPECT_EQ(PrintBlock(*again->Find(qxIsHeader, qxraOnFirstPage)), "first");
+  EXPECT_EQ(PrintBlock(*again->Find(qxIsFooter, qxraOnAllPages)), "foot");
+  EXPECT_EQ(PrintBlock(*again->Find(qxIsFooter, qxraOnAllPages, {}, Par(*again, 1).SectionID())), "last");
 }
 
 TEST(DocxWriter, AClearTitlePageStaysClear) {

@@ -53,6 +53,23 @@ TEST(NativeFormat, ADocumentComesBackAndSavesToTheSameBytes) {
   EXPECT_EQ(PrintBody(*LoadBytes(original->AsANSIString(u"QUORILE"), u"AUTO")), PrintBody(*original));
 }
 
+// In a cell the left margin is that of the cell.
+TEST(NativeFormat, WhatFloatsInACellStaysThere) {
+  const auto document = LoadRtf(R"(\trowd\cellx2000\cellx4000\intbl a\cell b\cell\row\pard c)");
+  TParagraph& cell = *document->FirstBodyPar()->LastInnerChild();
+  auto box = std::make_unique<TQXTextObj>(qxobjImage);
+  box->SetMode({qxobjRelativeToParagraph, qxobjPosHRelativeToLeftMargin});
+  TQXTextObj& floating = *box;
+  cell.Insert(0, std::move(box), 0);
+  floating._SetRelXUntranslated(300);
+  const std::string saved = document->AsANSIString(u"QUORILE");
+  const auto again = LoadBytes(saved, u"AUTO");
+  const TQXTextObj* found = again->FirstBodyPar()->LastInnerChild()->GetObjectRef(0);
+  ASSERT_TRUE(found && found->Has(qxobjPosHRelativeToLeftMargin));
+  EXPECT_EQ(found->RelXUntranslated(), 300);
+  EXPECT_EQ(again->AsANSIString(u"QUORILE"), saved);
+}
+
 TEST(NativeFormat, SixteenBitUnitsComeBack) {
   const auto original = LoadRtf(kRichText), copy = EmptyDocument();
   TMemoryStream stream;

@@ -362,6 +362,7 @@ void Reading::ReadCellWithoutParagraph(const Tag& parent, TParagraph& cell) {
   });
   ApplyTabChanges(cell, extras.tabs);
   ApplyNumbering(cell, extras);
+  if (extras.newPage.value_or(false) && !opt_.noPageBreaks) cell.SetIsNewPage(true);
   ApplyLook(cell, own);
   cell.SetLoadedCharAttr(props_.Attributes().GetIndex(extras.mark));
 }

@@ -175,6 +175,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   void CloseParagraph();
   void ReachBlockLevel();
   void WriteCellWithoutParagraph(const TParagraph& cell);
+  bool StartsNewPage(const TParagraph& par) const;
   void WriteParProps(const TQXTextStyle& style, const TParagraph* par = nullptr);
   void WriteTabs(const TQXTextStyle& style);
   void WriteShading(const TQXTextStyle& style);

@@ -247,6 +247,10 @@ void TQXDOCXWriter::WriteCellWithoutParagraph(const TParagraph& cell) {
   });
   WriteRunProps(own);
   out.WriteString("</qx:cell>");
+  // Other programs pay no heed to breaks inside an inner table.
+  if (StartsNewPage(cell))
+    out.WriteString(std::string(kDocxBareParagraph)
+                        .insert(kDocxBareParagraph.find("<w:spacing"), "<w:pageBreakBefore/>"));
 }
 
 void TQXDOCXWriter::WriteParNameBookmarks(const TParagraph& par) {
@@ -271,6 +275,10 @@ void TQXDOCXWriter::WriteNameBookmarks(std::u16string start, std::u16string_view
 
 // ---- Properties
 
+bool TQXDOCXWriter::StartsNewPage(const TParagraph& par) const {
+  return saving_->section.hasText && !opt.noPageBreaks && BreaksPage(par);
+}
+
 // Without a paragraph it is a style.
 void TQXDOCXWriter::WriteParProps(const TQXTextStyle& style, const TParagraph* par) {
   TQXDOCXWriterOut& out = Out();
@@ -280,9 +288,9 @@ void TQXDOCXWriter::WriteParProps(const TQXTextStyle& style, const TParagraph* p
   }
   if (const auto keep = style.AGet(attr::ParKeepN)) out.WriteSwitch(qxdocx_keepNext, *keep != 0);
   if (const auto keep = style.AGet(attr::ParKeep)) out.WriteSwitch(qxdocx_keepLines, *keep != 0);
-  const bool newPage = par ? saving_->section.hasText && BreaksPage(*par)
-                           : style.AGetDef(attr::ParFlags, 0) & kPageBreakBefore;
-  if (newPage && !opt.noPageBreaks) out.WriteProperty(qxdocx_pageBreakBefore);
+  const bool newPage =
+      par ? StartsNewPage(*par) : !opt.noPageBreaks && style.AGetDef(attr::ParFlags, 0) & kPageBreakBefore;
+  if (newPage) out.WriteProperty(qxdocx_pageBreakBefore);
   if (const int flags = style.AGetDef(attr::ParFlags, 0); flags & (kDocxWidowControl | kDocxNoWidowControl))
     out.WriteProperty("widowControl", flags & kDocxNoWidowControl ? WAttributes("val", 0) : WAttributes());
   WriteNumberReference(style, par);

@@ -127,13 +127,29 @@ bool TQXDOCXWriter::WriteHeaderReferences(const TQXRTFSectionProps& section) {
   const int id = section.SectionID();
   // Where only the columns have changed, the pages go on as they were.
   if (!saving_->describedSections.insert(id).second) return false;
-  const auto find = [&](TQXPagePropertyKind kind, std::initializer_list<TQXPagePropertyRange> ranges) {
+  const bool isFirst = saving_->describedSections.size() == 1;
+  const bool inherits = !section.Select().Has(qxsec_SelectHeaderFooter);
+  using Ranges = std::initializer_list<TQXPagePropertyRange>;
+  const auto find = [&](int giver, TQXPagePropertyKind kind, Ranges ranges) {
     for (const TQXPagePropertyRange range : ranges)
-      if (TQXRTFDataBlock* block = document.Find(kind, range, u"*", id)) return block;
+      if (TQXRTFDataBlock* block = document.Find(kind, range, u"*", giver)) return block;
     return static_cast<TQXRTFDataBlock*>(nullptr);
   };
+  const auto choose = [&](int giver, TQXPagePropertyKind kind, TQXPagePropertyRange type,
+                          TQXPagePropertyRange special) {
+    TQXRTFDataBlock* block = find(giver, kind, {special});
+    if (!block && type != qxraOnFirstPage)
+      block = find(giver, kind, {qxraNotOnFirstPage, qxraNotOnFirstAndLastPages});
+    if (!block) block = find(giver, kind, {qxraOnAllPages, qxraNotOnLastPage});
+    return block || type != qxraOnFirstPage ? block : find(giver, kind, {qxraOnOddPages});
+  };
   const auto hasTitlePage = [&](TQXPagePropertyKind kind) {
-    return find(kind, {qxraOnFirstPage, qxraNotOnFirstPage, qxraNotOnFirstAndLastPages}) != nullptr;
+    const auto saysSo = [&](int giver) {
+      return find(giver, kind, {qxraOnFirstPage, qxraNotOnFirstPage, qxraNotOnFirstAndLastPages}) != nullptr;
+    };
+    const bool showsThoseOfDocument =
+        isFirst && inherits && !choose(id, kind, qxraOnFirstPage, qxraOnFirstPage);
+    return saysSo(id) || (showsThoseOfDocument && saysSo(0));
   };
   const bool inheritsTitlePage =
       section.Layout().hasTitlePg && (saving_->referredHeaders.contains({qxIsHeader, qxraOnFirstPage}) ||
@@ -142,20 +158,18 @@ bool TQXDOCXWriter::WriteHeaderReferences(const TQXRTFSectionProps& section) {
 
   for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter}) {
     const auto refer = [&](TQXPagePropertyRange type, TQXPagePropertyRange special) {
-      TQXRTFDataBlock* block = find(kind, {special});
-      if (!block && type == qxraOnFirstPage && section.Layout().hasTitlePg &&
-          saving_->referredHeaders.contains({kind, type}))
+      const bool isGiven = saving_->referredHeaders.contains({kind, type});
+      if (type == qxraOnFirstPage && isGiven && section.Layout().hasTitlePg && !find(id, kind, {special}))
         return;
-      if (!block && type != qxraOnFirstPage)
-        block = find(kind, {qxraNotOnFirstPage, qxraNotOnFirstAndLastPages});
-      if (!block) block = find(kind, {qxraOnAllPages, qxraNotOnLastPage});
-      if (!block && type == qxraOnFirstPage) block = find(kind, {qxraOnOddPages});
+      TQXRTFDataBlock* block = choose(id, kind, type, special);
+      // The document's are those of a section without its own. In the file, later sections inherit them.
+      if (!block && !isGiven && inherits)
+        block = choose(0, kind, type, type == qxraOnFirstPage && !isFirst ? qxraOnAllPages : special);
       // Without a reference the section would show that of the one before.
-      const bool inherits = saving_->referredHeaders.contains({kind, type});
-      if (!block && !(inherits && section.Select().Has(qxsec_SelectHeaderFooter))) return;
+      if (!block && (!isGiven || inherits)) return;
       TQXRTFDataBlock*& before = saving_->referredHeaders[{kind, type}];
       // Other programs show the header of a section that goes on with the page beside the one before.
-      if (inherits && AreAlike(before, block)) return;
+      if (isGiven && AreAlike(before, block)) return;
       // The first title page is clear by itself. For an empty paragraph, other programs would make room
       // there.
       if (type == qxraOnFirstPage && !before && block && !TakesRoom(*block)) return;

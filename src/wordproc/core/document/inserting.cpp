@@ -8,7 +8,9 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/insertion_undo.h"
 #include "wordproc/core/document/table_pasting.h"
+#include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/paragraph/look.h"
+#include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/undo/document_undo.h"
 
 namespace vexa {
@@ -49,7 +51,9 @@ class Insertion {
     if (FillsTextBox()) return AsTextOfBox();
     if (alone && first.ParagraphType() == qxIsTable) return AsTable();
     if (alone && !first.HasChildren()) return AsCharacters(first);
-    return dest_->IsEmpty() ? IntoEmptyParagraph() : IntoText();
+    if (dest_->IsEmpty()) return IntoEmptyParagraph();
+    const bool leavesNothingAbove = pos_ == 0 && !InCell() && !dest_->HasChildren();
+    return leavesNothingAbove && first.ParagraphType() == qxIsTable ? BeforeText(first) : IntoText();
   }
 
   bool FillsTextBox() const {
@@ -77,6 +81,24 @@ class Insertion {
     TParagraph* after = pos_ > 0 || InCell() ? dest_->SplitAt(pos_) : dest_;
     MoveBreaksToTable(*after, *after->SetPrevPar(source_.TakeParagraphs()));
     return {after, 0};
+  }
+
+  // The paragraph stays behind the new table, and takes the last new text.
+  TextPlace BeforeText(TParagraph& table) {
+    TParagraph* last = source_.LastPar()->LastInnerChild();
+    const int count = last->CharCount();
+    dest_->SetPrevPar(source_.TakeParagraphs());
+    MoveBreaksToTable(*dest_, table);
+    if (last->NextPar() == dest_ && last->Style() == 0) last->SetStyleNr(dest_->Style());
+    if (paragraph_tools::JoinablePartner(*last) != dest_) return {last, count};
+    if (count > 0) {
+      KeepCharacterLook(*dest_, *last, true);
+      dest_->TakeLook(*last);
+      last->MoveChar(0, count, *dest_, 0);
+    }
+    MoveBreaks(*last, *dest_);
+    last->DeleteParagraph();
+    return {dest_, count};
   }
 
   TextPlace AsCharacters(TParagraph& line) {

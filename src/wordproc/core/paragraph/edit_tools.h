@@ -99,6 +99,9 @@ bool AnyInSubtree(const TParagraph& root, Test test) {
   return false;
 }
 
+// The paragraph that DeleteParagraphEnd would join to this one, or nullptr.
+TParagraph* JoinablePartner(const TParagraph& par);
+
 inline bool RecordsUndo(const TParagraph& par) {
   return par.RTFData() && par.RTFData()->ActivateUNDO();
 }

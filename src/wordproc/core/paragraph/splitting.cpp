@@ -82,7 +82,9 @@ void GiveFollowingStyle(const TParagraph& first, TParagraph& second) {
   }
 }
 
-TParagraph* JoinablePartner(const TParagraph& par) {
+}  // namespace
+
+TParagraph* paragraph_tools::JoinablePartner(const TParagraph& par) {
   const bool container = par.Has(paprIsTable) || (par.ParagraphType() == qxIsSTDPar && par.HasChildren());
   TParagraph* other = container ? par.ChildPar() : par.NextPar();
   if (!other || other->IsTable()) return nullptr;
@@ -93,8 +95,6 @@ TParagraph* JoinablePartner(const TParagraph& par) {
   return par.Style() != other->Style() && DocumentHas(par, qxfDontCombineDifferentStylePars) ? nullptr
                                                                                              : other;
 }
-
-}  // namespace
 
 TParagraph* TParagraph::SplitAt(int pos, bool withUndo) {
   pos = std::clamp(pos, 0, CharCount());

@@ -85,6 +85,7 @@ void DeleteMarkedText(TQXRTFDataBlock& block, Paragraphs marked) {
       par->DeleteParagraphEnd();
     } else if (!par->HasChildren()) {
       if (TParagraph* parent = par->ParentPar(); parent && !parent->Has(paprIsTable)) marked.insert(parent);
+      LeavePlace(*par);
       par->DeleteParagraph();
     }
   }

@@ -161,11 +161,11 @@ void TQXRTFDataBlockEd::DoMergeAfterLoadText(TQXRTFDataCollectionBase& document,
   ImposeFieldLook(*first, *dest, *contents);
 }
 
-FieldValue::FieldValue(TQXMMInsertTextContents& contents, uint32_t& formattedPar)
+FieldValue::FieldValue(TQXMMInsertTextContents& contents, FormattedParagraphs& formatted)
     : contents_(contents),
       document_(*contents.DataCollection()),
       cursor_(*document_.Cursor()),
-      formattedPar_(formattedPar) {}
+      formatted_(formatted) {}
 
 void FieldValue::Place() {
   TQXTextObj* inside = contents_.field.currentTxtObject;
@@ -199,15 +199,16 @@ void FieldValue::KeepOldText() {
 void FieldValue::StartFromOwnLook() {
   TQXTextObj* field = contents_.field.startInspObject;
   TParagraph* par = field && !contents_.superMerge ? field->ParentPar() : nullptr;
-  if (!par || par->IDPTR() == formattedPar_) return;
-  if (const std::optional<std::u16string> noted = TakeNotedLook(*par)) {
+  if (!par || par->IDPTR() == formatted_.fromValue) return;
+  const bool isNew = std::exchange(formatted_.restored, par->IDPTR()) != par->IDPTR();
+  if (const std::optional<std::u16string> noted = isNew ? TakeNotedLook(*par) : std::nullopt) {
     TQXTextStyle look(par->RTFProps());
     look.ASetQXSS(*noted);
     par->TQXTextStyle::TakeLook(look, LookPart::Borders);
     par->MarkStale();
   }
   if (!contents_.options.HasAny({mmUseFirstLoadedParProps, mmUseFirstLoadedParPropsAuto})) return;
-  formattedPar_ = par->IDPTR();
+  formatted_.fromValue = par->IDPTR();
   const std::string look = par->AGetQXSS({.names = true, .ownName = false});
   field->MakeExtra()->Add(std::u16string(kOwnLook) + u'=' + FromUtf8(look));
 }

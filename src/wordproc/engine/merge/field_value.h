@@ -5,10 +5,15 @@
 
 namespace vexa {
 
+// The numbers of paragraphs, which a merge keeps from one value to the next: the last one that was given its
+// own look again, and the last one that has had its look from a value of this merge.
+struct FormattedParagraphs {
+  uint32_t restored = 0, fromValue = 0;
+};
+
 class FieldValue {
  public:
-  // The last is the paragraph that has had its look from a value of this merge; the merge keeps its number.
-  FieldValue(TQXMMInsertTextContents& contents, uint32_t& formattedPar);
+  FieldValue(TQXMMInsertTextContents& contents, FormattedParagraphs& formatted);
 
   void Place();
   // For a sub group or sub report, which takes the place of the field itself. The cursor ends at its start.
@@ -29,7 +34,7 @@ class FieldValue {
   TQXMMInsertTextContents& contents_;
   TQXRTFDataCollectionBase& document_;
   TQXRTFDataCursor& cursor_;
-  uint32_t& formattedPar_;
+  FormattedParagraphs& formatted_;
 };
 
 }  // namespace vexa

@@ -9,6 +9,7 @@
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/engine/base/engine_document.h"
 #include "wordproc/engine/merge/field_value.h"
+#include "wordproc/engine/merge/paragraph_cuts.h"
 
 namespace vexa {
 
@@ -32,7 +33,10 @@ class FieldMerge {
     TextPlace at{request_.startPar ? request_.startPar : block_._FirstPar(), 0};
     TParagraph* last = request_.lastPar == at.par ? at.par->LastInnerChild() : request_.lastPar;
     const TextMarker limit(cursor_, EndOfParagraph(last));
+    ParagraphCuts cuts(cursor_);
+    const ScopeExit join([&] { cuts.Join(); });
     while ((at = NextField(at, limit.Place()))) {
+      cuts.CutBehind(at);
       at = Merge(at);
       if (!at || (last && !(limit.Place() && PlaceIsBefore(at, limit.Place())))) break;
     }
@@ -156,10 +160,10 @@ class FieldMerge {
       if (mode == qxconSubGroup || mode == qxconSubReport) {
         const uint32_t parId = contents_->field.startInspObject->ParentPar()->IDPTR();
         block_.merge.deletedDestPar |=
-            !FieldValue(*contents_, formattedPar_).PlaceAsParagraphs() && parId == startParId_;
+            !FieldValue(*contents_, formatted_).PlaceAsParagraphs() && parId == startParId_;
         return false;
       }
-      FieldValue(*contents_, formattedPar_).Place();
+      FieldValue(*contents_, formatted_).Place();
     }
     RunSwitches(true);
     return true;
@@ -201,11 +205,11 @@ class FieldMerge {
       block_.merge.insertedPageBreak = true;
     }
     if (!fieldStays) return cursor_.Place();
-    return stillThere() ? Finish(opening, wanted) : marker.Place();
+    return stillThere() ? Finish(marker.Place(), wanted) : marker.Place();
   }
 
-  TextPlace Finish(const TQXTextObj& opening, bool filled) {
-    const TextPlace start = PlaceOfObject(&opening), end = opening.GetEndTag(start);
+  TextPlace Finish(TextPlace start, bool filled) {
+    const TextPlace end = ObjectAt(start)->GetEndTag(start);
     if (!end) return {start.par, start.pos + 1};
     if (filled) ForEachPiece({start, end}, [](TParagraph& par, int, int) { par.MarkStale(); });
     if (!contents_->options.Has(mmDeleteThisField) || request_.readonly) return {end.par, end.pos + 1};
@@ -236,7 +240,7 @@ class FieldMerge {
   const uint32_t startParId_;
   std::unique_ptr<TQXMMInsertTextContents> contents_;
   bool merged_ = false;
-  uint32_t formattedPar_ = 0;
+  FormattedParagraphs formatted_;
 };
 
 bool TQXRTFDataBlockEd::MergeText(const MergeRequest& request) {
