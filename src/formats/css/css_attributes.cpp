@@ -123,6 +123,8 @@ std::u16string FontList(std::span<const TQXCSSParserAtom> atoms) {
   if (list.starts_with(u'@')) list.erase(0, 1);  // the font turned for vertical writing
   if (SameText(list, u"ms sans serif")) return u"Arial";
   if (SameText(list, u"inherit")) return {};
+  // Our writer says so of a font that may be missing.
+  if (const size_t end = list.find(u",-qx-first"); end != list.npos) return list.substr(0, end);
   const std::u16string_view known = KnownFontOf(list);
   return known.empty() ? list : std::u16string(known) + u',' + list;
 }
@@ -292,6 +294,7 @@ class StyleFilling {
         if (d.HasValue(u"always"))
           par_ ? par_->SetIsNewPage(true) : style_.ASetAdd(attr::ParFlags, kPageBreakBefore);
         return;
+      case qxcss_tabs: return AllTabs(d);
       case qxcss_tabstop:
       case qxcss_tabstop_left: return Tabs(d, tkLeft);
       case qxcss_tabstop_right: return Tabs(d, tkRight);
@@ -422,6 +425,12 @@ class StyleFilling {
   void Tabs(const Declaration& d, TTabKind kind) {
     for (const TQXCSSParserAtom& atom : d.Atoms())
       style_.TabstopAdd(std::clamp(atom.AsTwips(), kMinTabPosition, kMaxTabPosition), kind);
+  }
+
+  void AllTabs(const Declaration& d) {
+    TQXTextStyle stops(&props_);
+    if (d.AtomCount() == 1) stops.ASetQXSS(d.GetAtoms(0).sValue);
+    style_.TabstopAssign(&stops);
   }
 
   void StyleName(const Declaration& d, uint8_t code) {

@@ -253,6 +253,8 @@ Colour QXDOCXHighlightColor(std::string_view name);
 //   fldChar    qx:result                    text stands between the halves of the field, however short
 //   bookmarkStart   qx:again                its name, which another one has already
 //   a:ln       qx:shape                     the line is a text box's own, of that shapeType
+//   mc:Choice  Requires="qx"                a text box in a note, whose text follows for other programs
+//                                           between <qx:textOfBox/> and <qx:textOfBox end="1"/>
 //   r           <qx:br/>                     the line break that ends a paragraph
 //   tc          <qx:cell>pPr rPr</qx:cell>   of a cell that starts with a table or has nothing in it
 

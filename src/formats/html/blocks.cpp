@@ -549,7 +549,8 @@ void Reading::MakeItem(const Tag& tag, const BoxRule& box, TParagraph& par) {
   const bool isPlain = !divTree_ && ownStyle == 0 && (mode == 0 || (around && around->numberStyle == 0));
   const int depth = std::clamp(static_cast<int>(flow_.lists.size()), 1, kMostListIndents) -
                     (isPlain && around && around->startsAtMargin);
-  if (par.AGetDef(attr::IndentLeft, 0) == 0 && depth > 0) par.ASet(attr::IndentLeft, depth * kListIndent);
+  if (par.AGetDef(attr::IndentLeft, 0) == 0 && depth > 0 && !box.numberIndent)
+    par.ASet(attr::IndentLeft, depth * kListIndent);
   if (isPlain) {
     par.SetAClass(u"div");  // saved as an item, it would get a mark
     if (!around) return;
@@ -559,7 +560,8 @@ void Reading::MakeItem(const Tag& tag, const BoxRule& box, TParagraph& par) {
     list.goesOn = false;
     return;
   }
-  par.ASet(attr::IndentFirst, -kListIndent);
+  par.ASet(attr::IndentFirst,
+           std::clamp(box.numberIndent.value_or(-kListIndent), -kMaxPageLength, kMaxPageLength));
   if (flow_.lists.empty()) {  // no tag opened a list around it
     par.ASet(attr::NumberStyle, NewList(qx_bullet).numberStyle);
     return;

@@ -149,6 +149,7 @@ void BoxRule::Add(const TQXCSSParserStyle& rule) {
       mark = text == d.Atoms().end() ? std::u16string() : text->sValue;
     }
     if (SameText(d.Name(), u"-qx-behind-numbers")) behindNumbers = d.GetStringValue({});
+    if (SameText(d.Name(), u"-qx-number-indent") && d.AtomCount() > 0) numberIndent = d.GetAtoms(0).AsTwips();
     if (SameText(d.Name(), u"display")) ReadDisplay(rule, d, *this);
     if (d.CSS() == qxcss_color && d.AtomCount() > 0)
       takesColour = d.HasValue(u"inherit") || d.HasValue(u"currentcolor");

@@ -60,6 +60,7 @@ struct BoxRule {
   std::u16string picture = {};
   std::optional<std::u16string> mark = {};           // of a list or item, as a text; empty for a usual one
   std::optional<std::u16string> behindNumbers = {};  // of a list
+  std::optional<int> numberIndent = {};              // twips, of an item's first line, where we have saved it
   std::optional<ItemMark> sign = {};                 // of an item, which has it in place of a mark
   std::optional<Length> width = {}, height = {}, mostWidth = {}, mostHeight = {};
 

@@ -73,7 +73,7 @@ bool TQXHTMLWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType type) 
 
   if (type == qxIsHTML_UOL) {
     CloseLists(OuterLists());
-    const std::string_view closing = OpenList(par, par.GetNumberStyle());
+    const std::string_view closing = OpenList(par, par.GetNumberStyle(), false);
     open_.push_back({.tag = std::string(closing.substr(2, 2)), .lists = lists_.size(), .isList = true});
   } else if (type == qxIsTable && par.HasChildren()) {
     open_.push_back(StartTable(par));
@@ -117,38 +117,39 @@ std::u16string TQXHTMLWriter::ClassName(TParagraph& par, std::optional<TQXCustom
 // ---- Lists
 
 // Returns the closing tag.
-std::string_view TQXHTMLWriter::OpenList(const TParagraph& par, const TQXTextStyle* numbering) {
+std::string_view TQXHTMLWriter::OpenList(const TParagraph& par, const TQXTextStyle* numbering, bool placed) {
   const int bullet = NumberModeOf(qx_bullet);
   const int mode = numbering ? numbering->AGetDefInherited(attr::NumberMode, bullet)
                              : par.AGetDef(attr::NumberMode, bullet);
   const bool counts = mode >= kNumberDecimal && mode <= kNumberLowerLetter;
-  const bool isBare = numbering && IsBare(*numbering);
-  if (mode == bullet || mode == NumberModeOf(qx_circle) || isBare || (htmlOpt.dontWriteListType && !counts)) {
+  const bool isBare = numbering && IsBare(*numbering), writesType = !htmlOpt.dontWriteListType;
+  const bool marks = mode == bullet || mode == NumberModeOf(qx_circle) || isBare || (!writesType && !counts);
+  std::string css;
+  if (marks && writesType) {
     // Wingdings and its like are drawn by no browser, and have a usual bullet there.
     const NumberText sign = numbering && mode == bullet ? par.GetNumberText() : NumberText{};
     const std::u16string text(Trim(std::u16string_view(sign.text)));
-    if (!htmlOpt.dontWriteListType && !text.empty() && text != u"\u2022" &&
-        numbering->AGetFontName().empty()) {
-      WriteString("<ul");
-      WriteStyleParam("list-style-type:" + CssString(text + u' ') + ';');
-      WriteString('>');
-      return "</ul>\r\n";
-    }
-    WriteString(htmlOpt.dontWriteListType ? "<ul>\r\n"
-                : isBare                  ? "<ul style=\"list-style-type:none;\">"
-                : mode == bullet          ? "<ul style=\"list-style-type:disc;\">"
-                                          : "<ul style=\"list-style-type:circle;\">");
-    return "</ul>\r\n";
+    const bool isText = !text.empty() && text != u"\u2022" && numbering->AGetFontName().empty();
+    css = "list-style-type:" +
+          (isText           ? CssString(text + u' ')
+           : isBare         ? "none"
+           : mode == bullet ? "disc"
+                            : "circle") +
+          ';';
   }
-  WriteString("<ol");
-  if (!htmlOpt.dontWriteListType)
-    WriteParam("type", std::string_view("1IiAa").substr(counts ? mode - 1 : 0, 1));
-  // A list goes on counting behind the paragraphs that interrupt it.
-  if (par.Number() > 1) WriteParam("start", IntToStr(par.Number()));
-  if (!htmlOpt.dontWriteListType && !htmlOpt.dontWriteStyleParam && EndOfNumber(par) == u".")
-    WriteStyleParam("-qx-behind-numbers:'.';");
-  WriteString(htmlOpt.dontWriteListType ? ">\r\n" : ">");
-  return kEndOfNumbers;
+  // Its items say where they stand.
+  if (placed) css += "margin:0;padding:0;";
+  WriteString(marks ? "<ul" : "<ol");
+  if (!marks) {
+    if (writesType) WriteParam("type", std::string_view("1IiAa").substr(counts ? mode - 1 : 0, 1));
+    // A list goes on counting behind the paragraphs that interrupt it.
+    if (par.Number() > 1) WriteParam("start", IntToStr(par.Number()));
+    if (writesType && !htmlOpt.dontWriteStyleParam && EndOfNumber(par) == u".")
+      css += "-qx-behind-numbers:'.';";
+  }
+  WriteStyleParam(css);
+  WriteString(writesType ? ">" : ">\r\n");
+  return marks ? "</ul>\r\n" : kEndOfNumbers;
 }
 
 void TQXHTMLWriter::CloseLists(size_t staying) {
@@ -164,7 +165,7 @@ void TQXHTMLWriter::ArrangeLists(const TParagraph& par, const TQXTextStyle* numb
          (!numbering || group != lists_.back().numGroup || level <= lists_.back().numLevel))
     CloseLists(lists_.size() - 1);
   if (numbering && (lists_.size() <= OuterLists() || !isOwn(lists_.back())))
-    lists_.push_back({numbering, group, level, OpenList(par, numbering), par.Number()});
+    lists_.push_back({numbering, group, level, OpenList(par, numbering, PlacesItem(par)), par.Number()});
 }
 
 // ---- Paragraphs
@@ -197,7 +198,8 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartText(TParagraph& par) {
     lists_.back().next = par.Number() + 1;
   }
   if (!opt.noStyles)
-    WriteTextAttributes(par, className, element.tag, isItem ? MarkOfItem(par, group > 0) : std::string());
+    WriteTextAttributes(par, className, element.tag,
+                        isItem ? PlaceOfItem(par) + MarkOfItem(par, group > 0) : std::string());
   WriteString('>');
   if (htmlOpt.writeNumbers && !inList) WriteNumberText(par);
   return element;
@@ -207,8 +209,9 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartText(TParagraph& par) {
 // them open. Null for all others.
 std::unique_ptr<TQXTextStyle> TQXHTMLWriter::LookInFrame(const TParagraph& par) const {
   const FrameRun run = FrameRunOf(par);
-  const bool beganBefore = run.beganBefore && &par != range_.startPar,
-             goesOn = run.goesOn && &par != range_.endPar;
+  const TParagraph* next = par.NextPar();
+  const bool beganBefore = run.beganBefore && &par != range_.startPar && !AsksForNewPage(par),
+             goesOn = run.goesOn && &par != range_.endPar && !(next && AsksForNewPage(*next));
   if (!beganBefore && !goesOn) return nullptr;
   auto look = std::make_unique<TQXTextStyle>(&RTFProps());
   look->TakeLook(par);
@@ -232,8 +235,8 @@ void TQXHTMLWriter::WriteTextAttributes(TParagraph& par, std::u16string_view cla
   const std::unique_ptr<TQXTextStyle> inFrame = par.Cell() ? nullptr : LookInFrame(par);
   std::string css = Css(inFrame ? *inFrame : par,
                         {.addBorderProps = !par.Cell(),
-                         .ignoreMargins = tag == "li",
-                         .ignoreIndentFirst = numberInText,
+                         .ignoreMargins = tag == "li" && !PlacesItem(par),
+                         .ignoreIndentFirst = numberInText || (tag == "li" && PlacesItem(par)),
                          .basisIndent = numberInText ? par.NumberingLevel() * kNumberLevelIndent : 0,
                          .largestLetters = LargestLettersIn(par)});
   if (par.CharCount() == 0 && !htmlOpt.dontWriteFontParams) {
@@ -259,6 +262,42 @@ void TQXHTMLWriter::WriteTextAttributes(TParagraph& par, std::u16string_view cla
   else if (alignment >= 0 && alignment < std::ssize(kAlignments))
     WriteBareParam("align", kAlignments[alignment]);
   WriteParam("name", par.Name());
+}
+
+bool TQXHTMLWriter::PlacesItem(const TParagraph& par) const {
+  return !opt.noStyles && !htmlOpt.dontWriteStyleParam && !htmlOpt.dontWriteListType &&
+         !htmlOpt.writeNumbers && (open_.empty() || !open_.back().isList) && par.GetNumberStyle() &&
+         !par.Has(paprRightToLeft);
+}
+
+// Where the text of an item starts, in the look of its number.
+std::string TQXHTMLWriter::PlaceOfItem(const TParagraph& par) {
+  if (!PlacesItem(par)) return {};
+  TQXCharAttr look = RTFProps().Attributes().GetCharAttr(par.LoadedCharAttr());
+  for (const uint8_t code : {attr::CharFont, attr::CharFontSize})
+    if (!look.Has(code))
+      if (const auto value = par.AGetInherited(code)) look.Set(code, *value);
+  const int size = look.GetDef(attr::CharFontSize, UsualFontSize());
+
+  const Indents indents = IndentsOf(par, par.GetNumberStyle());
+  const int first = indents.first.value_or(0);
+  // A number without room beside the text begins its first line.
+  const int widthOfNumber = static_cast<int>(par.GetNumberText().text.size()) * size * kTwipsPerPoint / 200;
+  const bool isInside = first >= 0 || -first < widthOfNumber;
+  std::string css = "margin-left:" + CssLength(indents.left.value_or(0)) + ';';
+  if (isInside) css += "list-style-position:inside;";
+  if (first != 0 || AGetDefInherited(par.ABaseStyle(), attr::IndentFirst, 0) != 0)
+    css += "text-indent:" + CssLength(isInside ? first : 0) + ';';
+  css += "-qx-number-indent:" + CssLength(first) + ';';
+  if (htmlOpt.dontWriteFontParams || par.CharCount() == 0) return css;
+  const std::u16string font =
+      look.Has(attr::CharFont) ? RTFProps().GetFontName(look.Value(attr::CharFont)) : DefaultFontName();
+  css += "font-family:" + CssFont(font) + ";font-size:" + QXFloatToStr(size / 100.0) + "pt;";
+  // What not all of its words have would have to be taken back.
+  bool isBold = look.StylesOn().Has(afsBold);
+  for (int pos = 0; isBold && pos < par.CharCount(); ++pos)
+    isBold = RTFProps().Attributes().GetCharAttr(CharAttrIndex(par.GetCharAttr(pos))).StylesOn().Has(afsBold);
+  return isBold ? css + "font-weight:bold;" : css;
 }
 
 // Browsers count each level for itself, with a dot behind it. For "2.1." and "(a)" the item has a sign of its

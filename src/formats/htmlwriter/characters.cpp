@@ -5,14 +5,19 @@
 #include <utility>
 
 #include "formats/htmlwriter/html_writer.h"
+#include "platform/fonts/font_match.h"
+#include "platform/fonts/substitutes.h"
+#include "platform/fonts/symbol_codes.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/attributes/css_string.h"
 #include "wordproc/core/basics/colours.h"
+#include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/link_look.h"
 #include "wordproc/core/io/number_format.h"
 #include "wordproc/core/paragraph/ground.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/special_text.h"
@@ -65,12 +70,51 @@ bool TQXHTMLWriter::WriteChar(char16_t c) {
     WriteString("<br/>");
   else if (c == u'\u00A0' || (c == u' ' && lastChar_ == u' ' && !htmlOpt.noAutoNBSP))
     writeFixedBlanks(1);
-  else if (c == u'\t' && writingPosInPar_ == 0)
+  else if (const std::string room = c == u'\t' ? StyleOfTab() : ""; !room.empty()) {
+    WriteString("<span");
+    WriteStyleParam(room);
+    WriteString(">&#9;</span>");
+  } else if (c == u'\t' && writingPosInPar_ == 0)
     writeFixedBlanks(kBlanksOfLeadingTab);
   else
     WriteSigns({&c, 1}, signs_);
   lastChar_ = c;
   return !error_;
+}
+
+// To a browser a tab is a blank. Here it leads to where the text behind it starts on our page; empty where
+// there is none yet.
+std::string TQXHTMLWriter::StyleOfTab() {
+  constexpr int kNextToStop = 80, kWidthOfBlank = 60;  // twips
+  constexpr std::string_view kFills[] = {"", "dotted", "dotted", "dashed", "solid", "solid", "double", ""};
+  if (htmlOpt.dontWriteStyleParam || !runPar_ || runPar_->Has(paprRightToLeft)) return {};
+  const TParagraph& par = *runPar_;
+  const int pos = writingPosInPar_, resolution = RTFProps().XPixelsPerInch();
+  if (par.Has(paprMustReformat) || par.LineCount() == 0 || pos >= std::ssize(par.CharPos())) return {};
+  const int line = par.LineOfPos(pos), first = par.Lines()[line].charStart;
+  if (pos < first || resolution <= 0) return {};
+
+  const bool isItem = par.GetNumberStyle() != nullptr;  // whose text starts at the indent
+  const int origin = line == 0 && !isItem ? IndentsOf(par, nullptr).first.value_or(0) : 0;
+  const auto placeOf = [&](int column) {
+    return origin +
+           MulDiv(par.LineXFromPos(line, column) - par.CharPos()[first].xoff, kTwipsPerInch, resolution);
+  };
+  const int start = placeOf(pos - first), end = placeOf(pos - first + 1);
+  if (end <= start) return {};
+  // Its stops are the multiples of one length, counted from the indent, and one that is near is passed over.
+  const bool isMultiple = end - start >= kNextToStop && (start >= 0 || end == 0);
+  std::string css = isMultiple ? "white-space:pre;tab-size:" + CssLength(end != 0 ? end : -origin)
+                               : "padding-left:" + CssLength(std::max(end - start - kWidthOfBlank, 0));
+  std::string_view fill;
+  if (const TQXTextStyle* giver = TabStopsOf(par)) {
+    const int left = IndentsOf(par, par.GetNumberStyle()).left.value_or(0);
+    const TabStop stop = giver->TabstopGet(giver->TabstopGetNext(left + start, kMaxTabPosition, end).index);
+    fill = kFills[stop.fill];
+  }
+  if (std::ranges::count(styleTags_, afsUnderline) > 0) fill = "solid";  // browsers draw no line under it
+  if (!fill.empty()) css.append(";border-bottom:1px ").append(fill);
+  return css + ';';
 }
 
 // Most readers of a page have no font of signs, and would see the letters of their codes.
@@ -131,9 +175,9 @@ TQXCharAttr TQXHTMLWriter::CompletedAttributes() const {
                style && style->AHasAttrib(code) && !htmlOpt.dontWriteStyleParam)
         around = style->AGet(code);
     if (around && attributes.Get(code) == around) attributes.Remove(code);
-    if (around || attributes.Has(code) || htmlOpt.useDefaultFont) continue;
-    std::optional<int> value =
-        runPar_ && code != attr::CharBGColor ? OfParagraph(*runPar_, code) : std::nullopt;
+    if (around || attributes.Has(code) || (htmlOpt.useDefaultFont && code != attr::CharBGColor)) continue;
+    // To a browser, the ground of a paragraph's letters would be one of whole lines.
+    std::optional<int> value = runPar_ ? OfParagraph(*runPar_, code) : std::nullopt;
     if (value || (value = standard.Get(code))) attributes.Set(code, *value);
   }
   if (runPar_) {
@@ -200,6 +244,20 @@ void TQXHTMLWriter::CloseFontTags() {
   if (std::exchange(spanOpen_, false)) WriteString("</span>");
 }
 
+// With what stands in for the font where it is missing, as on our pages: without that word, a browser takes
+// one with serifs. Our reader would take it for the font, unless that is a usual one or the word of ours is
+// there.
+const std::string& TQXHTMLWriter::CssFont(const std::u16string& name) {
+  std::string& css = cssFonts_[name];
+  if (!css.empty()) return css;
+  css = CssString(name);
+  const Substitute* usual = FindSubstitute(name);
+  const bool isEverywhere = usual && usual->equal[0].starts_with(u"Liberation ");
+  if (!isEverywhere && !FindSymbolFont(name))
+    css.append(usual ? "," : ",-qx-first,").append(KindOfFamily(name));
+  return css;
+}
+
 void TQXHTMLWriter::OpenFontTags(const TQXCharAttr& attributes) {
   const auto colourOf = [&](uint8_t code) {
     return QXColorToString(RTFProps().GetColor(attributes.Value(code)));
@@ -241,7 +299,7 @@ void TQXHTMLWriter::OpenFontTags(const TQXCharAttr& attributes) {
   if (inSpan) {
     if (font.empty() && htmlOpt.writeAllFontNames) font = DefaultFontName();
     if (!colour.empty()) css += "color:" + colour + ';';
-    if (!font.empty()) css += "font-family:" + CssString(font) + ';';
+    if (!font.empty()) css += "font-family:" + CssFont(font) + ';';
     if (size) css += "font-size:" + QXFloatToStr(*size / 100.0) + "pt;";
   }
   if ((spanOpen_ = !css.empty())) {

@@ -4,6 +4,7 @@
 // from the document is escaped or checked (harmless.h), so that no document can put a script into the page.
 #pragma once
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <set>
@@ -109,13 +110,15 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   // ---- Paragraphs and lists (blocks.cpp)
   size_t OuterLists() const { return open_.empty() ? 0 : open_.back().lists; }
   std::u16string ClassName(TParagraph& par, std::optional<TQXCustomTextIORulesType> rule) const;
-  std::string_view OpenList(const TParagraph& par, const TQXTextStyle* numbering);
+  std::string_view OpenList(const TParagraph& par, const TQXTextStyle* numbering, bool placed);
   void CloseLists(size_t staying);
   void ArrangeLists(const TParagraph& par, const TQXTextStyle* numbering, int group, int level);
   OpenElement StartText(TParagraph& par);
   void WriteTextAttributes(TParagraph& par, std::u16string_view className, std::string_view tag,
                            std::string_view moreCss);
   int LargestLettersIn(const TParagraph& par) const;
+  bool PlacesItem(const TParagraph& par) const;
+  std::string PlaceOfItem(const TParagraph& par);
   std::string MarkOfItem(const TParagraph& par, bool isOfGroup) const;
   std::unique_ptr<TQXTextStyle> LookInFrame(const TParagraph& par) const;
   std::string WriteDirection(const TParagraph& par);
@@ -137,7 +140,9 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   bool NeedsWhiteText(const TQXCharAttr& attributes) const;
   void SwitchStyleTags(WrtStyle styles);
   void CloseFontTags();
+  std::string StyleOfTab();
   void WriteSigns(std::u16string_view text, const SymbolCharacters& signs);
+  const std::string& CssFont(const std::u16string& name);
   void OpenFontTags(const TQXCharAttr& attributes);
 
   // ---- Objects (objects.cpp)
@@ -163,6 +168,7 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   std::vector<OpenElement> open_;
   std::vector<TQXHTNumberRef> lists_;
   std::vector<OpenPair> pairs_;
+  std::map<std::u16string, std::string> cssFonts_;
   Colour boxGround_ = kNoColour;  // of the text box that is written
   std::set<std::u16string> writtenHeaders_;
   std::optional<std::set<std::u16string>> footnoteMarks_;  // the names of those in the document

@@ -9,6 +9,7 @@
 #include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa {
@@ -75,7 +76,8 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartTable(TParagraph& table) {
 
   WriteString("<table");
   WriteClassAttribute(ClassName(table, qxreadruleStyle), "table");
-  std::string css = Css(table, {.addBorderProps = true});
+  // Only cells draw lines on our pages, and neighbours share them.
+  std::string css = Css(table, {});
   if (css.empty())
     css = "padding:0px;margin:0px;";
   else if (css.find("padding") != css.npos)
@@ -86,6 +88,7 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartTable(TParagraph& table) {
     WriteParam("align", place == kAlignedCentre ? "center" : "right");
     css += place == kAlignedCentre ? "margin-left:auto;margin-right:auto;" : "margin-left:auto;float:none;";
   }
+  css += "border-collapse:collapse;";
   if (table.Has(paprNewPage)) css += kBreakBeforeCss;
   if (!xhtml_) WriteString(" cellpadding=\"0\" cellspacing=\"0\"");
   if (const std::optional<int> sides = htmlOpt.writeBorderAsStyle ? std::nullopt : UniformBorder(table)) {
@@ -117,7 +120,7 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartRow(TParagraph& row) {
   WriteString("<tr");
   WriteClassAttribute(ClassName(row, std::nullopt), "tr");
   WriteVerticalAlignment(row.AGetDef(attr::VertAlignment, 0));
-  std::string css = Css(row, {.addBorderProps = !table.dontWriteCellBrd});
+  std::string css = Css(row, {});
   if (row.Has(paprNewPage)) css += kBreakBeforeCss;
   if (const int least = row.AGetDefInherited(attr::BoxMinHeight, 0); least > 0)
     htmlOpt.dontWriteStyleParam ? WriteParam("height", PixelsOf(least))
@@ -163,15 +166,17 @@ void TQXHTMLWriter::WriteCellWidth(std::span<const SavedCell> parts, std::string
     css += "width:" + (share > 0 ? percent : CssLength(width)) + ';';
 }
 
-// Of a cell with more paragraphs, what belongs to the first alone: a browser ignores the margins of a cell,
-// and gives the rest to all that is in it.
+// What belongs to the first paragraph of a cell alone: a browser ignores the margins of a cell, and gives the
+// rest to all that is in it.
 std::string TQXHTMLWriter::TakeLookOfText(const TParagraph& cell, TQXTextStyle& look) const {
-  if (!HasLookOfItsOwn(cell) || opt.noStyles || htmlOpt.dontWriteStyleParam || cell.GetNumberStyle())
+  const bool isOneOfMany = HasLookOfItsOwn(cell);
+  if (opt.noStyles || htmlOpt.dontWriteStyleParam || cell.CharCount() == 0 ||
+      (cell.HasChildren() && !isOneOfMany) || (cell.GetNumberStyle() && !PlacesItem(cell)))
     return {};
   TQXTextStyle ofText(&RTFProps());
   for (uint8_t code = attr::kFirstPar; code <= attr::kLastLayout; ++code) {
     const AttrOwner owner = attr::OwnerOf(code);
-    if (owner != AttrOwner::Lines && owner != AttrOwner::Margins) continue;
+    if (owner != AttrOwner::Margins && !(owner == AttrOwner::Lines && isOneOfMany)) continue;
     if (const std::optional<int> value = cell.AGetInherited(code); value.value_or(0) != 0)
       ofText.ASet(code, *value);
     look.ADel(code);
@@ -209,7 +214,7 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartCell(TParagraph& cell) {
   if (columns > 1) WriteParam("colspan", IntToStr(columns));
   WriteVerticalAlignment(cell.AGetDef(attr::VertAlignment, -1));
   if (const int below = cell.RowSpan(); below > 0) WriteParam("rowspan", IntToStr(below + 1));
-  const bool isTextApart = HasLookOfItsOwn(cell) && (!ofText.empty() || cell.Has(paprRightToLeft));
+  const bool isTextApart = !ofText.empty() || (HasLookOfItsOwn(cell) && cell.Has(paprRightToLeft));
   if (cell.CharCount() > 0 && !isTextApart) css += WriteDirection(cell);
   if (!htmlOpt.dontWriteStyleParam) WriteStyleParam(css);
   if (!HasLookOfItsOwn(cell)) WriteClassAttribute(ClassName(cell, qxreadruleStyle), "td");
@@ -220,8 +225,13 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartCell(TParagraph& cell) {
   if (htmlOpt.writeNumbers) {
     WriteNumberText(cell);
   } else if (const NumberingInfo numbering = cell.GetNumberStyleEx(); numbering.style) {
-    lists_.push_back({numbering.style, 0, numbering.level, OpenList(cell, numbering.style)});
-    WriteString("<li>");
+    const bool placed = PlacesItem(cell);
+    lists_.push_back({numbering.style, 0, numbering.level, OpenList(cell, numbering.style, placed)});
+    WriteString("<li");
+    if (placed)
+      WriteStyleParam(ofText + PlaceOfItem(cell) +
+                      MarkOfItem(cell, numbering.element && numbering.element->Group() > 0));
+    WriteString('>');
     element.closesText = "</li>";
   } else if (isTextApart) {
     WriteString("<div");

@@ -38,6 +38,7 @@ void Reading::ApplyBorderWord(const ControlWord& word, int value) {
 
   switch (word.As<BorderWord>()) {
     case BorderWord::ParagraphSide: return nameSide(BorderState::kParagraph);
+    case BorderWord::TableSide: return nameSide(BorderState::kTable);
     case BorderWord::RowSide: return nameSide(BorderState::kRow);
     case BorderWord::CellSide: return nameSide(BorderState::kCell);
     case BorderWord::PageSide: SetPageBorder(value); [[fallthrough]];
@@ -83,6 +84,9 @@ void Reading::SetBorderValue(uint8_t code, int value) {
   };
   switch (border_.owner) {
     case BorderState::kParagraph: return ChangeFormat(set);
+    case BorderState::kTable:
+      if (group_->inTable) set(Definition(Table()).ofTable);
+      return;
     case BorderState::kRow:
       if (group_->inTable) set(Definition(Table()).style);
       return;

@@ -141,6 +141,7 @@ enum class ParWord : uint8_t {
 
 enum class BorderWord : uint8_t {
   ParagraphSide,  // the side
+  TableSide,
   RowSide,
   CellSide,
   OtherSide,  // of something that has no borders here

@@ -93,7 +93,7 @@ struct RowDefinition {
   explicit RowDefinition(TQXRTFProps* props) : style(props), ofTable(props) {}
 
   TQXTextStyle style;
-  TQXTextStyle ofTable;              // paddings that its cells take from there
+  TQXTextStyle ofTable;              // paddings that its cells take from there, and lines
   std::deque<CellDefinition> cells;  // the one at cellCount is being described
   size_t cellCount = 0;
   size_t repeatedFrom = 0;  // the cells from here on are the first ones again; 0 for none
@@ -172,7 +172,7 @@ struct ParagraphWords {
 
 // The words that describe a border apply to the side that was named last.
 struct BorderState {
-  enum Owner : uint8_t { kNobody, kParagraph, kRow, kCell };
+  enum Owner : uint8_t { kNobody, kParagraph, kTable, kRow, kCell };
 
   Owner owner = kNobody;
   TOneBorderType side = BlLeft;

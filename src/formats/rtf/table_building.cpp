@@ -102,11 +102,11 @@ bool HoldsOnlyBlanks(const TParagraph& par) {
 }
 
 // Each cell has been given its paddings, where 0 is said by nothing.
-void TakePaddingsOfTable(TParagraph& row, const TQXTextStyle& ofTable) {
+void TakeLookOfTable(TParagraph& row, const TQXTextStyle& ofTable) {
+  row.ParentPar()->AMerge(&ofTable, true);
   for (const RowSideCodes& side : kRowSides) {
     const std::optional<int> padding = ofTable.AGet(side.padding);
     if (!padding) continue;
-    row.ParentPar()->ASet(side.padding, *padding);
     for (TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
       const int own = cell->AGetDef(side.padding, 0);
       own == *padding ? cell->ADel(side.padding) : void(cell->ASet(side.padding, own));
@@ -208,7 +208,7 @@ void Reading::EndCell() {
   if (TextParagraph()) {
     reader_.FlushBufferedChars();
     ApplyBackgroundPicture();
-    if (par_->CharCount() == 0) par_->SetLoadedCharAttr(attr_.CharAttr());
+    par_->SetLoadedCharAttr(attr_.CharAttr());
   }
   level.cell = nullptr;
   par_ = level.row;
@@ -246,7 +246,7 @@ void Reading::EndRow(TableLevel& level) {
       const CellDefinition& described = definition.cells[index++];
       FormatCell(*cell, described, !oneCell && !lacksEdges && !(ours && described.bestIsAutomatic));
     }
-    TakePaddingsOfTable(*row, definition.ofTable);
+    TakeLookOfTable(*row, definition.ofTable);
     if (origin_.SharesPaddingsInRows()) ShareRowPaddings(*row);
 
     if (definition.align != 0) table.ASet(attr::Box_Align, BoxAligned(definition.align));

@@ -198,6 +198,22 @@ FontMatch MatchFont(const LogFont& request) {
   return Matcher(request).Match();
 }
 
+std::string_view KindOfFamily(std::u16string_view name) {
+  GenericFamily kind = GenericFamily::Sans;
+  if (const Substitute* substitute = FindSubstitute(name)) {
+    for (const auto& families : {substitute->equal, substitute->near})
+      for (const std::u16string_view family : families) {
+        if (family == u"Liberation Serif" || family == u"DejaVu Serif") kind = GenericFamily::Serif;
+        if (family == u"Liberation Mono") kind = GenericFamily::Monospaced;
+      }
+  } else {
+    kind = AskAboutFamily(name).generic;
+  }
+  return kind == GenericFamily::Serif        ? "serif"
+         : kind == GenericFamily::Monospaced ? "monospace"
+                                             : "sans-serif";
+}
+
 std::u16string FamilyForCharacter(char32_t character) {
   for (const InstalledFace* face : FacesByPreference())
     if (face->Has(character)) return face->family;

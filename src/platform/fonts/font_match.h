@@ -3,6 +3,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "platform/fonts/face.h"
 
@@ -21,5 +22,8 @@ struct FontMatch {
 
 // Sizes and rotation do not matter here.
 FontMatch MatchFont(const LogFont& request);
+
+// "serif", "sans-serif" or "monospace": what replaces the family where nothing closer is installed.
+std::string_view KindOfFamily(std::u16string_view name);
 
 }  // namespace vexa

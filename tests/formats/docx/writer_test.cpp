@@ -99,15 +99,19 @@ TEST(DocxWriter, KeepsToWhatTheFormatHolds) {
     for (size_t at = 0; (at = text.find(part, at)) != text.npos; at += part.size()) ++found;
     return found;
   };
-  // A box in a box stands behind it, and one in a note is text of the note.
+  // A box in a box stands behind it, and one in a note is text of the note to other programs.
   const std::string inner = BodyXml("a" + boxIn("b" + boxIn("c")) + "d");
   EXPECT_EQ(count(inner, "<w:txbxContent>"), 2);
   EXPECT_LT(inner.find("</w:txbxContent>"), inner.rfind("<w:txbxContent>"));
   EXPECT_EQ(count(inner, R"(w:before="3000")"), 1);  // the words of the outer one stay below it
-  const std::string notes =
-      PartOf(LoadRtf("a{\\footnote b" + boxIn("c") + "d}")->AsANSIString(u"DOCX"), "word/footnotes.xml");
+  const auto note = LoadRtf("a{\\footnote b" + boxIn("c") + "d}");
+  std::string notes = PartOf(note->AsANSIString(u"DOCX"), "word/footnotes.xml");
+  const size_t ours = notes.find(R"(<mc:Choice Requires="qx">)"), end = notes.rfind("</mc:Choice>");
+  ASSERT_TRUE(ours < end && end != notes.npos) << notes;
+  notes.erase(ours, end - ours);
   EXPECT_EQ(count(notes, "<w:txbxContent>"), 0);
   EXPECT_NE(notes.find("<w:t>c</w:t>"), notes.npos);
+  EXPECT_EQ(PrintDocument(*SavedAndLoaded(*note)), "body: a<FOOT_1/>\nfootnote: b</>d\nselected: c\n");
   // A link round a table is one for each paragraph.
   const auto page = LoadBytes("<a href=u>a<table><tr><td>b<td>c</table></a>", u"HTML");
   const std::string body = PartOf(page->AsANSIString(u"DOCX"), "word/document.xml");

@@ -4,6 +4,7 @@
 
 #include "formats/htmlwriter/harmless.h"
 #include "platform/text/code_pages.h"
+#include "support/engines.h"
 #include "support/rtf.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -62,6 +63,28 @@ TEST(HtmlWriter, Text) {
   EXPECT_TRUE(Holds(Written(*document, u"HTML-utf8,"), "£\U0001F600"));
 }
 
+TEST(HtmlWriter, TabsLeadToWhereThePageHasThem) {
+  const auto tab = [](std::string_view css) {
+    return "<span style=\"" + std::string(css) + "\">&#9;</span>";
+  };
+  const std::pair<std::string_view, std::string> cases[] = {
+      {R"(a\tab b\tab c)",
+       "a" + tab("white-space:pre;tab-size:0.50in;") + "b" + tab("white-space:pre;tab-size:1.00in;") + "c"},
+      {R"(\tldot\tx2880 a\tab b)",
+       "a" + tab("white-space:pre;tab-size:2.00in;border-bottom:1px dotted;") + "b"},
+      {R"(\tx2880{\ul\tab})",
+       "<u>" + tab("white-space:pre;tab-size:2.00in;border-bottom:1px solid;") + "</u>"},
+      {R"(\li1440\fi-720 1\tab b)", "1" + tab("white-space:pre;tab-size:0.50in;") + "b"}};
+  for (const auto& [rtf, html] : cases) {
+    TestEngine test(LoadRtf(rtf));
+    test.Layout();
+    EXPECT_TRUE(Holds(Written(*test.document), ">" + html + "</div>")) << Written(*test.document);
+    const auto again = LoadBytes(test.document->AsANSIString(u"HTML"), u"HTML");
+    EXPECT_EQ(again->FirstPar()->CharItem(), test.Par().CharItem());
+    EXPECT_TRUE(again->FirstPar()->TabstopEqual(&test.Par()));
+  }
+}
+
 // As most readers of a page have no such fonts.
 TEST(HtmlWriter, SignsAreCharactersOfUnicode) {
   auto document =
@@ -76,12 +99,12 @@ TEST(HtmlWriter, CharacterTagsNest) {
   EXPECT_EQ(Written(*document), "<div><b>a<i>b</i></b><i>c</i></div>");
   EXPECT_EQ(Written(*document, u"XHTML"), "<div><b>a</b><i><b>b</b></i><i>c</i></div>");
 
-  constexpr std::string_view kRed = "<font face=A size=3 color=red>a<a href=x>b</a></font>";
-  const std::string span = "<span style=\"color:red;font-family:'A';font-size:12.00pt;\">";
+  constexpr std::string_view kRed = "<font face=Arial size=3 color=red>a<a href=x>b</a></font>";
+  const std::string span = "<span style=\"color:red;font-family:'Arial';font-size:12.00pt;\">";
   EXPECT_EQ(Rewritten(kRed, u"HTML-onlybody,"),
             "<div>" + span + "a</span><a href=\"x\">" + span + "b</span></a></div>");
   EXPECT_TRUE(
-      Holds(Rewritten(kRed, u"HTML-writefont,"), "<font face=\"A\" size=\"3\" color=\"red\">a</font>"));
+      Holds(Rewritten(kRed, u"HTML-writefont,"), "<font face=\"Arial\" size=\"3\" color=\"red\">a</font>"));
   const std::string raised = Written(*LoadRtf(R"(m\fs20\super 2)"), u"HTML-onlybody,");
   EXPECT_TRUE(Holds(raised, "<small>2</small></span></sup>")) << raised;
   EXPECT_EQ(Rewritten(raised, u"HTML-onlybody,"), raised);

@@ -169,6 +169,9 @@ void Reading::ReadContents(const Tag& parent) {
 // Any element may stand anywhere, and those that are unknown are looked into: no text is lost for its
 // wrapping.
 void Reading::ReadElement(const Tag& tag) {
+  if (tag.Is(qxdoc_prefix_qx, "textOfBox"))
+    flow_.forOthers = std::max(flow_.forOthers + (tag.Number("end") ? -1 : 1), 0);
+  if (flow_.forOthers > 0) return;
   switch (tag.kind) {
     case qxdocx_p: return ReadParagraph(tag);
     case qxdocx_pPr: return ReadOwnProperties(tag);
@@ -235,7 +238,8 @@ void Reading::ReadOtherElement(const Tag& tag) {
 void Reading::ReadAlternatives(const Tag& tag) {
   bool chosen = false;
   xml_->ForChildren(tag, [&](const Tag& choice) {
-    if (chosen || (choice.name == "Choice" && !SameText(choice.Word("Requires"), "wps"))) return;
+    const std::string_view needs = choice.Word("Requires");
+    if (chosen || (choice.name == "Choice" && !SameText(needs, "wps") && needs != "qx")) return;
     chosen = true;
     ReadContents(choice);
   });

@@ -95,6 +95,7 @@ struct Flow {
   bool newPage = false, newColumn = false;             // for the next paragraph or text
   int openLinks = 0;                                   // of those that are elements
   int textColour = 0;                                  // that a text box gives
+  int forOthers = 0;  // the open texts that are there for other programs alone
 };
 
 // Where parts meet, the later one counts.

@@ -231,6 +231,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   void WritePicture(const TQXTextObj& object, const TQXCharAttr& look);
   const Image& StoreImage(const TQXObject* picture);
   void WriteTextBox(const TQXTextObj& object, const TQXCharAttr& look);
+  void WriteOpenTextBox(const TQXTextObj& object, const TQXCharAttr& look);
   void OpenDrawing(const TQXTextObj& object, const TQXCharAttr& look, TQXDOCXPrefix content);
   void CloseDrawing(const TQXTextObj& object);
 

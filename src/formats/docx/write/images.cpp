@@ -223,11 +223,19 @@ void TQXDOCXWriter::WritePicture(const TQXTextObj& object, const TQXCharAttr& lo
 }
 
 void TQXDOCXWriter::WriteTextBox(const TQXTextObj& object, const TQXCharAttr& look) {
+  // The format has no box in a note or in another box.
+  if (text_.boxWidth > 0) return saving_->innerBoxes.push_back({&object, look});
+  if (!text_.isNote) return WriteOpenTextBox(object, look);
+  // Outside of a run, some programs look into it.
+  Out().WriteString(R"(<w:r><mc:AlternateContent><mc:Choice Requires="qx">)");
+  WriteOpenTextBox(object, look);
+  Out().WriteString("</mc:Choice></mc:AlternateContent></w:r>");
+  text_.boxes.push_back(QXTextObjGetDataBlock(&object));
+}
+
+void TQXDOCXWriter::WriteOpenTextBox(const TQXTextObj& object, const TQXCharAttr& look) {
   TQXDOCXWriterOut& out = Out();
   TQXRTFDataBlock& block = *QXTextObjGetDataBlock(&object);
-  // The format has no box in a note or in another box.
-  if (text_.isNote) return text_.boxes.push_back(&block);
-  if (text_.boxWidth > 0) return saving_->innerBoxes.push_back({&object, look});
   out.WriteString(R"(<mc:AlternateContent><mc:Choice Requires="wps">)");
   OpenDrawing(object, look, qxdoc_prefix_wps);
   out.WriteString(
@@ -253,7 +261,7 @@ void TQXDOCXWriter::WriteTextBox(const TQXTextObj& object, const TQXCharAttr& lo
   // Those that stand in it follow, at their place on the page.
   for (const auto& [inner, itsLook] : std::exchange(saving_->innerBoxes, {})) {
     const Restored around(saving_->boxAround, saving_->boxAround ? saving_->boxAround : &object);
-    WriteTextBox(*inner, itsLook);
+    WriteOpenTextBox(*inner, itsLook);
   }
 }
 

@@ -181,7 +181,11 @@ void TQXDOCXWriter::CloseParagraph() {
   if (Out().Innermost() != qxdocx_p) return;
   for (size_t i = 0; i < text_.partedLinks.size(); ++i) WriteFieldChar({}, "end");
   Out().CloseWTag(qxdocx_p);
-  for (TQXRTFDataBlock* box : std::exchange(text_.boxes, {})) WriteSubText(*box);
+  for (TQXRTFDataBlock* box : std::exchange(text_.boxes, {})) {
+    Out().WriteString("<qx:textOfBox/>");
+    WriteSubText(*box);
+    Out().WriteString("<qx:textOfBox end=\"1\"/>");
+  }
   text_.endsWithParagraph = true;
 }
 

@@ -21,6 +21,9 @@ constexpr BorderSideWord kParagraphSides[] = {{BLBox, "\\box", attr::PaddingAll}
                                               {BlRight, "\\brdrr", attr::PaddingRight},
                                               {BlTop, "\\brdrt", attr::PaddingTop},
                                               {BLBottom, "\\brdrb", attr::PaddingBottom}};
+constexpr BorderSideWord kTableSides[] = {{BlLeft, "\\qxtabbrdrl"},    {BlRight, "\\qxtabbrdrr"},
+                                          {BlTop, "\\qxtabbrdrt"},     {BLBottom, "\\qxtabbrdrb"},
+                                          {BlInsideV, "\\qxtabbrdrv"}, {BlInsideH, "\\qxtabbrdrh"}};
 constexpr BorderSideWord kRowSides[] = {{BlLeft, "\\trbrdrl"},    {BlRight, "\\trbrdrr"},
                                         {BlTop, "\\trbrdrt"},     {BLBottom, "\\trbrdrb"},
                                         {BlInsideV, "\\trbrdrv"}, {BlInsideH, "\\trbrdrh"}};
@@ -80,7 +83,8 @@ std::string TQXRTFWriterEx::BorderWords(const TQXTextStyle& style, BorderOwner o
 
   using Sides = std::span<const BorderSideWord>;
   std::string words;
-  for (const auto& [side, word, padding] : owner == BorderOwner::Row    ? Sides(kRowSides)
+  for (const auto& [side, word, padding] : owner == BorderOwner::Table  ? Sides(kTableSides)
+                                           : owner == BorderOwner::Row  ? Sides(kRowSides)
                                            : owner == BorderOwner::Cell ? Sides(kCellSides)
                                                                         : Sides(kParagraphSides)) {
     const QXBorderCodes codes = QXBorderCodesOf(side);

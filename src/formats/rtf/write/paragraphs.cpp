@@ -135,6 +135,8 @@ bool TQXRTFWriterEx::WriteParagraphEnd(TParagraph& par, TQXParagraphType, bool n
   if (!needEnd || IsHiddenStart(par)) return true;
   if (tableLevel_ == 0 && !par.Next())
     while (!flows_.back().fields.empty()) EndField(flows_.back().fields.back().tag, par);
+  // The number looks as the paragraph's end.
+  if (par.IsNumbered() && par.CharCount() > 0) UpdateCharAttr(par.LoadedCharAttr(), nullptr, 0);
   EndSuperscript();
   if (!IsEndedByItsContainer(par, tableLevel_ > 0)) Put("\\par");
   // At the very end of the file, some programs move an item to the first level of its list.

@@ -211,7 +211,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   std::string NumberingWords(const TQXTextStyle& style, const NumberingInfo& numbering) const;
   std::string BuildPNText(const TQXRTFNumberingStyle& style) const;
   void WriteNumberText(const TParagraph& par);
-  enum class BorderOwner { Paragraph, Row, Cell };
+  enum class BorderOwner { Paragraph, Table, Row, Cell };
   std::string BorderWords(const TQXTextStyle& style, BorderOwner owner, int moreSides = 0,
                           int moreWidth = 0) const;
   std::optional<Colour> MixedGroundOf(const TQXTextStyle& style) const;

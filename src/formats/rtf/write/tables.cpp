@@ -31,7 +31,8 @@ constexpr SideValueWords kRowSpacings[] = {{attr::CellSpaceL, "\\trspdfl3\\trspd
                                            {attr::CellSpaceT, "\\trspdft3\\trspdt"},
                                            {attr::CellSpaceR, "\\trspdfr3\\trspdr"},
                                            {attr::CellSpaceB, "\\trspdfb3\\trspdb"}};
-// For our reader, which leaves them to the table: the room that its lines need depends on whose they are.
+// For our reader, which leaves them to the table, as its lines: the room that these need depends on whose
+// they are.
 constexpr std::tuple<TOneBorderType, uint8_t, std::string_view> kTablePaddings[] = {
     {BlLeft, attr::PaddingLeft, "\\qxtabpadl"},
     {BlTop, attr::PaddingTop, "\\qxtabpadt"},
@@ -50,16 +51,13 @@ void WriteSideValues(TQXCustomTextWriter& writer, std::span<const SideValueWords
 }
 
 // What the cells of a row take from their table. In the file, a cell's own padding looks the same, and the
-// lines of rows and tables, which make room beside it, are those of the cells.
+// lines of rows, which make room beside it, are those of the cells.
 std::optional<int> PaddingOfTable(const TParagraph& row, TOneBorderType side, uint8_t code) {
-  const TParagraph& table = *row.ParentPar();
-  const std::optional<int> padding = table.AGet(code);
+  const std::optional<int> padding = row.ParentPar()->AGet(code);
   if (!padding || PaddingOf(row, code)) return std::nullopt;
-  for (const TParagraph* par : {&row, &table}) {
-    TBorder border;
-    par->AGetBorder(border);
-    if (border.LineType.Has(BlEnabled) && border.LineType.Has(side)) return std::nullopt;
-  }
+  TBorder border;
+  row.AGetBorder(border);
+  if (border.LineType.Has(BlEnabled) && border.LineType.Has(side)) return std::nullopt;
   for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar())
     if (PaddingOf(*cell, code) == padding) return std::nullopt;
   return padding;
@@ -181,9 +179,12 @@ void TQXRTFWriterEx::WriteRowDefinition(const TParagraph& row) {
     const std::optional<int> own = PaddingOf(row, side);
     return own || !isOfWebPage ? own : PaddingOf(table, side);
   });
-  if (row.ParentPar() && !isOfWebPage && !rtfOpt.noQuorileProps)
+  if (row.ParentPar() && !isOfWebPage && !rtfOpt.noQuorileProps) {
+    if (const std::string lines = row.PrevPar() ? "" : BorderWords(table, BorderOwner::Table); !lines.empty())
+      Put("{\\*\\qxtablines" + lines + '}');
     for (const auto& [side, code, word] : kTablePaddings)
       if (const std::optional<int> padding = PaddingOfTable(row, side, code)) Put(word, *padding);
+  }
   WriteSideValues(*this, kRowSpacings, [&](uint8_t side) { return row.AGet(side); });
   Put(BorderWords(row, BorderOwner::Row));
   WriteRowWidth(row, table);

@@ -3,6 +3,7 @@
 #include <array>
 #include <cmath>
 #include <cstdlib>
+#include <span>
 
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
@@ -68,6 +69,8 @@ class CssDeclarations {
         WriteCharacterWord(AttrCode(word), AttrValue(word));
     }
     if (options_.forBrowsers) WriteWhatIsTakenBack();
+    if (options_.forBrowsers && !style_.TabWords().empty())
+      Declare("-qx-tabs", CssString(FromUtf8(style_.AGetQXSS({}, std::span<const uint8_t>()))));
     if (options_.createCRNL && css_.size() > beforeLastWord) css_ += "\r\n";
     if (!options_.ignoreMargins) WriteSides("margin", margins_, true);
     WriteSides("padding", paddings_, !options_.writePXValues);
@@ -105,7 +108,7 @@ class CssDeclarations {
     if (!props) return;
     if (code == attr::CharFont) Declare("font-family", CssString(props->GetFontName(value)));
     if (code == attr::CharColor) Declare("color", props->GetColorName(value));
-    if (code == attr::CharBGColor && value != 0 && !hasBackground_)
+    if (code == attr::CharBGColor && value != 0 && !hasBackground_ && !options_.forBrowsers)
       Declare("background-color", props->GetColorName(value));
   }
 

@@ -229,14 +229,33 @@ TEST(RtfWriter, OtherProgramsFindNoSectionInsideAField) {
   EXPECT_TRUE(IsFieldAroundResult(*again->FirstBodyPar()->GetObjectRef(0)));
 }
 
-TEST(RtfWriter, PaddingsOfATableStayItsOwn) {
+// The room beside a line depends on whose it is.
+TEST(RtfWriter, PaddingsAndLinesOfATableStayItsOwn) {
   const auto again = SavedAndLoaded(*LoadRtf(
-      R"(\trowd\qxtabpadl90\clpadfl3\clpadl90\cellx2000\clpadfl3\clpadl50\cellx4000\cellx6000\intbl a\cell b\cell c\cell\row)"));
+      R"(\trowd{\*\qxtablines\qxtabbrdrl\brdrs\brdrw24}\qxtabpadl90\clpadfl3\clpadl90\cellx2000\clpadfl3\clpadl50\cellx4000\cellx6000\intbl a\cell b\cell c\cell\row)"));
   const TParagraph& table = *again->FirstBodyPar();
   EXPECT_EQ(table.AGet(attr::PaddingLeft), 90);
   EXPECT_EQ(table.GetCell(0, 2)->AGet(attr::PaddingLeft), 0);
   EXPECT_EQ(table.GetCell(0, 0)->AGet(attr::PaddingLeft), std::nullopt);
   EXPECT_EQ(table.GetCell(0, 1)->AGet(attr::PaddingLeft), 50);
+  EXPECT_EQ(table.AGet(attr::BorderWidthL), 24);
+  EXPECT_EQ(BorderFlagsOf(table), kLeftBorderFlag);
+  EXPECT_EQ(BorderFlagsOf(*table.GetCell(0, 0)), 0);
+}
+
+TEST(RtfWriter, NumbersLookAsTheEndOfTheirParagraph) {
+  const std::string item = R"(\pard\intbl\ls1 {\b bold}{\i )";
+  const auto original = LoadRtf(
+      R"({\*\listtable{\list\listid7{\listlevel\levelnfc0{\leveltext\'02\'00.;}{\levelnumbers\'01;}}}})"
+      R"({\*\listoverridetable{\listoverride\listid7\ls1}}\trowd\cellx4000)" +
+      item + R"(\par})" + item + R"(\cell}\row)");
+  const auto again = SavedAndLoaded(*original);
+  const TParagraph* cell = again->FirstBodyPar()->GetCell(0, 0);
+  for (const TParagraph* par : {cell, std::as_const(*cell).ChildPar()}) {
+    ASSERT_TRUE(par && par->IsNumbered());
+    const TQXCharAttr& end = again->RTFProps()->Attributes().GetCharAttr(par->LoadedCharAttr());
+    EXPECT_EQ(end.StylesOn(), WrtStyle{afsItalic});
+  }
 }
 
 TEST(RtfWriter, TextHoldsAgainstItsStyle) {
