@@ -147,8 +147,8 @@ struct IQXTextCursor : IDispatch {
   enum CellStyleMode : int32_t {
     kStyleClearsParagraph = 1,
     kStyleClearsCharacters = 2,
-    kStyleClearsText = 4,
-    kStyleIsText = 33,  // these four are no bits
+    kStyleClearsText = 4,  // the looks of its characters
+    kStyleIsText = 33,     // these four are no bits
     kStyleIsAppendedText,
     kStyleIsNumberFormat,  // "%d" or "%.2d" stands for the row's number
     kStyleIsLetterFormat,  // "%s" stands for its letter

@@ -3,6 +3,7 @@
 
 #include "editor/editor.h"
 #include "platform/runtime/restored.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 
 namespace vexa {
 
@@ -46,7 +47,7 @@ void EditorFiles::SimplifyPasted(TQXRTFDataBlock& block, TQXPasteTextMode mode) 
         par->DeleteChar(pos);
     }
     par->ASetBaseStyle(0);
-    if (simplified || !model || par->ParagraphType() != qxIsSTDPar) continue;
+    if (simplified || !model || !IsTextParagraph(*par)) continue;
     for (uint8_t code = 1; code <= attr::kLastPar; ++code) {
       if (const std::optional<int> value = model->AGet(code))
         par->ASet(code, *value);

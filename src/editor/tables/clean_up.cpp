@@ -4,17 +4,14 @@
 #include "editor/editor.h"
 #include "editor/tables/table_change.h"
 #include "wordproc/core/paragraph/look.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 
 namespace vexa {
 
 namespace {
 
-bool IsPlainPar(const TParagraph* par) {
-  return par && par->ParagraphType() == qxIsSTDPar;
-}
-
-bool IsTextOfWebPage(const TParagraph* par) {
-  return par && par->ParagraphType() == qxIsHTML_DIV && !par->HasChildren();
+bool IsText(const TParagraph* par) {
+  return par && IsTextParagraph(*par);
 }
 
 // An empty one can show a line, a ground or a number.
@@ -24,14 +21,14 @@ bool ShowsFrameOrNumber(const TParagraph& par) {
 
 // In a web page a no-break space stands for an empty line.
 bool IsBlankLineOfWebPage(const TParagraph& par) {
-  return IsTextOfWebPage(&par) &&
+  return IsText(&par) && par.ParagraphType() != qxIsSTDPar && !par.HasChildren() &&
          par.CharItem().find_first_not_of(u" \t\n\u00A0") == std::u16string_view::npos;
 }
 
 bool ShowsNothing(const TParagraph* par, bool emptyFieldsToo) {
   if (!par || ShowsFrameOrNumber(*par)) return false;
   return IsBlankLineOfWebPage(*par) ||
-         (IsPlainPar(par) &&
+         (IsText(par) &&
           !par->IsNonSpace(emptyFieldsToo ? TQXTextObjTypes{qxobjMergeField} : TQXTextObjTypes{}));
 }
 
@@ -59,7 +56,7 @@ class ConditionalDeletion {
   }
 
  private:
-  bool Meets(TParagraph& par) const { return IsPlainPar(&par) && condition_(par); }
+  bool Meets(TParagraph& par) const { return IsText(&par) && condition_(par); }
 
   void Remove(TParagraph& par) {
     change_.RemoveParagraph(par);
@@ -104,7 +101,7 @@ class BreakRemover {
     for (int spared = 0; par; par = par->PrevPar()) {
       if (spared > 0)
         --spared;
-      else if (IsPlainPar(par))
+      else if (IsText(par))
         spared = Visit(*par);
       if (par != stop && par->PrevPar()) continue;
       if (mode_.Has(qxDeleteTrailingSpaces)) DeleteLeading(*par, kIndentation);
@@ -137,7 +134,7 @@ class BreakRemover {
   int Visit(TParagraph& par) {
     if (mode_.Has(qxDeleteDoubleSpaceBetweenWord)) ShortenSpaces(par);
     TParagraph* next = par.NextPar();
-    if (!IsPlainPar(next) || par.HasChildren() || par.Has(paprIsTable)) return 0;
+    if (!IsText(next) || par.HasChildren() || par.Has(paprIsTable)) return 0;
     const bool indented = mode_.Has(qxKeepIfStartWith3SPC) && StartsIndented(*next);
     if (mode_.Has(qxKeepLogicalPar) && !par.IsNonSpace()) {
       if (indented) return 1;
@@ -163,7 +160,7 @@ class BreakRemover {
 bool EditorTables::HideParWithCondition(const TQXCheckParagraph& condition, bool dontShowOther) {
   bool any = false;
   for (TParagraph* par = Readonly() ? nullptr : FirstPar(); par; par = par->NextPar()) {
-    if (!IsPlainPar(par)) continue;
+    if (!IsText(par)) continue;
     const bool hide = condition && condition(*par);
     any |= hide;
     if (hide == par->Has(qxstHidden) || (!hide && dontShowOther)) continue;
@@ -231,7 +228,7 @@ bool EditorTables::DeleteTrailingSpace(TrailingSpace how) {
     change.RemoveParagraph(*par);
     deleted = true;
   }
-  const bool isText = IsPlainPar(par) || IsTextOfWebPage(par);
+  const bool isText = IsText(par);
   int end = isText ? par->CharCount() : 0;
   while (end > 0 && par->IsSpace(end - 1)) --end;
   if ((isText && par->DeleteChars(end, par->CharCount())) || deleted) change.Done();

@@ -47,6 +47,8 @@ class TableFlattener {
   static std::vector<TParagraph*> PartsOf(TParagraph& cell) {
     std::vector<TParagraph*> parts;
     for (TParagraph* par = &cell; par; par = par->NextWithin(&cell)) parts.push_back(par);
+    // Its text can stand below the cell alone.
+    if (parts.size() > 1 && cell.CharCount() == 0) parts.erase(parts.begin());
     return parts;
   }
 

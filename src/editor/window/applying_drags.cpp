@@ -4,6 +4,7 @@
 #include "editor/tables/table_change.h"
 #include "editor/window/mouse.h"
 #include "platform/runtime/numbers.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/textobjects/object_env.h"
 
 namespace vexa {
@@ -30,7 +31,7 @@ void Mouse::ApplyFrame() {
   const bool sizes = press_.handle != qxSizeNone, inText = object.PositionMode() == qxotChar;
   const FormattedPoint corner = editor_.ScreenToRTFPage({frame.left, frame.top}, true);
   const TextPlace caret = Cursor().Place();
-  const bool hasTarget = inText ? sizes || (caret && caret.par->ParagraphType() == qxIsSTDPar &&
+  const bool hasTarget = inText ? sizes || (caret && IsTextParagraph(*caret.par) &&
                                             engine_.IsProtected(caret.par, caret.pos, true).Empty())
                                 : static_cast<bool>(corner);
   if (!hasTarget || !MayApplyDrag()) return;

@@ -18,6 +18,7 @@
 #include "wordproc/core/paragraph/frame.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/engine/base/shown_alignment.h"
@@ -182,8 +183,7 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartText(TParagraph& par) {
   ArrangeLists(par, numbering.style, group,
                isSimple ? std::max(numbering.level, par.AGetDef(attr::IndentLeft, 0) / kNumberLevelIndent)
                         : numbering.level);
-  const bool isItem =
-      numbering.style || (par.ParagraphType() == qxIsHTML_LI && (inList || !htmlOpt.writeNumbers));
+  const bool isItem = numbering.style || (par.ParagraphType() == qxIsHTML_LI && inList);
   OpenElement element{.tag = isItem                ? "li"
                              : IsTextBlockTag(tag) ? ToUtf8(FoldAscii(tag))
                                                    : "div",
@@ -253,6 +253,7 @@ void TQXHTMLWriter::WriteTextAttributes(TParagraph& par, std::u16string_view cla
       IsHigherThanLetters(least, par.AGetDefInherited(attr::CharFontSize, UsualFontSize())))
     css += "line-height:normal;-qx-least-line:" + CssLength(least) + ';';
   css += moreCss;
+  if (par.CharCount() > 0 && IsOutOfSight(par)) css += "display:none;";
   css += WriteDirection(par);
 
   constexpr std::string_view kAlignments[] = {"left", "center", "right", "justify"};

@@ -186,6 +186,9 @@ TQXCharAttr TQXHTMLWriter::CompletedAttributes() const {
     const WrtStyle written = HasLookOfItsOwn(*runPar_) ? WrtStyle{} : ofStyle.StyleMask() - kLinesOfText;
     attributes.DecideStyles(ofStyle.StyleMask() - written - attributes.StyleMask(), ofStyle.StylesOn());
   }
+  // Without the cell itself, those behind it would move up.
+  if (runPar_ && runPar_->Has(paprIsTable) && runPar_->Has(paprHidden))
+    attributes.DecideStyles({afsHidden}, {afsHidden});
   if (!htmlOpt.useDefaultFont)
     attributes.DecideStyles(standard.StyleMask() - attributes.StyleMask(), standard.StylesOn());
   return attributes;

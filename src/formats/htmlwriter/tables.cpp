@@ -122,6 +122,7 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartRow(TParagraph& row) {
   WriteVerticalAlignment(row.AGetDef(attr::VertAlignment, 0));
   std::string css = Css(row, {});
   if (row.Has(paprNewPage)) css += kBreakBeforeCss;
+  if (row.Has(paprHidden) || (row.ParentPar() && row.ParentPar()->Has(paprHidden))) css += "display:none;";
   if (const int least = row.AGetDefInherited(attr::BoxMinHeight, 0); least > 0)
     htmlOpt.dontWriteStyleParam ? WriteParam("height", PixelsOf(least))
                                 : void(css += "height:" + CssLength(least) + ';');

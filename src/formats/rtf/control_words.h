@@ -126,8 +126,9 @@ enum class ParWord : uint8_t {
   OwnValue,  // the attribute
   Protect,
   Hide,
-  OwnBox,  // a block of a web page, whose frame is its own
-  NoLine,  // such a block without text. The line height before it is for other programs
+  ShowsText,  // it is hidden with its paragraph, and by \v for other programs alone
+  OwnBox,     // a block of a web page, whose frame is its own
+  NoLine,     // such a block without text. The line height before it is for other programs
   ReadOnly,
   BandMark,  // 1 for a start, 2 for an end
   Version4,
@@ -199,6 +200,7 @@ enum RowFlag : uint8_t {
   kKeepWithNextRow,
   kAutoFitRow,
   kRightToLeftRow,
+  kCollapsedRow,
   kHiddenRow
 };
 

@@ -253,8 +253,9 @@ class Reading {
   const QXFormatOptions& opt_;
   const ReadOptions& rtfOpt_;
   const TLoadOptions loadOptions_;
-  TQXStoredCharAttrInterface& attr_;  // of the next character
-  TParagraph*& par_;                  // the reader's current paragraph
+  TQXStoredCharAttrInterface& attr_;       // of the next character
+  TParagraph*& par_;                       // the reader's current paragraph
+  const TParagraph* showsText_ = nullptr;  // the latest whose text is hidden for other programs alone
 
   Scanner scanner_;
   std::deque<Group> groups_;  // those beyond depth_ wait to be used again

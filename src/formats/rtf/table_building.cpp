@@ -273,7 +273,8 @@ void Reading::FormatRow(TParagraph& row, const RowDefinition& definition) const 
   const Set<RowFlag> flags = definition.flags;
   row.Put(paprIsHeader, flags.Has(kHeaderRow));
   row.Put(paprIsFooter, flags.Has(kFooterRow));
-  row.Put(paprIsCollapsed, flags.Has(kHiddenRow));
+  row.Put(paprIsCollapsed, flags.Has(kCollapsedRow));
+  row.Put(paprHidden, flags.Has(kHiddenRow));
   row.Put(paprAutoFit, flags.Has(kAutoFitRow));
   row.Put(paprRightToLeft, flags.Has(kRightToLeftRow));
   if (flags.Has(kKeepRow)) row.ASet(attr::ParKeep, 1);

@@ -8,7 +8,9 @@
 #include "wordproc/core/basics/characters.h"
 #include "wordproc/core/io/registry.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/tables/cell_text.h"
 #include "wordproc/core/textobjects/shown_text.h"
 #include "wordproc/core/textobjects/text_object.h"
 
@@ -78,6 +80,18 @@ std::u16string NumberBefore(const TParagraph& par) {
   return text + u'\t';
 }
 
+// The text of such a cell stands in the line of its row.
+bool EndsLine(const TParagraph& par) {
+  const TParagraph* cell = par.Cell();
+  return par.Next() &&
+         !(cell && OnlyHoldsParagraphs(*cell) && (cell == &par || cell->LastInnerChild() == &par));
+}
+
+// Texts of the document itself are whole: hosts count positions in them.
+bool IsLeftOutOfFiles(const TParagraph* par, const TQXCustomTextWriter& writer) {
+  return !writer.save.name.empty() && par && IsOutOfSight(*par);
+}
+
 // In the same line. A selected column has a line for each of its cells.
 bool AnotherFollows(const TParagraph& cell, bool onlySelectedCells) {
   const TParagraph* next = cell.NextPar();
@@ -144,7 +158,9 @@ bool TQXTextWriter::WriteHeader() {
 }
 
 bool TQXTextWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType) {
-  walk_.needEndPar = IsLineOfText(par) && par.Next();
+  const bool leftOut = LeavesOut(&par);
+  walk_.needEndPar = IsLineOfText(par) && EndsLine(par) && !leftOut;
+  if (leftOut) return true;
   const std::u16string number = writesNumbers || !save.name.empty() ? NumberBefore(par) : std::u16string();
   return std::ranges::all_of(number, [this](char16_t c) { return TQXCustomTextWriter::WriteChar(c); });
 }
@@ -153,12 +169,18 @@ bool TQXTextWriter::WriteParagraphEnd(TParagraph&, TQXParagraphType, bool needEn
   return !needEnd || WriteString(noLineFeed ? "\r" : "\r\n");
 }
 
+bool TQXTextWriter::LeavesOut(const TParagraph* par) const {
+  return (leavesOutHidden && par && IsOutOfSight(*par)) || IsLeftOutOfFiles(par, *this);
+}
+
 bool TQXTextWriter::WriteCell(TParagraph& cell, bool start) {
-  return start || WriteString(AnotherFollows(cell, save.onlySelection && save.cellSelection) ? "\t" : "\r\n");
+  return start || LeavesOut(cell.ParentPar()) ||
+         WriteString(AnotherFollows(cell, save.onlySelection && save.cellSelection) ? "\t" : "\r\n");
 }
 
 bool TQXTextWriter::WriteChar(char16_t c) {
-  const bool hidden = leavesOutHidden && writingPar_ && IsHidden(*writingPar_, writingPosInPar_);
+  const bool hidden =
+      LeavesOut(writingPar_) || (leavesOutHidden && writingPar_ && IsHidden(*writingPar_, writingPosInPar_));
   return hidden || TQXCustomTextWriter::WriteChar(c);
 }
 
@@ -207,20 +229,24 @@ bool TQXUNITextWriter::WriteUnits(std::u16string_view text) {
 }
 
 bool TQXUNITextWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType) {
-  return save.name.empty() || WriteUnits(NumberBefore(par));
+  return save.name.empty() || IsLeftOutOfFiles(&par, *this) || WriteUnits(NumberBefore(par));
 }
 
 bool TQXUNITextWriter::WriteParagraphEnd(TParagraph& par, TQXParagraphType, bool needEnd) {
-  return !needEnd || !par.Next() || WriteUnits(u"\r\n");
+  return !needEnd || !EndsLine(par) || IsLeftOutOfFiles(&par, *this) || WriteUnits(u"\r\n");
 }
 
 bool TQXUNITextWriter::WriteCell(TParagraph& cell, bool start) {
-  return start ||
+  return start || IsLeftOutOfFiles(cell.ParentPar(), *this) ||
          WriteUnits(AnotherFollows(cell, save.onlySelection && save.cellSelection) ? u"\t" : u"\r\n");
 }
 
+bool TQXUNITextWriter::WriteChar(char16_t c) {
+  return IsLeftOutOfFiles(writingPar_, *this) || WriteWideChar(c);
+}
+
 bool TQXUNITextWriter::WriteObject(TQXTextObj& textObj, TParagraph&, int) {
-  return WriteUnits(TextShownBy(textObj));
+  return IsLeftOutOfFiles(writingPar_, *this) || WriteUnits(TextShownBy(textObj));
 }
 
 void StartPlainText() {

@@ -43,6 +43,9 @@ class TQXTextWriter : public TQXCustomTextWriter {
   bool WriteParagraphEnd(TParagraph& par, TQXParagraphType type, bool needEnd) override;
   bool WriteCell(TParagraph& cell, bool start) override;
   bool WriteObject(TQXTextObj& textObj, TParagraph& par, int pos) override;
+
+ private:
+  bool LeavesOut(const TParagraph* par) const;
 };
 
 // The low byte comes first unless the option is "-bigendian". LF alone breaks the line inside its paragraph.
@@ -61,7 +64,7 @@ class TQXUNITextWriter : public TQXCustomTextWriter {
  public:
   explicit TQXUNITextWriter(TQXRTFDataCollectionBase& document);
   void SetOptions(std::u16string_view format) override;
-  bool WriteChar(char16_t c) override { return WriteWideChar(c); }
+  bool WriteChar(char16_t c) override;
 
  protected:
   bool WriteParagraphStart(TParagraph& par, TQXParagraphType type) override;

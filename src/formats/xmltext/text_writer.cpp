@@ -11,6 +11,7 @@
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/number_format.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 
@@ -171,7 +172,7 @@ void TQXTextWriterXML::StartItem(const TParagraph& par) {
 bool TQXTextWriterXML::WriteParagraphStart(TParagraph& par, TQXParagraphType type) {
   if (type == qxIsTextBoxPar && writingCompleteText_)
     StartItem(par);
-  else if (type == qxIsSTDPar || (par.CharCount() > 0 && !par.IsTable()))
+  else if (IsTextParagraph(par) || (par.CharCount() > 0 && !par.IsTable()))
     StartParagraph(par);
   return true;
 }

@@ -15,6 +15,7 @@
 #include "wordproc/core/io/linked_file.h"
 #include "wordproc/core/io/lone_cell.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/textobjects/text_object.h"
 #include "wordproc/objects/annotation.h"
 
@@ -142,7 +143,7 @@ void TQXTextWriterXML::OpenField(const TQXTextObj& field, TParagraph& par, int p
   const TextPlace end = field.GetEndTag({&par, pos});
   const bool encloses = end && end.par != &par &&
                         EnclosingElement(*end.par, range_) == EnclosingElement(par, range_) &&
-                        par.ParagraphType() == qxIsSTDPar && end.par->ParagraphType() == qxIsSTDPar;
+                        IsTextParagraph(par) && IsTextParagraph(*end.par);
   if (!encloses) return OpenPair(field, std::move(tag));
   SuspendPairs();
   Open(Kind::LongField, tag, end.par->GetObjectRef(end.pos));

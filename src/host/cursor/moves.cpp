@@ -71,9 +71,10 @@ Status TQXTextCursor::MoveToBookmark(const char16_t* name, WordBool* found) {
 
 Status TQXTextCursor::MoveToTable(const char16_t* name, WordBool* found) {
   return Move(found, [&] {
-    const bool moved = editor_.MoveToTable(WideView(name));
-    if (moved) Reread();
-    return moved;
+    if (!editor_.MoveToTable(WideView(name))) return false;
+    GoToCell(editor_.TableCell());
+    Reread();
+    return true;
   });
 }
 

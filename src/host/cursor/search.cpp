@@ -8,6 +8,7 @@
 #include "platform/runtime/restored.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/cursor/finder.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 
 namespace vexa {
 namespace {
@@ -75,8 +76,8 @@ void TellOccurrences(TQXDllRichText& editor, const HostEvents& host, const Whole
       const int lengthBefore = par->CharCount();
       {
         const EventBinding bound = editor.Interfaces().Bind(*par);
-        host.EnumParOrStyle(par->ParagraphType() != qxIsSTDPar, pos, word.Length(), bound.object,
-                            bound.attributes, tag, abort);
+        host.EnumParOrStyle(!IsTextParagraph(*par), pos, word.Length(), bound.object, bound.attributes, tag,
+                            abort);
       }
       ++count;
       pos = watched.Get() ? word.Find(*par, pos + par->CharCount() - lengthBefore + 1) : -1;

@@ -8,6 +8,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/properties/style_sheet.h"
+#include "wordproc/core/tables/cell_text.h"
 
 namespace vexa {
 namespace {
@@ -94,19 +95,21 @@ std::optional<std::u16string> FillFormat(std::u16string_view format, char16_t ki
   return text;
 }
 
-void ReplaceText(TParagraph& cell, std::u16string_view text) {
-  RecordChange(cell);
-  cell.SetText(text);
+void AppendText(TParagraph& cell, std::u16string_view text) {
+  TParagraph& last = LastTextOf(cell);
+  RecordChange(last);
+  last.Append(text);
+  last.MarkStale();
 }
 
 void WriteIntoCell(TParagraph& cell, int mode, std::u16string_view text, int number) {
   std::optional<std::u16string> filled;
   if (mode == HostCursor::kStyleIsText) filled = text;
-  if (mode == HostCursor::kStyleIsAppendedText) cell.Append(WithLineBreaks(text));
+  if (mode == HostCursor::kStyleIsAppendedText) AppendText(cell, WithLineBreaks(text));
   if (mode == HostCursor::kStyleIsNumberFormat) filled = FillFormat(text, u'd', IntToStr16(number));
   if (mode == HostCursor::kStyleIsLetterFormat && number <= kLetters)
     filled = FillFormat(text, u's', LetterOfRow(number));
-  if (filled) ReplaceText(cell, WithLineBreaks(*filled));
+  if (filled) ReplaceTextOfCell(cell, WithLineBreaks(*filled));
 }
 
 void ChangeCell(TParagraph& cell, int mode, int code, int value, int number) {
@@ -117,9 +120,9 @@ void ChangeCell(TParagraph& cell, int mode, int code, int value, int number) {
     case HostCursor::kCellAdd:
       cell.ASet(HostAttrCode(code), cell.AGetDef(HostAttrCode(code), 0) + AttrValue(value));
       break;
-    case HostCursor::kCellRowNumber: ReplaceText(cell, IntToStr16(number)); break;
+    case HostCursor::kCellRowNumber: ReplaceTextOfCell(cell, IntToStr16(number)); break;
     case HostCursor::kCellRowLetter:
-      if (number <= kLetters) ReplaceText(cell, LetterOfRow(number));
+      if (number <= kLetters) ReplaceTextOfCell(cell, LetterOfRow(number));
       break;
     case HostCursor::kCellDelete: cell.ADel(HostAttrCode(code)); break;
     case HostCursor::kCellClearAttributes: cell.AClear(); break;

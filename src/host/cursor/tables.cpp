@@ -184,7 +184,7 @@ Status TQXTextCursor::AppendRow(const char16_t* tableName, int32_t rowFromEnd, W
     if (!row) return false;
     TParagraph& copy = *CopyRow(*row, withText);
     copy.ExcludeProps({paprIsHeader, paprIsFooter});
-    GoTo(copy.ChildPar());
+    GoToCell(copy.ChildPar());
     return true;
   });
 }
@@ -196,7 +196,7 @@ Status TQXTextCursor::InsertRow(WordBool before, WordBool* done) {
 // ---- Moves ----
 
 bool TQXTextCursor::EnterCell(TParagraph* cell) {
-  if (!GoTo(cell)) return false;
+  if (!GoToCell(cell)) return false;
   Reread();
   return true;
 }
@@ -210,7 +210,8 @@ Status TQXTextCursor::CPMovePrevCell(WordBool* moved) {
 }
 
 Status TQXTextCursor::CPMovePrevRow(WordBool* moved) {
-  return MoveAndReread(moved, [&] { return editor_.TableCell() && GoTo(editor_.TableCell()->RowPrior()); });
+  return MoveAndReread(moved,
+                       [&] { return editor_.TableCell() && GoToCell(editor_.TableCell()->RowPrior()); });
 }
 
 Status TQXTextCursor::CPMoveNextRow(WordBool createRow, WordBool* moved) {
@@ -221,7 +222,7 @@ Status TQXTextCursor::CPMoveNextRow(WordBool createRow, WordBool* moved) {
     while (const TParagraph* below = MergedCellBelow(*last)) last = below;
     if (TParagraph* row = last->ParentRow(); createRow && row && !row->NextPar())
       Add([&] { CopyRow(*row, false); });
-    return GoTo(cell->RowDown());
+    return GoToCell(cell->RowDown());
   });
 }
 
@@ -233,7 +234,7 @@ bool TQXTextCursor::GoToTable(bool back) {
   auto step = [&](const TParagraph* par) { return back ? par->PrevPar() : par->NextPar(); };
   const TParagraph* par = editor_.InTable() ? step(editor_.Table()) : editor_.ActivePar();
   while (par && !IsTableItself(par)) par = step(par);
-  return par && par->HasChildren() && GoTo(par->ChildPar()->ChildPar());
+  return par && par->HasChildren() && GoToCell(par->ChildPar()->ChildPar());
 }
 
 Status TQXTextCursor::CPMoveNextTable(WordBool* moved) {

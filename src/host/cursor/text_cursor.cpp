@@ -5,8 +5,10 @@
 
 #include "host/paragraph/tree_edits.h"
 #include "wordproc/core/cursor/text_marker.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
+#include "wordproc/core/tables/cell_text.h"
 
 namespace vexa {
 
@@ -18,6 +20,11 @@ int32_t TQXTextCursor::Pin(TQXTextObj* object) {
 bool TQXTextCursor::GoTo(TParagraph* par) {
   if (par) PlaceCaret(*par, 0);
   return par != nullptr;
+}
+
+bool TQXTextCursor::GoToCell(TParagraph* cell) {
+  return GoTo(cell && OnlyHoldsParagraphs(*cell) && IsTextParagraph(*cell->ChildPar()) ? cell->ChildPar()
+                                                                                       : cell);
 }
 
 bool TQXTextCursor::InThisText(const TParagraph* par) const {
@@ -84,7 +91,7 @@ Status TQXTextCursor::Get_CPTableRowNr(int32_t* value) {
 Status TQXTextCursor::Set_CPTableRowNr(int32_t value) {
   return Move([&] {
     editor_.SetTableRowNumber(value);
-    if (editor_.TableRowNumber() == value) GoTo(editor_.TableCell());
+    if (editor_.TableRowNumber() == value) GoToCell(editor_.TableCell());
   });
 }
 
@@ -95,7 +102,7 @@ Status TQXTextCursor::Get_CPTableColNr(int32_t* value) {
 Status TQXTextCursor::Set_CPTableColNr(int32_t value) {
   return Move([&] {
     editor_.SetTableColNumber(value);
-    if (editor_.TableColNumber() == value) GoTo(editor_.TableCell());
+    if (editor_.TableColNumber() == value) GoToCell(editor_.TableCell());
   });
 }
 

@@ -206,6 +206,7 @@ class TQXTextCursor final : public HostObject<IQXTextCursor> {
   }
   int32_t Pin(TQXTextObj* object);                 // makes it the current object, and returns its reference
   bool GoTo(TParagraph* par);                      // to its start; false without one
+  bool GoToCell(TParagraph* cell);                 // to its first line
   void Reread() const { Cursor().GetCharAttr(); }  // takes the attributes for typing from the text
   bool InThisText(const TParagraph* par) const;
   bool StayInText(const std::function<bool()>& change);

@@ -17,6 +17,7 @@
 #include "reports/bands/tokens.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/io/text_bytes.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/style_sheet.h"
 #include "wordproc/objects/annotation.h"
 
@@ -42,7 +43,7 @@ Text FormattedLines(TQXDllRichText& editor) {
   editor.UpdateLayout();
   Text lines;
   for (const TParagraph* par = editor.FirstPar(); par; par = par->Next())
-    for (int line = 0; par->ParagraphType() == qxIsSTDPar && line < par->LineCount(); ++line)
+    for (int line = 0; IsTextParagraph(*par) && line < par->LineCount(); ++line)
       lines += par->GetLineText(line) + u"\r\n";
   return lines;
 }

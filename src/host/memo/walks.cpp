@@ -5,6 +5,7 @@
 #include "host/memo/memo_interfaces.h"
 #include "platform/runtime/restored.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 #include "wordproc/core/textobjects/field_around_result.h"
@@ -39,8 +40,8 @@ int TQXMemo::WalkParagraphs(const std::vector<WalkStep>& steps, int param) {
     const EventBinding bound = objects_.Bind(*par);
     const int length = step.length < 0 ? par->CharCount() : step.length;
     if (!RaiseInWalk([&](bool& abort) {
-          host.EnumParOrStyle(par->ParagraphType() != qxIsSTDPar, step.start, length, bound.object,
-                              bound.attributes, param, abort);
+          host.EnumParOrStyle(!IsTextParagraph(*par), step.start, length, bound.object, bound.attributes,
+                              param, abort);
         }))
       break;
   }

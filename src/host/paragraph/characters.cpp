@@ -9,6 +9,7 @@
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/text_bytes.h"
+#include "wordproc/core/paragraph/place_edits.h"
 
 namespace vexa {
 namespace {
@@ -66,6 +67,13 @@ bool ShowsNumbers(const TParagraph* par, bool withChildren) {
   return false;
 }
 
+// The text of the paragraph that goes; links, fields and bookmarks that reach beyond it stay.
+TextSpan BeforeReplacing(TParagraph& par, int64_t pos, int64_t length) {
+  const int64_t start = std::clamp<int64_t>(pos, 0, par.CharCount()),
+                end = std::clamp<int64_t>(start + std::max<int64_t>(length, 0), start, par.CharCount());
+  return KeepPairsWhole({{&par, static_cast<int>(start)}, {&par, static_cast<int>(end)}});
+}
+
 void ClosePair(TQXTextObj& opening, TQXTextObj& closing) {
   const TQXTextObjModes modes = opening.Mode() - TQXTextObjModes{qxobjIsOpening, qxobjIsClosing};
   opening.SetMode(modes | TQXTextObjModes{qxobjIsOpening});
@@ -78,7 +86,10 @@ void ClosePair(TQXTextObj& opening, TQXTextObj& closing) {
 Status TQXParStyleInterface::SetText(const char16_t* text, int32_t attr) {
   return Edit([&] {
     ChangeTexts([&](TParagraph& par) {
-      if (!par.IsTable()) par.SetText(WithLineBreaks(WideView(text)), ResolveCharAttr(par, 0, attr));
+      if (par.IsTable()) return;
+      const uint32_t word = ResolveCharAttr(par, 0, attr);
+      KeepPairsOutsideText(par);
+      par.SetText(WithLineBreaks(WideView(text)), word);
     });
   });
 }
@@ -96,13 +107,20 @@ Status TQXParStyleInterface::InsertText(int32_t pos, const char16_t* text, int32
 }
 
 Status TQXParStyleInterface::DeleteChar(int32_t pos, int32_t count) {
-  return Edit([&] { ChangeTexts([&](TParagraph& par) { par.DeleteChars(pos, count); }); });
+  return Edit([&] {
+    ChangeTexts([&](TParagraph& par) {
+      const TextSpan part = BeforeReplacing(par, pos, count);
+      par.DeleteChars(part.start.pos, part.end.pos - part.start.pos);
+    });
+  });
 }
 
 Status TQXParStyleInterface::ReplaceText(int32_t pos, int32_t length, const char16_t* text) {
   return Edit([&] {
-    ChangeText(
-        [&](TParagraph& par) { RequireText(par).Replace(pos, length, WithLineBreaks(WideView(text))); });
+    ChangeText([&](TParagraph& par) {
+      const TextSpan part = BeforeReplacing(RequireText(par), pos, length);
+      par.Replace(part.start.pos, part.end.pos - part.start.pos, WithLineBreaks(WideView(text)));
+    });
   });
 }
 

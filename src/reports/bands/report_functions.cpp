@@ -10,6 +10,7 @@
 #include "reports/formula/engine.h"
 #include "reports/formula/function_table.h"
 #include "wordproc/core/document/linked_content.h"
+#include "wordproc/core/tables/cell_text.h"
 #include "wordproc/core/textobjects/object.h"
 
 namespace vexa {
@@ -37,14 +38,16 @@ std::optional<double> QXRepExtractNumber(std::u16string_view text) {
   return negative ? -*value : *value;
 }
 
-std::optional<double> QXRepExtractNumber(const TParagraph& par, std::span<const std::u16string> fieldNames) {
-  if (fieldNames.empty()) return QXRepExtractNumber(par.Text());
-  for (int pos = 0; pos < par.CharCount(); ++pos) {
-    const TQXTextObj* object = par.GetObjectRef(pos);
-    if (IsStartTag(object) && object->ObjType() == qxobjMergeField &&
-        std::ranges::any_of(fieldNames, [&](const std::u16string& name) { return object->NameIs(name); }))
-      return QXRepExtractNumber(object->EmbeddedText());
-  }
+std::optional<double> QXRepExtractNumber(const TParagraph& cell, std::span<const std::u16string> fieldNames) {
+  if (fieldNames.empty()) return QXRepExtractNumber(FirstTextOf(cell).Text());
+  const auto isNamed = [&](const TQXTextObj* object) {
+    return IsStartTag(object) && object->ObjType() == qxobjMergeField &&
+           std::ranges::any_of(fieldNames, [&](const std::u16string& name) { return object->NameIs(name); });
+  };
+  for (const TParagraph* par = &cell; par; par = NextTextIn(cell, *par))
+    for (int pos = 0; par->HasObjects() && pos < par->CharCount(); ++pos)
+      if (const TQXTextObj* object = par->GetObjectRef(pos); isNamed(object))
+        return QXRepExtractNumber(object->EmbeddedText());
   return std::nullopt;
 }
 
@@ -186,7 +189,7 @@ void FoldCells(Call& call, Next next, Combine combine) {
   }
   std::optional<double> result;
   for (; limit > 0 && (cell = next(*cell)); --limit) {
-    call.Engine()->Spend(1 + cell->CharCount() / kCharactersOfWork);
+    call.Engine()->Spend(1 + cell->GetCharCount(true, true) / kCharactersOfWork);
     if (const auto number = QXRepExtractNumber(*cell, names))
       result = result ? combine(*result, *number) : *number;
   }

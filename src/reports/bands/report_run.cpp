@@ -5,6 +5,7 @@
 #include "reports/bands/super_merge.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/engine/measure/field_texts.h"
 
@@ -12,8 +13,8 @@ namespace vexa {
 namespace {
 
 void DeleteEmptyEnd(TQXRTFDataBlock& body) {
-  for (TParagraph* par = body.LastPar(); par && par->ParagraphType() == qxIsSTDPar && !par->HasChildren() &&
-                                         !par->IsNonSpace({qxobjMergeField});
+  for (TParagraph* par = body.LastPar();
+       par && IsTextParagraph(*par) && !par->HasChildren() && !par->IsNonSpace({qxobjMergeField});
        par = body.LastPar())
     par->DeleteParagraph();
 }

@@ -45,6 +45,17 @@ TEST(HtmlWriter, HeadAndOrderOfBlocks) {
 TEST(HtmlWriter, EqualHeadersStandOnce) {
   const std::string html = Written(*LoadRtf(R"({\header h}a\sect\sectd{\header h}b\sect\sectd{\header i}c)"));
   EXPECT_EQ(html, "<div>h</div><div>i</div><div>a</div><div>b</div><div>c</div>");
+  auto document = LoadRtf(R"(\facingp{\headerl h}{\headerr i}a)");
+  for (const auto& block : document->Blocks())
+    if (block->Kind() == qxIsHeader) block->FirstPar()->SetParagraphType(qxIsHTML_DIV);
+  EXPECT_EQ(Written(*document), "<div>h</div><div>i</div><div>a</div>");
+}
+
+TEST(HtmlWriter, AnItemThatLeftItsListIsNone) {
+  auto document = LoadBytes("<ul><li>a<li>b</ul>", u"HTML");
+  document->FirstBodyPar()->NextPar()->ADelAllFromTo(attr::kFirstPar, attr::kLastPar);
+  EXPECT_EQ(Written(*document, u"HTML-onlybody,-nostyles,-dontwritefontparams,-dontwritelisttype,"),
+            "<ul><li>a</li></ul><div>b</div>");
 }
 
 TEST(HtmlWriter, LeavesOutADeletedFootnote) {
@@ -186,6 +197,16 @@ TEST(HtmlWriter, LinksToBookmarksAndHiddenTextStaySo) {
       Written(*LoadRtf(R"({\field{\*\fldinst HYPERLINK \\l "m"}{\fldrslt a}}\v b)"), u"HTML-onlybody,");
   EXPECT_TRUE(Holds(html, "href=\"#m\"")) << html;
   EXPECT_TRUE(Holds(html, "visibility:hidden;display:none;")) << html;
+}
+
+TEST(HtmlWriter, HiddenParagraphsAndRowsAreNotShown) {
+  auto document = LoadRtf(R"(a\par b\par\trowd\cellx900\intbl c\cell\row\pard d)");
+  TParagraph& second = *document->FirstBodyPar()->NextPar();
+  second.SetHidden(true);
+  second.NextPar()->ChildPar()->SetHidden(true);
+  const std::string html = Written(*document, u"HTML-onlybody,-dontwritefontparams,");
+  EXPECT_TRUE(Holds(html, "<div style=\"display:none;\">b")) << html;
+  EXPECT_TRUE(Holds(html, "<tr valign=\"top\" style=\"display:none;\">")) << html;
 }
 
 TEST(HtmlWriter, Tables) {

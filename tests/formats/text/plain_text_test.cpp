@@ -32,6 +32,25 @@ TEST(PlainText, LinesBecomeParagraphs) {
   for (const auto& test : cases) EXPECT_EQ(PrintBody(*LoadBytes(test.bytes, test.format)), test.body);
 }
 
+TEST(PlainText, FilesLeaveOutWhatIsHidden) {
+  const auto document = LoadRtf(R"(a\par b\par\trowd\cellx900\intbl c\cell\row\intbl d\cell\row\pard e)");
+  TParagraph& second = *document->FirstBodyPar()->NextPar();
+  second.SetHidden(true);
+  second.NextPar()->ChildPar()->SetHidden(true);
+  for (const std::u16string_view format : {u"ANSI", u"UNICODE"})
+    for (const auto& [file, text] : {std::pair(u"", "a|b|c|d|e"), {u"a.txt", "a|d|e"}}) {
+      document->settings.saveFilenameAndPath = file;
+      EXPECT_EQ(PrintBody(*LoadBytes(document->AsANSIString(format), format)), text);
+    }
+}
+
+TEST(PlainText, ACellOfAWebPageIsOneWithOrWithoutParagraphs) {
+  for (const char* page : {"<table><tr><td>a<td>b<tr><td>c<td>d</table>e",
+                           "<table><tr><td><p>a</p><td><p>b</p><tr><td><p>c</p><td><p>d</p></table>e"})
+    for (const std::u16string_view format : {u"ANSI", u"UNICODE"})
+      EXPECT_EQ(PrintBody(*LoadBytes(LoadBytes(page, u"HTML")->AsANSIString(format), format)), "a\tb|c\td|e");
+}
+
 TEST(PlainText, ATokenDoesNotMakeAPageOfATextFile) {
   const auto document = EmptyDocument();
   for (const auto& [bytes, isText] : {std::pair("Dear <name>,"sv, true), std::pair("<b>a</b>"sv, false)}) {

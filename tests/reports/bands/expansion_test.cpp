@@ -5,6 +5,7 @@
 #include "reports/definition/report.h"
 #include "support/pdf_readers.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/tables/cell_text.h"
 #include "wordproc/objects/pictures.h"
 
 namespace vexa {
@@ -401,6 +402,7 @@ TEST(ReportFunctions, CollectElements) {
 
 TEST(ReportFunctions, CalculatedFieldsReadTheCellsAround) {
   TestReport report(RtfRow("1", "$2") + RtfRow("none", "30") + RtfRow("7", ""));
+  SetTextApart(*report.source.FirstBodyPar()->GetCell(1, 1));
   const std::pair<std::u16string_view, std::u16string_view> cases[] = {
       {u"SumAbove()", u"32"}, {u"SumAbove(1)", u"30"}, {u"Mult_Left(2)", u"7"}, {u"1+(", u"[ERR]"}};
   for (const auto& [formula, text] : cases) {

@@ -72,6 +72,7 @@ void Reading::ReadParagraph(const Tag& tag) {
     StartParagraph();
     ReadParagraphFlags(tag, *at_.par);
     if (tag.IsTrue("hidden")) at_.par->Include(paprHidden);
+    at_.extras.showsText = tag.IsTrue("showsText");
     if (tag.IsTrue("box")) at_.par->Include(qxstLoadedFromHTML);
     if (tag.IsTrue("lastOfBox")) at_.par->ASetAdd(attr::BorderFlags, kLastOfBorderRun);
   }

@@ -262,7 +262,9 @@ void Reading::ReadRunProperty(const Tag& tag, TQXCharAttr& look) {
     case qxdocx_i: return Decide(look, afsItalic, tag.IsOn());
     case qxdocx_strike: return Decide(look, afsStrikeOut, tag.IsOn());
     case qxdocx_dstrike: return Decide(look, afsDoubleStrikeOut, tag.IsOn());
-    case qxdocx_vanish: return Decide(look, afsHidden, tag.IsOn());
+    case qxdocx_vanish:
+      if (!at_.extras.showsText) Decide(look, afsHidden, tag.IsOn());
+      return;
     case qxdocx_smallCaps: return Decide(look, afsSmallCaps, tag.IsOn());
     case qxdocx_noProof: return Decide(look, afsNoProof, tag.IsOn());
     case qxdocx_vertAlign:

@@ -44,7 +44,8 @@ struct ParagraphExtras {
   std::vector<std::pair<uint8_t, std::u16string>> names;  // by QXDOCXNameKey::code; from its bookmarks
   TQXCharAttr mark;                                       // the look of the paragraph's end
   bool endsSection = false;
-  bool deleted = false;  // its end, by a change that is tracked
+  bool showsText = false;  // which is hidden with its paragraph, and so only for other programs
+  bool deleted = false;    // its end, by a change that is tracked
 };
 
 // Whether a style has a property, where it says so or not.
@@ -143,6 +144,7 @@ struct TableInMaking {
   TParagraph* row = nullptr;
   bool inRow = false;
   bool inHeader = false;  // the open row asks to be repeated
+  bool rowIsHidden = false;
   int statedWidth = 0;
   bool fitsText = true;            // its columns are as wide as their text wants
   bool formatsParagraphs = false;  // by its style, in place of the defaults

@@ -218,7 +218,7 @@ void Reading::ReadRow(const Tag& tag) {
   TableInMaking* making = at_.table;
   if (!making || making->inRow) return ReadContents(tag);
   making->inRow = true;
-  making->inHeader = false;
+  making->inHeader = making->rowIsHidden = false;
   making->column = 0;
   making->gridWidths.clear();
   making->before = making->after = {};
@@ -237,6 +237,7 @@ void Reading::ReadRow(const Tag& tag) {
   TParagraph* row = std::exchange(making->row, nullptr);
   if (!row) return;
   row->AMerge(&format, true);
+  row->Put(paprHidden, making->rowIsHidden);
   // Only those at the top of the table are repeated.
   row->Put(paprIsHeader, making->inHeader && (!row->PrevPar() || row->PrevPar()->Has(paprIsHeader)));
   if (origin_.StatesTablesAsTheyAre()) return;
@@ -250,6 +251,7 @@ bool Reading::ReadRowProperties(const Tag& parent, TQXTextStyle& row) {
     extras.deleted |= IsDeletion(tag);
     if (tag.Is(qxdoc_prefix_w, "cantSplit")) row.ASet(attr::ParKeep, tag.IsOn());
     if (tag.Is(qxdoc_prefix_w, "tblHeader")) at_.table->inHeader = tag.IsOn();
+    if (tag.Is(qxdoc_prefix_w, "hidden")) at_.table->rowIsHidden = tag.IsTrue("row");
     for (const auto& [gap, columns, width] : {std::tuple(&at_.table->before, "gridBefore", "wBefore"),
                                               std::tuple(&at_.table->after, "gridAfter", "wAfter")}) {
       if (tag.Is(qxdoc_prefix_w, columns)) gap->columns = tag.Number().value_or(0);

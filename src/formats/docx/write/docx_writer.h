@@ -88,6 +88,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     bool isNote = false;                         // also in a box there
     std::vector<TQXRTFDataBlock*> boxes;         // of the open paragraph of a note, which follow it
     bool endsWithParagraph = false, endsWithTable = false;
+    bool outOfSight = false;  // the open paragraph
     FramesInTurn frames;
     TQXCharAttr paragraphLook;               // the paragraph's own, which the format has only in runs
     TQXCharAttr withStyles;                  // with what its styles say

@@ -8,6 +8,7 @@
 #include "wordproc/core/io/lone_cell.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/textobjects/object_blocks.h"
@@ -126,12 +127,6 @@ WAttributes FlagsOf(const TParagraph& par) {
   return WAttributes().Exact("flags", flags, ofWidowControl);
 }
 
-bool ShowsNoText(const TParagraph& par) {
-  for (int pos = 0; pos < par.CharCount(); ++pos)
-    if (!par.RTFProps()->Attributes().GetCharAttr(par.CharAttr(pos)).StylesOn().Has(afsHidden)) return false;
-  return true;
-}
-
 // An empty paragraph has the look of its end, and one of nothing but bookmarks and a last line break theirs.
 uint32_t LookOfEnd(const TParagraph& par) {
   const int last = par.CharCount() - 1;
@@ -215,10 +210,13 @@ void TQXDOCXWriter::OpenParagraph(TParagraph& par) {
   if (const TQXTextStyle* base = opt.noStyles ? nullptr : par.ABaseStyle()) base->AGetCharProps(ofStyle);
   const int ground = ofStyle.Value(attr::CharBGColor);
   text_.groundOfStyle = ground > 0 ? RTFProps().GetColorTable(ground) : kNoColour;
-  // Such as blocks of web pages without text. They take no room.
-  const bool hidden = par.Hidden() && !par.Has(paprIsTable) && (ShowsNoText(par) || par.Has(qxstHidden));
+  text_.outOfSight = IsOutOfSight(par);
+  // Also blocks of web pages without text. They take no room.
+  const bool hidesAll = HidesEachCharacter(par), isCell = par.Has(paprIsTable);
+  const bool hidden = par.Has(paprHidden) || (!isCell && par.Hidden() && (hidesAll || text_.outOfSight));
   WAttributes flags = FlagsOf(par);
   if (hidden) flags.Own("hidden", 1);
+  if (text_.outOfSight && !hidesAll) flags.Own("showsText", 1);
   if (TellsOfOwnFrame(par)) flags.Own("box", 1);
   if (par.AGetDef(attr::BorderFlags, 0) & kLastOfBorderRun) flags.Own("lastOfBox", 1);
   out.OpenWTag(qxdocx_p, flags);

@@ -43,6 +43,7 @@ TQXCharAttr TQXDOCXWriter::LookOf(uint32_t index) const {
   const WrtStyle undecided = WrtStyle{afsSuper, afsSub} - look.StyleMask();
   if (look.StyleMask().HasAny({afsSuper, afsSub}) && !look.StylesOn().HasAny({afsSuper, afsSub}))
     look.DecideStyles(undecided, text_.withStyles.StylesOn());
+  if (text_.outOfSight) look.DecideStyles({afsHidden}, {afsHidden});
   return look;
 }
 

@@ -163,6 +163,8 @@ void TQXDOCXWriter::WriteRowProps(const TParagraph& row) {
       out.WriteProperty(qxdocx_trHeight, WAttributes("hRule", exact ? "exact" : "atLeast")(
                                              "val", std::min(exact ? most : least, kDocxLongestLength)));
     if (row.Has(paprIsHeader)) out.WriteString("<w:tblHeader/>");
+    if (row.Has(paprHidden) || (row.ParentPar() && row.ParentPar()->Has(paprHidden)))
+      out.WriteProperty("hidden", WAttributes().Own("row", 1));
   });
 }
 

@@ -287,6 +287,7 @@ void TQXRTFWriterEx::WriteInnerBlock(TQXRTFDataBlock& block) {
   const Restored level(tableLevel_, 0);
   const Restored state(state_, GroupState{});
   const Restored base(base_);
+  const Restored sight(outOfSight_, false);
   flows_.emplace_back();
   SelectWholeBlock(block);
   WriteParagraphs();

@@ -11,8 +11,10 @@
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/paragraph_object.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/tables/cell_text.h"
 #include "wordproc/engine/base/shown_alignment.h"
 
 namespace vexa {
@@ -80,18 +82,13 @@ bool IsEndedByItsContainer(const TParagraph& par, bool inTable) {
 }
 
 // Blocks of web pages without text take no room. In other programs an empty paragraph does, unless its end is
-// hidden. The same goes for lines that a host has hidden because their fields are empty.
+// hidden. The same goes for what a host has hidden.
 bool IsHiddenLine(const TParagraph& par) {
-  return (par.CharCount() == 0 || par.Has(qxstHidden)) && par.Hidden() && !par.Has(paprIsTable);
-}
-
-// Then the first paragraph in the cell takes its place.
-bool IsHiddenStart(const TParagraph& cell) {
-  return cell.CharCount() == 0 && cell.Has(paprIsTable) && cell.HasChildren() && cell.Hidden();
+  return (par.CharCount() == 0 || IsOutOfSight(par)) && par.Hidden() && !par.Has(paprIsTable);
 }
 
 bool TakesPlaceOfCell(const TParagraph& par) {
-  return par.ParentPar() && !par.PrevPar() && IsHiddenStart(*par.ParentPar());
+  return par.ParentPar() && !par.PrevPar() && OnlyHoldsParagraphs(*par.ParentPar());
 }
 
 }  // namespace
@@ -123,6 +120,7 @@ void TQXRTFWriterEx::BeginParagraph(TParagraph& par) {
   // Readers drop an empty last paragraph unless a word follows the mark before it.
   const bool endsSelection = opt.clipboardOperation && &par == range_.endPar && range_.endPos == 0;
   if (par.CharCount() == 0 || endsSelection) state_.paragraph.reset();
+  outOfSight_ = IsOutOfSight(par);
   WriteParProps(par);
   if (Stores(soSelectionMarker) && !opt.clipboardOperation) WriteSelectionMarks(par);
   if (const auto start = StartOf(par)) Put("\\pnstart", *start);
@@ -132,7 +130,7 @@ void TQXRTFWriterEx::BeginParagraph(TParagraph& par) {
 }
 
 bool TQXRTFWriterEx::WriteParagraphEnd(TParagraph& par, TQXParagraphType, bool needEnd) {
-  if (!needEnd || IsHiddenStart(par)) return true;
+  if (!needEnd || OnlyHoldsParagraphs(par)) return true;
   if (tableLevel_ == 0 && !par.Next())
     while (!flows_.back().fields.empty()) EndField(flows_.back().fields.back().tag, par);
   // The number looks as the paragraph's end.
@@ -227,6 +225,7 @@ void TQXRTFWriterEx::WriteOwnValues(const TParagraph& par) {
                                                              {attr::ParInplace, "{\\*\\qxparinpl{"}};
   if (par.Has(paprHidden) || IsHiddenLine(par))
     Put("\\qxparhide", TakesPlaceOfCell(par) ? rtf::kHiddenWithinCell : 1);
+  if (outOfSight_ && !HidesEachCharacter(par)) Put("\\qxshowstext1");
   if (TellsOfOwnFrame(par) || (IsCellBeingWritten(par) && HasOwnFrame(par))) Put("\\qxparbox1");
   if (!opt.noAfsProtected && par.AGetSaid(attr::ParProtected).value_or(0) != 0) Put("\\qxparprot1");
   Put(WordIfSet("\\qxparid", par.AGet(attr::ParID)));

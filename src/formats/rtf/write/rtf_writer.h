@@ -261,6 +261,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   bool inStyleSheet_ = false;
   WrtStyle onByStyle_;        // of the paragraph
   bool complexText_ = false;  // in the paragraph that is written
+  bool outOfSight_ = false;   // that paragraph is
 };
 
 int LevelInList(const TQXRTFNumberingStyle& style);  // from 0

@@ -167,6 +167,7 @@ void TQXRTFWriterEx::WriteRowDefinition(const TParagraph& row) {
   if (row.Has(paprIsHeader)) Put("\\trhdr");
   if (row.Has(paprIsFooter)) Put("\\trfooter");
   if (row.Has(paprIsCollapsed)) Put("\\trhidden");
+  if (row.Has(paprHidden) || table.Has(paprHidden)) Put("\\qxtrhide1");
   if (row.Has(paprRightToLeft)) Put("\\rtlrow");
   constexpr std::string_view kTableAlignments[] = {"", "\\trqc", "\\trqr"};
   Put(kTableAlignments[AlignmentOfBox(table.AGetDef(attr::Box_Align, 0))]);

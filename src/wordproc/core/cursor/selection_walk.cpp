@@ -1,6 +1,7 @@
 // Going through the selection: for callers, for its text, and to tell what it holds.
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/cursor/text_walk.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
@@ -145,7 +146,7 @@ std::u16string TQXRTFDataCursor::GetSelTextW() const {
   CallForSelectedText({
       .paragraph =
           [&](TParagraph& par, bool, int, int, bool&) {
-            const bool isText = par.ParagraphType() == qxIsSTDPar || par.CharCount() > 0;
+            const bool isText = IsTextParagraph(par) || par.CharCount() > 0;
             if (isText && !std::exchange(first, false)) text += u'\r';
           },
       .character =

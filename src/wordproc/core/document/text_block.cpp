@@ -181,7 +181,7 @@ int TQXRTFDataBlock::TextLength() const {
 std::u16string TQXRTFDataBlock::AsWidestring(std::u16string_view parBreakText) const {
   std::u16string text;
   for (const TParagraph* par = _FirstPar(); par; par = par->Next()) {
-    if (par->ParagraphType() == qxIsSTDPar) text += par->GetText({.numberText = true});
+    if (!par->IsTable()) text += par->GetText({.numberText = true});
     if (par->Next()) text += parBreakText;
   }
   return text;

@@ -11,6 +11,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 
@@ -22,7 +23,7 @@ template <class Visit>
 void ForTextParagraphs(TextPart part, Visit visit) {
   for (const TParagraph* paragraph = part.first; paragraph && paragraph != part.end;
        paragraph = paragraph->Next())
-    if (paragraph->ParagraphType() == qxIsSTDPar) visit(*paragraph);
+    if (IsTextParagraph(*paragraph)) visit(*paragraph);
 }
 
 class FontPairs {

@@ -6,6 +6,7 @@
 #include "wordproc/core/io/lone_cell.h"
 #include "wordproc/core/io/writer.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 
 namespace vexa {
 namespace {
@@ -53,8 +54,8 @@ class TQXCustomTextWriter::Walk {
 
   bool AreSiblingsInText() const {
     const TParagraph *start = range_.startPar, *parent = start->ParentPar();
-    return range_.endPar && parent && parent == range_.endPar->ParentPar() &&
-           start->ParagraphType() == qxIsSTDPar && parent->ParagraphType() == qxIsSTDPar;
+    return range_.endPar && parent && parent == range_.endPar->ParentPar() && IsTextParagraph(*start) &&
+           IsTextParagraph(*parent);
   }
 
   void WriteRange(bool enclose) {

@@ -8,6 +8,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/tables/cell_text.h"
 
 namespace vexa {
 
@@ -45,12 +46,23 @@ int TakeNumbers(std::u16string_view& text, char16_t separator, std::array<int, 3
   return count;
 }
 
-// The parts stand in the order of the host's short date; a year of four digits in front is always understood.
+// The parts stand in the order of the host's short date. A year of four digits in front is always understood,
+// and so are 12/31/2023 and 31.12.2023 where that date begins with the year.
+std::u16string OrderOfDate(const std::array<int, 3>& numbers, char16_t separator) {
+  constexpr int kMostDays = 31;
+  if (numbers[0] > kMostDays) return u"ymd";
+  std::u16string usual = FoldAscii(HostFormat().shortDate);
+  const bool isOther = numbers[2] > kMostDays || usual.find(separator) == usual.npos;
+  return !usual.starts_with(u'y') || !isOther ? usual : separator == u'/' ? u"mdy" : u"dmy";
+}
+
 bool TakeDate(std::u16string_view& text, DateFields& fields) {
   const size_t end = text.find_first_not_of(u" 0123456789");
   std::array<int, 3> numbers{};
-  if (end == text.npos || TakeNumbers(text, text[end], numbers) != 3) return false;
-  const std::u16string pattern = numbers[0] > 31 ? u"ymd" : FoldAscii(HostFormat().shortDate);
+  if (end == text.npos) return false;
+  const char16_t separator = text[end];
+  if (TakeNumbers(text, separator, numbers) != 3) return false;
+  const std::u16string pattern = OrderOfDate(numbers, separator);
   const auto part = [&](char16_t letter) {
     return numbers[std::ranges::count_if(std::u16string_view(u"ymd"), [&](char16_t other) {
       return pattern.find(other) < pattern.find(letter);
@@ -100,7 +112,7 @@ double TParagraph::AsNumber(char16_t decimalSeparator) const {
   bool negative = false;
   bool inFraction = false;
   bool digitSeen = false;
-  for (const char16_t c : text_) {
+  for (const char16_t c : FirstTextOf(*this).text_) {
     if (IsDigit(c)) {
       value = value * 10 + (c - u'0');
       if (inFraction) divisor *= 10;
@@ -117,7 +129,8 @@ double TParagraph::AsNumber(char16_t decimalSeparator) const {
 }
 
 bool TParagraph::IsNumber() const {
-  std::u16string_view text = text_;
+  const std::u16string own = FirstTextOf(*this).GetText();
+  std::u16string_view text = own;
   SkipBlanksAndTabs(text);
   return !text.empty() && text.find_first_not_of(u"-0123456789.,") == text.npos;
 }
@@ -126,8 +139,8 @@ int TParagraph::ComparePar(const TParagraph& other, const CompareParOptions& opt
   if (options.asNumber ||
       (AGetDef(attr::ParOnlyNumbers, 0) >= 1 && other.AGetDef(attr::ParOnlyNumbers, 0) >= 1))
     return OrderOf(AsNumber(), other.AsNumber());
-  std::u16string_view a = text_;
-  std::u16string_view b = other.text_;
+  const std::u16string own = TextOfCell(*this), others = TextOfCell(other);
+  std::u16string_view a = own, b = others;
   for (bool skip = true;; skip = options.ignoreSpace) {
     if (skip) {
       SkipBlanksAndTabs(a);
@@ -141,12 +154,17 @@ int TParagraph::ComparePar(const TParagraph& other, const CompareParOptions& opt
 }
 
 int TParagraph::ComparePar(const TParagraph& other, CompareMethod method) const {
+  const auto orderOf = [&](auto valueOf) {
+    return OrderOf(valueOf(FirstTextOf(*this)), valueOf(FirstTextOf(other)));
+  };
   switch (method) {
-    case CompareMethod::TextIgnoringCase: return OrderOf(CompareText(GetText(), other.GetText()), 0);
+    case CompareMethod::TextIgnoringCase:
+      return OrderOf(CompareText(TextOfCell(*this), TextOfCell(other)), 0);
     case CompareMethod::Numbers:
-      return OrderOf(ParseHostNumber(GetText()).value_or(AsNumber()),
-                     ParseHostNumber(other.GetText()).value_or(other.AsNumber()));
-    case CompareMethod::Dates: return OrderOf(LocalDateOf(GetText()), LocalDateOf(other.GetText()));
+      return orderOf(
+          [](const TParagraph& par) { return ParseHostNumber(par.GetText()).value_or(par.AsNumber()); });
+    case CompareMethod::Dates:
+      return orderOf([](const TParagraph& par) { return LocalDateOf(par.GetText()); });
     default: return ComparePar(other);
   }
 }

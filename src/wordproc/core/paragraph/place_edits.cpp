@@ -1,6 +1,7 @@
 #include "wordproc/core/paragraph/place_edits.h"
 
 #include <array>
+#include <vector>
 
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/paragraph/edit_tools.h"
@@ -37,11 +38,11 @@ void DeletePairIfEmpty(const TQXTextObj& half) {
   if (start && start.par == end.par && start.pos + 1 == end.pos) start.par->DeleteChars(start.pos, 2);
 }
 
-void KeepPairsOutside(TParagraph& par) {
-  TParagraph* before = TextParagraphBackFrom(par.Prev());
-  TParagraph* behind = TextParagraphFrom(par.NextAfter());
+void MoveHalvesOut(TextSpan span, TParagraph* before, TParagraph* behind) {
+  before = TextParagraphBackFrom(before);
+  behind = TextParagraphFrom(behind);
   int opened = 0;
-  for (TQXTextObj* half : LoneHalves(SubtreeSpan(par))) {
+  for (TQXTextObj* half : LoneHalves(span)) {
     const bool opens = half->IsStartTag();
     if (!(opens ? behind && half->EndTag() : before && half->StartTag())) continue;
     MoveHalf(PlaceOfObject(half), opens ? TextPlace{behind, opened++} : EndOfParagraph(before));
@@ -56,6 +57,32 @@ bool StaysInBand(const TParagraph& row, TParOneProp band) {
 }
 
 }  // namespace
+
+void KeepPairsOutside(TParagraph& par) {
+  MoveHalvesOut(SubtreeSpan(par), par.Prev(), par.NextAfter());
+}
+
+void KeepPairsOutsideText(TParagraph& par) {
+  MoveHalvesOut({{&par, 0}, EndOfParagraph(&par)}, par.Prev(), par.Next());
+}
+
+TextSpan KeepPairsWhole(TextSpan part) {
+  TParagraph& par = *part.start.par;
+  const std::vector<TQXTextObj*> halves = LoneHalves(part);
+  if (!halves.empty() && part.end.pos == part.start.pos + 1) {
+    const TQXTextObj* half = halves.front();
+    const TextPlace partner = PlaceOfObject(half->IsStartTag() ? half->EndTag() : half->StartTag());
+    if (partner) partner.par->DeleteChars(partner.pos, 1);
+    const int pos = PlaceOfObject(half).pos;
+    return {{&par, pos}, {&par, pos + 1}};
+  }
+  for (const TQXTextObj* half : halves)
+    if (half->IsEndTag() && half->StartTag()) par.MoveChar(PlaceOfObject(half).pos, 1, par, part.start.pos++);
+  for (auto half = halves.rbegin(); half != halves.rend(); ++half)
+    if ((*half)->IsStartTag() && (*half)->EndTag())
+      par.MoveChar(PlaceOfObject(*half).pos, 1, par, part.end.pos--);
+  return part;
+}
 
 void HandOverContents(TParagraph& from, TParagraph& to) {
   if (from.CharCount() > 0 && !to.IsEmpty()) to.SplitAt(0);

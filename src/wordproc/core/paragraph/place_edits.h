@@ -4,6 +4,7 @@
 // themselves for undo.
 #pragma once
 
+#include "wordproc/core/cursor/text_place.h"
 #include "wordproc/core/fwd.h"
 #include "wordproc/core/paragraph/paragraph.h"
 
@@ -27,6 +28,13 @@ TParagraph& InsertCopy(TParagraph& paragraphOrRow, const DuplicateOptions& optio
 // Before it goes: its breaks stay, and so does the text of cells that go on below it. Links, fields and
 // bookmarks that reach beyond it end before it, or begin behind it.
 void LeavePlace(TParagraph& paragraphOrRow);
+// These do the same for pairs alone, before all text goes: also that of the paragraphs below, or only its
+// own.
+void KeepPairsOutside(TParagraph& par);
+void KeepPairsOutsideText(TParagraph& par);
+// Before a part of a paragraph's text goes: pairs of which one half is in it end before it, or begin behind
+// it, and a half alone takes its partner along. Returns where that part is now.
+TextSpan KeepPairsWhole(TextSpan withinParagraph);
 void SwapWithNext(TParagraph& paragraphOrRow);
 
 inline bool HasLine(const TParagraph* cell, int side) {

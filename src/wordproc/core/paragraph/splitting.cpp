@@ -6,6 +6,7 @@
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/place_edits.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/style_sheet.h"
 
 namespace vexa {
@@ -85,7 +86,7 @@ void GiveFollowingStyle(const TParagraph& first, TParagraph& second) {
 }  // namespace
 
 TParagraph* paragraph_tools::JoinablePartner(const TParagraph& par) {
-  const bool container = par.Has(paprIsTable) || (par.ParagraphType() == qxIsSTDPar && par.HasChildren());
+  const bool container = par.Has(paprIsTable) || (IsTextParagraph(par) && par.HasChildren());
   TParagraph* other = container ? par.ChildPar() : par.NextPar();
   if (!other || other->IsTable()) return nullptr;
   if (container) return other;

@@ -5,6 +5,7 @@
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/tables/cell_text.h"
 
 namespace vexa {
 
@@ -109,7 +110,7 @@ std::u16string TParagraph::GetAllText(const GetTextOptions& options) const {
     if (breakDue) all += u"\r\n";
     const std::u16string own = par.GetText(options);
     all += own;
-    breakDue = !par.HasChildren() || par.type_ == qxIsSTDPar || !own.empty();
+    breakDue = !par.HasChildren() || (par.type_ == qxIsSTDPar && !OnlyHoldsParagraphs(par)) || !own.empty();
   });
   return all;
 }

@@ -1,5 +1,10 @@
-// The first paragraph of a cell is the cell, so its own ground or frame would be the whole cell's.
+// The text of a cell. Its first paragraph is the cell itself, but that one can be empty and the text stand in
+// paragraphs below it: web pages have it so, and a first paragraph with a ground or frame, which would else
+// be the whole cell's.
 #pragma once
+
+#include <string>
+#include <string_view>
 
 namespace vexa {
 
@@ -9,5 +14,17 @@ class TParagraph;
 void SetTextApart(TParagraph& cell);
 // Whether a table stands in the cell.
 bool HoldsTable(const TParagraph& cell);
+// Whether it is the cell of a web page that has all its text in paragraphs, and no line itself.
+bool OnlyHoldsParagraphs(const TParagraph& cell);
+
+// These pass over tables in the cell. They also take a paragraph that is no cell.
+TParagraph* NextTextIn(const TParagraph& cell, const TParagraph& par);  // from one of its paragraphs on
+// The first or last paragraph that says something; without any, the one that a text would go into.
+TParagraph& FirstTextOf(TParagraph& cell);
+const TParagraph& FirstTextOf(const TParagraph& cell);
+TParagraph& LastTextOf(TParagraph& cell);
+std::u16string TextOfCell(const TParagraph& cell);  // with line breaks between its paragraphs
+// The text looks like the first one that it replaces. Undo is recorded where the cell's block records any.
+void ReplaceTextOfCell(TParagraph& cell, std::u16string_view text);
 
 }  // namespace vexa

@@ -3,6 +3,7 @@
 
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/engine/base/engine_basis.h"
 
@@ -22,8 +23,8 @@ bool IsParagraphProtected(const TParagraph* par) {
     if (par->AGetDef(attr::ParProtected, 0) != 0 || AGetDef(par->ABaseStyle(), attr::ParProtected, 0) != 0)
       return true;
     const TParagraph* parent = par->ParentPar();
-    const bool inherits = par->ParagraphType() == qxIsSTDPar || par->ParagraphType() == qxIsTableRow;
-    if (!inherits || !parent || (parent->ParagraphType() != qxIsSTDPar && !parent->IsTable())) return false;
+    const bool inherits = IsTextParagraph(*par) || par->ParagraphType() == qxIsTableRow;
+    if (!inherits || !parent || (!IsTextParagraph(*parent) && !parent->IsTable())) return false;
   }
 }
 

@@ -6,6 +6,7 @@
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/pages/page.h"
 #include "wordproc/core/paragraph/place_edits.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/textobjects/object_env.h"
 #include "wordproc/engine/base/shown_alignment.h"
 #include "wordproc/engine/edit/typist.h"
@@ -46,7 +47,7 @@ Paragraphs MarkTextOf(const TQXVirtPage& page) {
     if (!line.par || line.par->IsTable() || line.Has(lineflag::Box | lineflag::Inactive)) continue;
     TParagraph& par = *line.par;
     const int from = par.LineOffset(line.lineNr), to = from + par.LineLength(line.lineNr);
-    if (to > from || par.ParagraphType() == qxIsSTDPar) marked.insert(&par);
+    if (to > from || IsTextParagraph(par)) marked.insert(&par);
     par.AddFlagAttr(from, to, kCharDeleteMark);
     for (int pos = from; pos < to && par.HasObjects(); ++pos)
       if (par.IsCharObject(pos)) objects.insert(par.GetObjectRef(pos));

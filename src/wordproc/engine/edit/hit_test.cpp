@@ -7,6 +7,7 @@
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/pages/page.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/engine/base/block_kinds.h"
 #include "wordproc/engine/edit/engine_edit.h"
 #include "wordproc/engine/edit/table_borders.h"
@@ -175,7 +176,7 @@ class HitTest {
     const TQXVirtPage::Line& line = *search_.page->GetLine(lineNr);
     TParagraph* par = line.par;
     if (!par) return false;
-    if (par->ParagraphType() != qxIsSTDPar || line.Has(lineflag::Box)) hit_.frameBorder.Add(qxNoStandardPar);
+    if (!IsTextParagraph(*par) || line.Has(lineflag::Box)) hit_.frameBorder.Add(qxNoStandardPar);
     int pos = line.Has(lineflag::Box | lineflag::Cell) ? par->CharCount() : par->LineOffset(line.lineNr);
     if (par->InText(pos) && !par->CharAtIs(pos, u'\n')) {
       bool onCharacter = false;

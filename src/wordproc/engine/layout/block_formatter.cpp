@@ -62,7 +62,13 @@ void CentreVertically(TQXVirtPage& page) {
     top = std::min(top, line.y);
     bottom = std::max(bottom, line.y + line.h);
   }
-  const int drop = (page.Height() - (bottom - top)) / 2 - top;
+  // Headers, footers and notes can leave the text less than the middle of the page.
+  int lowest = page.Height() - page.Device().bottom;
+  for (int index = 0; index < page.RTFDataCount(); ++index)
+    if (const TQXVirtPageRTFDataFrame& frame = *page.GetRTFData(index); frame.atBottom)
+      lowest = std::min(lowest, frame.y);
+  const int centred = (page.Height() - (bottom - top)) / 2;
+  const int drop = std::max(std::min(centred, lowest - (bottom - top)), page.Device().top) - top;
   for (TQXVirtPageImageLineRef& line : page.Lines()) line.y += drop;
   for (int index = 0; index < page.ImageRefCount(); ++index) page.ImageRef(index)->y += drop;
   for (int index = 0; index < page.RTFDataCount(); ++index)

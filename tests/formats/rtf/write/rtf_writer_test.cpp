@@ -305,6 +305,25 @@ TEST(RtfWriter, AWebPageComesBackInEachFormat) {
   }
 }
 
+// Other programs know only hidden characters.
+TEST(RtfWriter, WhatAHostHasHiddenComesBackSoAndCanBeShownAgain) {
+  const auto document = LoadRtf(R"(a\par b\par\trowd\cellx900\intbl c\cell\row\pard {\v d}e)");
+  document->FirstBodyPar()->NextPar()->SetHidden(true);
+  document->FirstBodyPar()->NextPar()->NextPar()->ChildPar()->SetHidden(true);
+  for (const std::u16string_view format : {u"RTF", u"DOCX", u"QUORILE"}) {
+    const auto copy = SavedAndLoaded(*document, format);
+    std::string seen;
+    for (const TParagraph* par = copy->FirstBodyPar(); par; par = par->Next()) {
+      if (par->Has(paprHidden)) seen += '-';
+      for (int pos = 0; pos < par->CharCount(); ++pos)
+        seen += (par->IsCharStyle(pos, {afsHidden}) ? "~" : "") + ToUtf8(par->CharItem().substr(pos, 1));
+    }
+    EXPECT_EQ(seen, "a-b-c~de") << ToUtf8(format);
+  }
+  const std::string rtf = document->AsANSIString(u"RTF");
+  for (const char* hidden : {"\\v1 b", "\\v1 c"}) EXPECT_NE(rtf.find(hidden), rtf.npos) << rtf;
+}
+
 TEST(RtfWriter, WhatIsTakenBackOfAStyleStaysAway) {
   const auto page = LoadBytes(
       "<style>p,td{background:red;border:1px solid;padding:9pt;font-weight:bold}</style><p>a"

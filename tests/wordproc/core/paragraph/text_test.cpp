@@ -69,6 +69,8 @@ TEST(ParagraphText, Compares) {
       {u"9", u"10.5", CompareMethod::Numbers},
       {u"none", u"1", CompareMethod::Numbers},
       {u"2023-12-31", u"2024-2-1", CompareMethod::Dates},
+      {u"12/31/2023", u"01/02/2024", CompareMethod::Dates},
+      {u"31.12.2023", u"02.01.2024", CompareMethod::Dates},
       {u"2024-02-01 9:30", u"2024-02-01 1:05 pm", CompareMethod::Dates},
   };
   for (const auto& [low, high, method] : ascending) {
@@ -76,6 +78,9 @@ TEST(ParagraphText, Compares) {
     EXPECT_EQ(Saying(high)->ComparePar(*Saying(low), method), 1) << ToUtf8(low);
   }
   EXPECT_EQ(Saying(u"a b")->ComparePar(*Saying(u"AB"), {.ignoreCase = true, .ignoreSpace = true}), 0);
+  const ParagraphPtr link = Saying(u"Max");
+  link->AppendNewObjectPair(qxobjHyperlink, u"", 0);
+  EXPECT_EQ(Saying(u"Ann")->ComparePar(*link), -1);
 }
 
 TEST(ParagraphText, LoadsAndSavesItsContent) {

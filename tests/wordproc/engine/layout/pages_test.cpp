@@ -170,6 +170,12 @@ TEST(Pages, CanBeCentredVertically) {
   SmallPages test("a");
   test.With({qxfCenterOnPageVert}).Layout();
   EXPECT_EQ(test.Page().Lines()[0].y, 260);
+  SmallPages full(R"({\header)" + kPar + R"(a\par b\par c})" + Numbers(8));
+  full.document->Header()->SetMarginHeader(72);
+  full.Layout();
+  const int first = full.Page().Lines()[0].y;
+  full.With({qxfCenterOnPageVert}).Layout();
+  EXPECT_EQ(full.Page().Lines()[0].y, first);
 }
 
 TEST(Pages, KnowTheirBookmarks) {

@@ -1,0 +1,20 @@
+#include "wordproc/core/paragraph/text_paragraph.h"
+
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa {
+
+bool IsOutOfSight(const TParagraph& par) {
+  if (par.Has(paprHidden) || par.Has(qxstHidden) || par.Has(qxstHidden2)) return true;
+  for (const TParagraph* above = par.ParentPar(); above; above = above->ParentPar())
+    if (above->Has(paprHidden) && !IsTextParagraph(*above)) return true;
+  return false;
+}
+
+bool HidesEachCharacter(const TParagraph& par) {
+  for (int pos = 0; pos < par.CharCount(); ++pos)
+    if (!par.RTFProps()->Attributes().GetCharAttr(par.CharAttr(pos)).StylesOn().Has(afsHidden)) return false;
+  return true;
+}
+
+}  // namespace vexa
