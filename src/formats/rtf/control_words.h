@@ -9,6 +9,7 @@ namespace vexa::rtf {
 // Where a comment names something, that is the row's detail.
 enum class GroupWord : uint8_t {
   OwnLinks,  // links look as their text says
+  FontGaps,  // between lines
   Skip,
   FontTable,
   ColourTable,
@@ -220,6 +221,7 @@ enum class PageWord : uint8_t {
   MarginRight,
   MarginTop,
   MarginBottom,
+  BindingMargin,
   Landscape,
   Mirror,
   FacingPages,

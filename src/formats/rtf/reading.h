@@ -298,6 +298,7 @@ class Reading {
        textStatesLookOfLinks_ = false;
   TextPlace footnoteMark_;  // that was printed last
   TQXLayout defaultLayout_, layout_;
+  int defaultBinding_ = 0, binding_ = 0;  // a part of their left margins
   SectionState section_;
   std::vector<std::pair<TQXRTFDataBlock*, TQXPagePropertyKind>> unseenTitleTexts_;  // of first pages
 

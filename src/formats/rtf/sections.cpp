@@ -109,13 +109,18 @@ void Reading::ApplyLayoutWord(const ControlWord& word, int value) {
       set(word.Is(PageWord::Width) ? &TQXLayout::paperw : &TQXLayout::paperh, value);
       if (section) SetPaper(*section, layout_);
       return;
-    case PageWord::MarginLeft: return set(&TQXLayout::margl, value);
+    case PageWord::MarginLeft: return set(&TQXLayout::margl, value + binding_);
     case PageWord::MarginRight: return set(&TQXLayout::margr, value);
     // A negative one says that headers and footers do not push the text.
     case PageWord::MarginTop:
     case PageWord::MarginBottom:
       habits_.leavesRoomForEmptyHeaders &= value >= 0;
       return set(word.Is(PageWord::MarginTop) ? &TQXLayout::margt : &TQXLayout::margb, std::abs(value));
+    case PageWord::BindingMargin: {
+      const int before = std::exchange(binding_, std::max(value, 0));
+      if (word.detail == 0) defaultBinding_ = binding_;
+      return set(&TQXLayout::margl, layout_.margl - before + binding_);
+    }
     case PageWord::Landscape: return set(&TQXLayout::landscape, true);
     case PageWord::Mirror: return set(&TQXLayout::marginmirror, true);
     case PageWord::HeaderAgain: headerStandsAgain_ = true; return;
@@ -139,6 +144,7 @@ void Reading::BeginSection() {
   section_ = {.props = document_.AddSectionProps(), .previousId = previousId, .starts = true};
   section_.id = section_.props->SectionID();
   layout_ = defaultLayout_;
+  binding_ = defaultBinding_;
   if (TQXLayout* section = SectionLayout()) {
     section_.props->SetSelect({qxsec_PageSize, qxsec_Margins, qxsec_TabDefault, qxsec_PageMirror});
     *section = layout_;

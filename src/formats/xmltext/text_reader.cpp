@@ -64,7 +64,7 @@ void TQXTextReaderXML::ReadAll() {
   for (int c; (c = ReadChar()) >= 0;) c == '<' ? ReadTag() : c == '&' ? ReadEntity() : ReadCharacters(c);
   // XML of another kind must not pass for an empty document.
   if (state_.droppedText && !firstLoadedFirstPar_) throw EXMLError("No paragraph was found in the XML text");
-  if (state_.inBody || (!firstLoadedFirstPar_ && !state_.mayContainText.empty()))
+  if (state_.inBody || (!firstLoadedFirstPar_ && !state_.open.empty()))
     throw EXMLError("The XML text ends too early");
 }
 
@@ -89,8 +89,10 @@ std::u16string TQXTextReaderXML::Param(const Tag& tag, std::u16string_view name)
 }
 
 void TQXTextReaderXML::Print(std::u16string_view text) {
+  const bool isBlank = Trim(text).empty();
+  if (!isBlank) NeedText();
   if (!InText()) {
-    state_.droppedText |= !Trim(text).empty();
+    state_.droppedText |= !isBlank;
     return;
   }
   currentParagraph_ = flow_.text;
@@ -134,13 +136,13 @@ void TQXTextReaderXML::ReadTag() {
     case qxXMLOpeningTag:
       if (element == Element::Unknown && ControlFollows()) element = Element::Item;
       state_.inBody |= tag.NameEqual(u"body");
-      state_.mayContainText.push_back(OpeningTag(tag, element));
+      state_.open.push_back(OpeningTag(tag, element));
       state_.lastOpened = element;
       return;
     case qxXMLClosingTag:
       state_.inBody &= !tag.NameEqual(u"body");
       ClosingTag(tag, element);
-      if (!state_.mayContainText.empty()) state_.mayContainText.pop_back();
+      if (!state_.open.empty()) state_.open.pop_back();
       state_.lastOpened = Element::Unknown;
       return;
     case qxXMLParams:
@@ -180,8 +182,9 @@ void TQXTextReaderXML::EmptyTag(const Tag& tag, Element element) {
     OpenParagraph(tag);
     ClosingTag(tag, element);
     state_.lastOpened = Element::Unknown;
-  } else if (InText()) {
-    AddSingleObject(tag, element);
+  } else {
+    if (element >= Element::Field && element != Element::Break) NeedText();
+    if (InText()) AddSingleObject(tag, element);
   }
 }
 
@@ -196,36 +199,38 @@ void TQXTextReaderXML::SetFont(const Tag& tag) {
     Attr().SetFontSize(static_cast<float>(std::min(tag.ParamValueF(u"size", 0).value, 1e4)));
 }
 
-bool TQXTextReaderXML::OpeningTag(const Tag& tag, Element element) {
+TQXTextReaderXML::TextIn TQXTextReaderXML::OpeningTag(const Tag& tag, Element element) {
   switch (element) {
     case Element::Head:
     case Element::Foot:
     case Element::BodyRows:
       if (Inside(Element::Table)) flow_.containers.back().rowGroup = element;
-      return false;
-    case Element::Ignored: return false;
-    case Element::Footnote: OpenFootnote(); return false;
-    case Element::Table: OpenTable(tag); return false;
-    case Element::Row: OpenRow(tag); return false;
+      return TextIn::Dropped;
+    case Element::Ignored: return TextIn::Dropped;
+    case Element::Table: OpenTable(tag); return TextIn::Dropped;
+    case Element::Row: OpenRow(tag); return TextIn::Dropped;
     case Element::Numbers:
-    case Element::Bullets: OpenList(tag, element); return false;
-    case Element::ListItem: OpenListItem(); return false;
-    case Element::Cell: OpenCell(tag); break;
-    case Element::Paragraph: OpenParagraph(tag); break;
-    case Element::Item: OpenItem(tag, tag.NameEqual(u"item") ? u"" : tag.Name()); break;
+    case Element::Bullets: OpenList(tag, element); return TextIn::Dropped;
+    case Element::ListItem: OpenListItem(); return TextIn::Begins;
+    case Element::Footnote: OpenFootnote(); return TextIn::Begins;
+    case Element::Cell: OpenCell(tag); return TextIn::Begins;
+    case Element::Paragraph: OpenParagraph(tag); return TextIn::Begins;
+    case Element::Item: OpenItem(tag, tag.NameEqual(u"item") ? u"" : tag.Name()); return TextIn::Taken;
     case Element::Text: SetFont(tag); break;
     case Element::Style: Attr().IncludeStyle(*xmltext::StyleOf(tag.LowercaseName())); break;
     case Element::Anchor: OpenAnchor(tag); break;
     case Element::Object:
+      NeedText();
       if (InText()) AddSingleObject(tag, element);
       break;
     case Element::Field:
       if (flow_.field) throw EXMLError("field cannot be nested!");
+      NeedText();
       if (InText()) flow_.field = AddField(tag, {});
       break;
     default: OpenSpan(tag);
   }
-  return true;
+  return std::max(TextHere(), TextIn::Taken);
 }
 
 void TQXTextReaderXML::ClosingTag(const Tag& tag, Element element) {
@@ -236,8 +241,8 @@ void TQXTextReaderXML::ClosingTag(const Tag& tag, Element element) {
       if (Inside(Element::Table)) flow_.containers.back().rowGroup = Element::BodyRows;
       return;
     case Element::Ignored:
-    case Element::ListItem:
     case Element::Object: return;
+    case Element::ListItem: flow_.text = nullptr; return;
     case Element::Text: Attr().SetFontName(QXDefaultFontName()); return Attr().SetFontSize(QXDefaultFontSize);
     case Element::Style: return Attr().ExcludeStyle(*xmltext::StyleOf(tag.LowercaseName()));
     case Element::Paragraph:

@@ -47,6 +47,7 @@ class TQXTextReaderXML : public TQXCustomTextReader {
     TQXRTFDataBlock* block = nullptr;
     std::vector<Container> containers = {};
     TParagraph* text = nullptr;      // takes characters
+    bool begunByText = false;        // without an element of its own
     TParagraph* lastText = nullptr;  // takes closing halves when that has ended
     std::vector<OpenObject> openObjects = {};
     TQXTextObj* field = nullptr;
@@ -54,9 +55,15 @@ class TQXTextReaderXML : public TQXCustomTextReader {
     bool pendingListItem = false;
     uint32_t charAttr = 0;  // while a footnote is read
   };
+  // What becomes of text that stands directly in an element.
+  enum class TextIn : uint8_t {
+    Dropped,
+    Taken,   // as far as a paragraph is open
+    Begins,  // a paragraph, if none is open
+  };
   struct State {
-    std::vector<bool> mayContainText;  // for each open tag
-    bool inBody = false;               // a fragment has none, and may leave its elements open
+    std::vector<TextIn> open;  // for each open tag
+    bool inBody = false;       // a fragment has none, and may leave its elements open
     Element lastOpened = Element::Unknown;
     std::vector<Flow> outerFlows;
     std::unordered_map<std::u16string, int> styles;
@@ -68,7 +75,8 @@ class TQXTextReaderXML : public TQXCustomTextReader {
   void ChooseEncoding();
   void UseCharset(std::u16string_view charset);
   void ReadAll();
-  bool InText() const { return flow_.text && !state_.mayContainText.empty() && state_.mayContainText.back(); }
+  TextIn TextHere() const { return state_.open.empty() ? TextIn::Dropped : state_.open.back(); }
+  bool InText() const { return flow_.text && TextHere() != TextIn::Dropped; }
   std::u16string Decoded(std::u16string_view units) const;
   std::u16string Param(const Tag& tag, std::u16string_view name) const;
   void Print(std::u16string_view text);
@@ -77,7 +85,7 @@ class TQXTextReaderXML : public TQXCustomTextReader {
   void ReadTag();
   bool ControlFollows();
   void EmptyTag(const Tag& tag, Element element);
-  bool OpeningTag(const Tag& tag, Element element);  // answers whether it may contain text
+  TextIn OpeningTag(const Tag& tag, Element element);
   void ClosingTag(const Tag& tag, Element element);
   void SetFont(const Tag& tag);
 
@@ -87,6 +95,8 @@ class TQXTextReaderXML : public TQXCustomTextReader {
   }
   TParagraph& AddParagraph();
   TParagraph& AddBlock();
+  TParagraph& AddTextBlock();
+  void NeedText();
   void StartText(TParagraph& par);
   void SetBaseStyle(TParagraph& par, const std::u16string& name);
   void ReadNewParProps(TParagraph& par, const Tag& tag);

@@ -17,6 +17,7 @@ namespace vexa {
 namespace {
 
 constexpr int kNumberIndent = 360;  // twips
+constexpr int kHighestStart = 32767;
 constexpr size_t kDeepestFootnote = 16;
 constexpr std::u16string_view kFootnotePrefix = u"FOOT_";
 
@@ -59,8 +60,26 @@ TParagraph& TQXTextReaderXML::AddBlock() {
   return AddParagraph();
 }
 
+// The first paragraph of a cell is the cell itself.
+TParagraph& TQXTextReaderXML::AddTextBlock() {
+  const bool isCell = Inside(Element::Cell) && std::exchange(flow_.containers.back().unused, false) &&
+                      flow_.containers.back().par->IsEmpty();
+  TParagraph& par = isCell ? *flow_.containers.back().par : AddBlock();
+  if (std::exchange(flow_.pendingListItem, false)) ApplyNumbering(par);
+  return par;
+}
+
+// The usual items of lists, and notes of a few words, have no paragraph in them. Neither has what follows one
+// in a cell.
+void TQXTextReaderXML::NeedText() {
+  if (flow_.text || TextHere() != TextIn::Begins) return;
+  flow_.text = flow_.lastText = &AddTextBlock();
+  flow_.begunByText = true;
+}
+
 void TQXTextReaderXML::StartText(TParagraph& par) {
   flow_.text = flow_.lastText = &par;
+  flow_.begunByText = false;
   Attr().Clear();
 }
 
@@ -83,9 +102,10 @@ void TQXTextReaderXML::ReadNewParProps(TParagraph& par, const Tag& tag) {
 
 void TQXTextReaderXML::OpenParagraph(const Tag& tag) {
   if (flow_.text && state_.lastOpened == Element::Field) return;
-  const bool isCell = Inside(Element::Cell) && std::exchange(flow_.containers.back().unused, false) &&
-                      flow_.containers.back().par->IsEmpty();
-  TParagraph& par = isCell ? *flow_.containers.back().par : AddBlock();
+  // A link may stand around the paragraph, and has begun it.
+  const bool isBegun =
+      flow_.text && flow_.begunByText && !flow_.openObjects.empty() && flow_.text->Text().empty();
+  TParagraph& par = isBegun ? *flow_.text : AddTextBlock();
   if (const int level = xmltext::HeadingLevel(tag.LowercaseName()))
     par.ASet(attr::ParIsOutline, level);
   else
@@ -94,7 +114,6 @@ void TQXTextReaderXML::OpenParagraph(const Tag& tag) {
     ReadNewParProps(par, tag);
   else if (!tag.NameEqual(u"div"))
     SetBaseStyle(par, tag.Name());
-  if (std::exchange(flow_.pendingListItem, false)) ApplyNumbering(par);
   StartText(par);
 }
 
@@ -120,12 +139,15 @@ void TQXTextReaderXML::OpenList(const Tag& tag, Element element) {
   const bool numbered = element != Element::Bullets;
   // Lists of one kind share their style, and would count on from each other.
   if (!flow_.lists.empty()) flow_.lists.back().counts = false;
-  flow_.lists.push_back(
-      {.style = RTFProps().NumberStyles().AddNumberStyle(numbered ? number : bullet), .numbered = numbered});
+  flow_.lists.push_back({.style = RTFProps().NumberStyles().AddNumberStyle(numbered ? number : bullet),
+                         .numbered = numbered,
+                         .items = std::clamp(tag.ParamValue(u"start", 1), 0, kHighestStart) - 1});
 }
 
 void TQXTextReaderXML::OpenListItem() {
   flow_.pendingListItem = true;
+  flow_.text = nullptr;
+  Attr().Clear();
   if (!flow_.lists.empty()) {
     List& list = flow_.lists.back();
     ++list.items;
@@ -195,6 +217,7 @@ void TQXTextReaderXML::CloseContainer(Element element) {
 // ---- Footnotes
 
 void TQXTextReaderXML::OpenFootnote() {
+  NeedText();
   if (state_.outerFlows.size() == kDeepestFootnote) throw EXMLError("Elements are nested too deeply");
   TQXRTFDataCollectionBase& document = RTFDataCollection();
   state_.lastFootnote =
@@ -207,6 +230,7 @@ void TQXTextReaderXML::OpenFootnote() {
   state_.outerFlows.push_back(
       std::exchange(flow_, {.block = document.Append(qxIsFootnote, qxraOnAllPages, name)}));
   SetDestination(flow_.block);
+  Attr().Clear();
 }
 
 void TQXTextReaderXML::CloseFootnote() {

@@ -90,6 +90,7 @@ std::u16string TQXTextReaderXML::ParamList(const Tag& tag,
 }
 
 void TQXTextReaderXML::OpenSpan(const Tag& tag) {
+  if (tag.NameEqual(u"span")) NeedText();  // others may stand around paragraphs
   TQXTextObj* span = AddObject(qxobjSPANStyle, tag.NameEqual(u"span") ? u"" : tag.Name(),
                                ParamList(tag, {u"style", u"class"}), ObjectHalf::Opening);
   if (span) span->SetStyleName(Param(tag, u"class"));
@@ -97,6 +98,7 @@ void TQXTextReaderXML::OpenSpan(const Tag& tag) {
 }
 
 void TQXTextReaderXML::OpenAnchor(const Tag& tag) {
+  NeedText();
   TQXTextObj* anchor =
       tag.HasParam(u"name") && !tag.HasParam(u"href")
           ? AddObject(qxobjBookmark, Param(tag, u"name"), {}, ObjectHalf::Opening)

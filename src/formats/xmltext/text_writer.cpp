@@ -104,6 +104,7 @@ void TQXTextWriterXML::CloseThrough(Kind kind, const TObject* source) {
 
 bool TQXTextWriterXML::WriteHeader() {
   pairs_.clear();
+  for (const auto& block : RTFDataCollection().Blocks()) block->RenumberText();
   if (opt.onlyBody) return true;
   WriteString(R"(<?xml version="1.0"?>)");
   Open(Kind::Text, StartTag(u"body"));
@@ -128,9 +129,12 @@ void TQXTextWriterXML::EndBlocks() {
   CloseIf(Kind::List);
 }
 
-void TQXTextWriterXML::OpenList(const TQXTextStyle& numbering) {
+void TQXTextWriterXML::OpenList(const TQXTextStyle& numbering, int number) {
   const TQXNumberStyle kind = NumberStyleOfMode(numbering.AGetDef(attr::NumberMode, NumberModeOf(qx_bullet)));
-  Open(Kind::List, ListTag(kind, xmlOpt.writeListType), &numbering);
+  StartTag tag = ListTag(kind, xmlOpt.writeListType);
+  if (tag.Name() == u"ol" && number != 1) tag.Set(u"start", IntToStr16(number));
+  Open(Kind::List, tag, &numbering);
+  open_.back().nextNumber = number;
   if (!xmlOpt.writeListType) WriteString("\r\n");
 }
 
@@ -146,9 +150,16 @@ StartTag TQXTextWriterXML::PlainParagraphTag(const TParagraph& par) const {
 void TQXTextWriterXML::StartParagraph(const TParagraph& par) {
   EndParagraph();
   const TQXTextStyle* numbering = ShownNumbering(par);
-  if (InnermostIs(Kind::List) && open_.back().source != numbering) CloseInnermost();
-  if (numbering && !InnermostIs(Kind::List)) OpenList(*numbering);
-  if (numbering) Open(Kind::ListItem, StartTag(u"li"));
+  if (InnermostIs(Kind::List)) {
+    const OpenElement& list = open_.back();
+    const bool goesOn = list.source == numbering && (list.name == u"ul" || list.nextNumber == par.Number());
+    if (!goesOn) CloseInnermost();
+  }
+  if (numbering) {
+    if (!InnermostIs(Kind::List)) OpenList(*numbering, par.Number());
+    open_.back().nextNumber = par.Number() + 1;
+    Open(Kind::ListItem, StartTag(u"li"));
+  }
 
   const std::u16string style = par.ABaseStyleName();
   const auto parts = SplitNameValue(style, u'.');

@@ -55,6 +55,7 @@ class TQXTextWriterXML : public TQXCustomTextWriter {
     Kind kind;
     std::u16string name;
     const TObject* source;  // the paragraph, the style of a list or the closing half of a field
+    int nextNumber = 0;     // of a list
   };
   // A link, bookmark, span or field between its halves. It is closed and opened again with the paragraphs.
   struct TQXTextWriterXMLOpenObj {
@@ -74,7 +75,7 @@ class TQXTextWriterXML : public TQXCustomTextWriter {
   void CloseThrough(Kind kind, const TObject* source);
   void EndParagraph();
   void EndBlocks();
-  void OpenList(const TQXTextStyle& numbering);
+  void OpenList(const TQXTextStyle& numbering, int number);
   void StartParagraph(const TParagraph& par);
   void StartItem(const TParagraph& par);
   xmltext::StartTag PlainParagraphTag(const TParagraph& par) const;

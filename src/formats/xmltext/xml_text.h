@@ -2,7 +2,7 @@
 //
 //   <?xml version="1.0"?><body>
 //   <h1>..</h1>  <p class="note">..</p>  <div class="Normal">..</div>      the styles h1, p.note and Normal
-//   <ol><li><div>..</div></li></ol>                                        or ul; lists are written flat
+//   <ol start="3"><li><div>..</div></li></ol>                              or ul; lists are written flat
 //   <table border="1"><thead><tr><th>..</th></tr></thead><tbody><tr><td>..</td></tr></tbody></table>
 //   <item Name="a"><ctrl>..</ctrl><div>..</div></item>                     a paragraph that holds others
 //   </body>

@@ -478,6 +478,31 @@ TEST(DocxReader, ClausesCountInFiguresAndItemsWithoutNumberKeepTheirIndent) {
   }
 }
 
+// The definition that an item leads to may only name a list style, and counts with the others of that style.
+TEST(DocxReader, ListsTakeTheLevelsOfTheirStyle) {
+  const auto level = [](const std::string& index, const std::string& format, const std::string& text) {
+    return "<w:lvl w:ilvl='" + index + "'><w:start w:val='1'/><w:numFmt w:val='" + format +
+           "'/><w:lvlText w:val='" + text + "'/></w:lvl>";
+  };
+  std::string body;
+  for (const auto& [list, index] : {std::pair("1", "0"), {"1", "1"}, {"2", "0"}, {"1", "2"}})
+    body += P(R("x"), std::string("<w:numPr><w:ilvl w:val='") + index + "'/><w:numId w:val='" + list +
+                          "'/></w:numPr>");
+  const auto document = LoadDocx(
+      body,
+      {{"numbering",
+        "<w:numbering><w:abstractNum w:abstractNumId='1'><w:numStyleLink w:val='Legal'/></w:abstractNum>"
+        "<w:abstractNum w:abstractNumId='2'><w:styleLink w:val='Legal'/>" +
+            level("0", "upperRoman", "Art. %1") + level("1", "none", "%1.%2") +
+            level("2", "decimal", "%1%2%3") +
+            "</w:abstractNum><w:num w:numId='1'><w:abstractNumId w:val='1'/></w:num>"
+            "<w:num w:numId='2'><w:abstractNumId w:val='2'/></w:num></w:numbering>"}});
+  for (const char16_t* format : {u"DOCX", u"RTF"}) {
+    TestEngine shown(LoadBytes(document->AsANSIString(format), format));
+    EXPECT_EQ(ListNumbers(shown), "Art. I|I.|Art. II|II1|");
+  }
+}
+
 TEST(DocxReader, ListsThatBeginWithZeroComeBack) {
   const std::string begin = "{\\listlevel\\levelnfc0\\levelstartat";
   const auto document =
@@ -502,12 +527,14 @@ TEST(DocxReader, EndsEachSectionWithItsProperties) {
   const auto header = [](const std::string& type, const std::string& id) {
     return "<w:headerReference w:type='" + type + "' r:id='" + id + "'/>";
   };
-  const auto document = LoadDocx(
-      P(R("a"), "<w:sectPr>" + header("default", "h1") + header("first", "h2") +
-                    "<w:pgSz w:w='16838' w:h='11906'/></w:sectPr>") +
-          P(R("b")) + P("", "<w:sectPr><w:type w:val='continuous'/><w:cols w:num='2'/></w:sectPr>") +
-          P(R("c")) + "<w:sectPr><w:titlePg/><w:pgMar w:left='99'/></w:sectPr>",
-      {{"h1", "<w:hdr>" + P(R("all")) + "</w:hdr>"}, {"h2", "<w:hdr>" + P(R("first")) + "</w:hdr>"}});
+  const auto document =
+      LoadDocx(P(R("a"), "<w:sectPr>" + header("default", "h1") + header("first", "h2") +
+                             "<w:pgSz w:w='16838' w:h='11906'/></w:sectPr>") +
+                   P(R("b")) + P("", "<w:sectPr><w:type w:val='continuous'/><w:cols w:num='2'/></w:sectPr>") +
+                   P(R("c")) + "<w:sectPr><w:titlePg/><w:pgMar w:left='99' w:gutter='20'/></w:sectPr>",
+               {{"settings", "<w:settings><w:mirrorMargins/></w:settings>"},
+                {"h1", "<w:hdr>" + P(R("all")) + "</w:hdr>"},
+                {"h2", "<w:hdr>" + P(R("first")) + "</w:hdr>"}});
   EXPECT_EQ(PrintBody(*document), "a|b|c");
   EXPECT_TRUE(document->Header()->Landscape());
   EXPECT_EQ(document->Header()->PageWidth(), 16838);
@@ -516,7 +543,8 @@ TEST(DocxReader, EndsEachSectionWithItsProperties) {
   EXPECT_EQ(columns.AGet(attr::COLUMNS), 2);
   EXPECT_TRUE(last.Has(paprNewPage));
   EXPECT_EQ(last.AGet(attr::COLUMNS), 1);
-  EXPECT_EQ(last.CurrentSection()->LeftMargin(), 99);
+  EXPECT_EQ(last.CurrentSection()->LeftMargin(), 119);
+  EXPECT_TRUE(last.CurrentSection()->MarginMirror());
   EXPECT_EQ(document->Find(qxIsHeader, qxraOnFirstPage), nullptr);
   EXPECT_EQ(PrintBlock(*document->Find(qxIsHeader, qxraOnFirstPage, {}, last.SectionID())), "first");
   EXPECT_EQ(PrintBlock(*document->Find(qxIsHeader, qxraOnAllPages, {}, last.SectionID())), "all");
@@ -544,6 +572,17 @@ TEST(DocxReader, TextWithoutFontAndSizeIsThatOfOldFiles) {
   EXPECT_EQ(plainText("<w:rFonts w:ascii='Courier'/><w:sz w:val='18'/>"),
             std::pair(std::u16string(u"Courier"), std::optional(9.0f)));
   EXPECT_NE(plainText("<w:rFonts w:asciiTheme='minorHAnsi'/>").first, u"Times New Roman");
+}
+
+// Or its pages would hold more than those of the program that wrote it.
+TEST(DocxReader, LinesStandAsFarApartAsTheirFontAsks) {
+  const auto document = LoadDocx(P(R("a", "<w:rFonts w:ascii='Arial'/><w:sz w:val='24'/>")));
+  for (const char16_t* format : {u"DOCX", u"RTF", u"QUORILE"}) {
+    TestEngine saved(LoadBytes(document->AsANSIString(format), format));
+    EXPECT_EQ(saved.Measure(saved.Par()).CharPos()[0].height, 115);
+    TestEngine ours(LoadBytes(DocumentWithText(u"a")->AsANSIString(format), format));
+    EXPECT_EQ(ours.Measure(ours.Par()).CharPos()[0].height, 112);
+  }
 }
 
 TEST(DocxReader, HidesParagraphsOfWhichNothingShows) {

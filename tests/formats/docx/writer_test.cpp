@@ -383,12 +383,13 @@ TEST(DocxWriter, LongNamesOfParagraphsGoIntoShortBookmarks) {
 
 TEST(DocxWriter, SectionsComeBackWithTheirStartsAndHeaders) {
   const auto again = SavedAndLoaded(*LoadRtf(
-      R"(\titlepg{\header all}{\headerf first}a\sect\sectd\pgwsxn9000\pghsxn5000{\header next}b\par c)"));
+      R"(\margmirror\titlepg{\header all}{\headerf first}a\sect\sectd\pgwsxn9000\pghsxn5000{\header next}b\par c)"));
   EXPECT_EQ(PrintBody(*again), "a|b|c");
   const TParagraph& start = Par(*again, 1);
   EXPECT_TRUE(start.Has(paprNewPage));
   EXPECT_EQ(start.CurrentSection()->PageWidth(), 9000);
   EXPECT_EQ(again->Header()->PageWidth(), 12240);
+  EXPECT_TRUE(again->Header()->MarginMirror());
   EXPECT_EQ(PrintBlock(*again->Find(qxIsHeader, qxraOnFirstPage)), "first");
   EXPECT_EQ(PrintBlock(*again->Find(qxIsHeader, qxraOnAllPages, {}, start.SectionID())), "next");
 }

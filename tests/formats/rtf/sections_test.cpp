@@ -6,12 +6,13 @@ namespace vexa {
 namespace {
 
 TEST(RtfSections, ThePaperLiesAsItsSidesSayInEitherOrder) {
-  for (std::string_view words : {R"(\paperw16838\paperh11906)", R"(\paperh11906\paperw16838\landscape)"}) {
-    auto document = LoadRtf(std::string(words) + R"(\margl700{\header\margl9 h}a)");
+  for (std::string_view words : {R"(\paperw16838\paperh11906\margl700\gutter40)",
+                                 R"(\gutter40\margl700\paperh11906\paperw16838\landscape)"}) {
+    auto document = LoadRtf(std::string(words) + R"({\header\margl9 h}a)");
     EXPECT_TRUE(document->Header()->Landscape());
     EXPECT_EQ(document->Header()->PageWidth(), 16838);
     EXPECT_EQ(document->Header()->PageHeight(), 11906);
-    EXPECT_EQ(document->Header()->LeftMargin(), 700);
+    EXPECT_EQ(document->Header()->LeftMargin(), 740);
   }
 }
 

@@ -78,6 +78,16 @@ TEST(XmlText, ReadsMoreThanItWrites) {
       {"</ol></ol><ol><li><div>a</div></li></ol>", "<ol>\r\n<li><div>a</div></li></ol>"},
       {"<table caption='c'><tr></tr><tr><td/></tr></table><table></table>",
        R"(<table caption="c" command="c"><tbody><tr><td></td></tr></tbody></table>)"},
+      {"<ul><li> a <b>b</b></li><li><span class='s'>c</span><ul><li><p>d</p>e</li></ul>f</li></ul>",
+       "<ul>\r\n<li><div> a <strong>b</strong></div></li><li><div><span "
+       "class=\"s\">c</span></div></li><li><p>d</p></li>"
+       "</ul>\r\n<div>e</div><div>f</div>"},
+      {"<ul><li><a href='x'><div>a</div></a></li></ul>",
+       "<ul>\r\n<li><div><a href=\"x\">a</a></div></li></ul>\r\n"},
+      {"<p>a<footnote> b<i>c</i></footnote></p><table><tr><td><p>d</p>e</td></tr></table>",
+       "<p>a<footnote><div> "
+       "b<em>c</em></div></footnote></p><table><tbody><tr><td><p>d</p><div>e</div></td></tr></tbody></"
+       "table>"},
       {"<div><a href='x'>a</div><div>b", R"(<div><a href="x">a</a></div><div><a href="x">b</a></div>)"},
   };
   for (const auto& [xml, written] : cases) EXPECT_EQ(Rewritten(xml), written) << xml;
@@ -85,7 +95,7 @@ TEST(XmlText, ReadsMoreThanItWrites) {
                       u"XML-onlybody,-notexttag,-writelisttype,"),
             R"(<ol type="i"><li><p>a</p></li></ol><ul style="list-style-type:bullet;"><li><p>b</p></li></ul>)"
             "\r\n"
-            R"(<ol type="i"><li><p>c</p></li></ol>)");
+            R"(<ol type="i" start="2"><li><p>c</p></li></ol>)");
 }
 
 TEST(XmlText, AFaultEndsTheReadingAndIsReported) {
@@ -139,6 +149,9 @@ TEST(XmlText, EachListCountsByItself) {
   for (TParagraph* par = document->FirstBodyPar(); par; par = par->Next())
     starts.push_back(par->AGetDef(attr::NumberStart, 0));
   EXPECT_EQ(starts, (std::vector{1, 0, 1, 3, 1}));
+  const std::string xml = SavedXml(*document);
+  EXPECT_EQ(Rewritten(xml), xml);
+  EXPECT_NE(xml.find("<ol start=\"3\">\r\n<li><div>3</div></li></ol><ol>"), xml.npos) << xml;
 }
 
 TEST(XmlText, PicturesAreNamedFiles) {

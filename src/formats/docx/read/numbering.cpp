@@ -48,19 +48,35 @@ void Reading::ReadNumbering(const Tag& root) {
     if (tag.kind == qxdocx_abstractNum) ReadListDefinition(tag);
     if (tag.kind == qxdocx_num) ReadListInstance(tag);
   });
+  ResolveListStyles();
+}
+
+// A definition that was given a list style only names it. Its levels are those of another one.
+void Reading::ResolveListStyles() {
+  std::unordered_map<std::u16string_view, int> definitionOfStyle;
+  for (const auto& [id, list] : listDefinitions_)
+    if (!list.style.empty()) definitionOfStyle.emplace(list.style, id);
+  for (auto& [number, instance] : listInstances_) {
+    const auto list = listDefinitions_.find(instance.definition);
+    if (list == listDefinitions_.end() || list->second.usedStyle.empty()) continue;
+    if (const auto found = definitionOfStyle.find(list->second.usedStyle); found != definitionOfStyle.end())
+      instance.definition = found->second;
+  }
 }
 
 void Reading::ReadListDefinition(const Tag& tag) {
   ListDefinition& list = listDefinitions_[tag.Number("abstractNumId").value_or(0)];
   xml_->ForChildren(tag, [&](const Tag& child) {
+    if (child.Is(qxdoc_prefix_w, "styleLink")) list.style = child.Text();
+    if (child.Is(qxdoc_prefix_w, "numStyleLink")) list.usedStyle = child.Text();
     const int level = child.Number("ilvl").value_or(0);
     if (child.kind != qxdocx_lvl || !IsListLevel(level)) return;
     list.levels[level] = std::make_unique<TQXTextStyle>(&props_);
-    ReadListLevel(child, *list.levels[level]);
+    ReadListLevel(child, *list.levels[level], level);
   });
 }
 
-void Reading::ReadListLevel(const Tag& tag, TQXTextStyle& level) {
+void Reading::ReadListLevel(const Tag& tag, TQXTextStyle& level, int index) {
   std::string_view format, follower = "tab";
   std::optional<std::u16string> pattern;
   ParagraphExtras extras;
@@ -79,7 +95,7 @@ void Reading::ReadListLevel(const Tag& tag, TQXTextStyle& level) {
   ApplyTabChanges(level, extras.tabs);
 
   const bool bare = format == "none", hasTab = bare && follower == "tab";
-  if (pattern && bare) std::erase_if(*pattern, [](char16_t c) { return c < kOutlineLevels; });
+  if (pattern && bare) std::erase(*pattern, static_cast<char16_t>(index));  // those above it show theirs
   if ((pattern ? pattern->empty() : bare) && !hasTab) return;  // a level without a mode shows nothing
   const auto known = std::ranges::find(QXDOCXNumberFormats, format, &QXDOCXNumberFormat::name);
   level.ASet(attr::NumberMode, known != std::end(QXDOCXNumberFormats) ? known->mode : kDocxDecimalMode);
@@ -100,7 +116,7 @@ void Reading::ReadListInstance(const Tag& tag) {
       if (change.kind != qxdocx_lvl) return;
       if (!instance.variant) instance.variant = std::make_unique<ListDefinition>();
       instance.variant->levels[level] = std::make_unique<TQXTextStyle>(&props_);
-      ReadListLevel(change, *instance.variant->levels[level]);
+      ReadListLevel(change, *instance.variant->levels[level], level);
     });
   });
 }

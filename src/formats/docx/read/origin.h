@@ -19,6 +19,7 @@ class Origin {
             .takesLargerSpace = others,
             .hidesParagraphsByTheirEnd = others,
             .breaksResults = others,
+            .hasFontGaps = others,
             .statesLookOfLinks = others};
   }
   // Widow control, letter spacing, page borders and the line between columns have no effect from other

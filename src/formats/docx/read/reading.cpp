@@ -46,7 +46,10 @@ void Reading::Run() {
   const std::u16string endnotes = relations_.endnotes;
   theme_ = relations_.theme;
 
-  if (!reader_.load.bodyOnly) document_.state.linksHaveOwnLook = habits_.statesLookOfLinks;
+  if (!reader_.load.bodyOnly) {
+    document_.state.linksHaveOwnLook = habits_.statesLookOfLinks;
+    document_.state.linesHaveFontGaps = habits_.hasFontGaps;
+  }
   ReadPart(parts[qxdocx_SettingsXML], &Reading::ReadSettings);
   ReadPart(parts[qxdocx_NumberingXML], &Reading::ReadNumbering);
   ReadPart(styles.empty() ? package_.PartOf(qxdocx_StylesXML) : styles, &Reading::ReadStyles);
@@ -100,8 +103,11 @@ void Reading::ReadDocument(const Tag& root) {
 void Reading::ReadSettings(const Tag& root) {
   xml_->ForChildren(root, [&](const Tag& tag) {
     if (tag.Is(qxdoc_prefix_w, "evenAndOddHeaders")) evenAndOddHeaders_ = tag.IsOn();
+    if (tag.Is(qxdoc_prefix_w, "mirrorMargins")) mirrorsMargins_ = tag.IsOn();
+    if (tag.Is(qxdoc_prefix_w, "gutterAtTop")) bindsAtTop_ = tag.IsOn();
     if (tag.Is(qxdoc_prefix_qx, "linksHaveOwnLook"))
       document_.state.linksHaveOwnLook = !reader_.load.bodyOnly;
+    if (tag.Is(qxdoc_prefix_qx, "fontGaps")) document_.state.linesHaveFontGaps = !reader_.load.bodyOnly;
     // Other programs print no colour of the page.
     if (tag.Is(qxdoc_prefix_qx, "paper") && !reader_.load.bodyOnly)
       document_.state.paper = ColourOf(tag, "val");

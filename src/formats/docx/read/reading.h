@@ -59,6 +59,7 @@ struct ComplexScriptLook {
 
 // An abstractNum. The document gets its number styles when the first paragraph uses it.
 struct ListDefinition {
+  std::u16string style, usedStyle;  // a list style: the one that this defines, or only names
   std::array<std::unique_ptr<TQXTextStyle>, kOutlineLevels> levels;
   OutlineLevels styles{};
   bool added = false;
@@ -288,8 +289,9 @@ class Reading {
   // ---- Lists (numbering.cpp)
   void ReadNumbering(const Tag& root);
   void ReadListDefinition(const Tag& tag);
-  void ReadListLevel(const Tag& tag, TQXTextStyle& level);
+  void ReadListLevel(const Tag& tag, TQXTextStyle& level, int index);
   void ReadListInstance(const Tag& tag);
+  void ResolveListStyles();
   void AddNumberStyles(ListDefinition& list, int definition);
   const ListDefinition& ListOf(ListInstance& instance);
   void ApplyNumbering(TQXTextStyle& target, const ParagraphExtras& extras);
@@ -457,7 +459,7 @@ class Reading {
   ComplexScriptLook defaultComplexLook_;
   std::unordered_map<int, ListDefinition> listDefinitions_;
   std::unordered_map<int, ListInstance> listInstances_;
-  bool evenAndOddHeaders_ = false;
+  bool evenAndOddHeaders_ = false, mirrorsMargins_ = false, bindsAtTop_ = false;
   // The text of a table lines up with that around it, so its border hangs into the margin. Newer files say
   // no.
   bool alignsTextOfTables_ = true;

@@ -101,6 +101,9 @@ void Reading::ReadPageSetup(const Tag& tag) {
           std::pair("left", &layout.margl), std::pair("right", &layout.margr),
           std::pair("header", &layout.marg_header), std::pair("footer", &layout.marg_footer)})
       *margin = std::abs(tag.Twips(name).value_or(*margin));
+    (bindsAtTop_ ? layout.margt : layout.margl) += std::max(tag.Twips("gutter").value_or(0), 0);
+    if (mirrorsMargins_) select(qxsec_PageMirror);
+    layout.marginmirror |= mirrorsMargins_;
   }
 }
 

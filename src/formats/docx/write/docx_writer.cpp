@@ -228,6 +228,7 @@ void TQXDOCXWriter::WriteSettings() {
   Out().WriteString("<w:settings" + NamespaceDeclarations() + ">");
   const Colour paper = RTFDataCollection().state.paper;
   if (paper != kNoColour) Out().WriteString("<w:displayBackgroundShape/>");
+  if (RTFDataCollection().Header()->MarginMirror()) Out().WriteString("<w:mirrorMargins/>");
   if (docxOpt.activateTrackChanges) Out().WriteProperty(qxdocx_trackRevisions);
   Out().WriteValue(qxdocx_defaultTabStop,
                    std::clamp(RTFDataCollection().Header()->DefaultTabstop(), 0, kDocxLongestLength));
@@ -238,6 +239,7 @@ void TQXDOCXWriter::WriteSettings() {
       R"(<w:compat><w:doNotUseHTMLParagraphAutoSpacing/><w:compatSetting w:name="compatibilityMode")"
       R"( w:uri="http://schemas.microsoft.com/office/word" w:val="15"/></w:compat>)");
   if (saving_->linkLook.TextDecides()) Out().WriteString("<qx:linksHaveOwnLook/>");
+  if (RTFDataCollection().state.linesHaveFontGaps) Out().WriteString("<qx:fontGaps/>");
   if (paper != kNoColour) Out().WriteString("<qx:paper w:val=\"" + QXDOCXColorText(paper) + "\"/>");
   Out().WriteString("</w:settings>");
 }

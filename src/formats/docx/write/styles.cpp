@@ -40,7 +40,7 @@ LevelFormat GetNumberLevelFormat(const TQXTextStyle& level, int index, bool inGr
   for (const char16_t c : pattern) {
     if (c >= kOutlineLevels)
       result.text += c;
-    else if (counts)
+    else if (counts || (mode == kDocxBareMode && c != index))
       result.text += NumberOfLevel(inGroup ? c : 0);
   }
   if (!pattern.empty() && !result.text.empty()) return result;

@@ -286,6 +286,7 @@ bool TQXRTFWriterEx::WriteHeader() {
 bool TQXRTFWriterEx::WriteFooter() {
   EndFlow();
   if (linkLook_.TextDecides() && !rtfOpt.noQuorileProps) Put("{\\*\\qxownlinks}");
+  if (RTFDataCollection().state.linesHaveFontGaps && !rtfOpt.noQuorileProps) Put("{\\*\\qxfontgaps}");
   return Put(Stores(soNoRTFStartTags) || opt.noStartTags ? "}" : "}}");
 }
 

@@ -72,7 +72,7 @@ SideValues PaddingInPixels(const TParagraph& par, const TQXRTFDataCollectionBase
 // Whoever has changed a style, or another document that shares it, need not tell that its characters have
 // other sizes now.
 uint64_t LookOfStyles(const TQXRTFDataCollectionBase& document) {
-  uint64_t look = 0;
+  uint64_t look = document.state.linesHaveFontGaps;
   const TQXCharAttr& plain = document.ANSITextAttr()->CA();  // its index would keep it in the table
   for (int code = 1; code <= attr::kLastChar; ++code)
     look = MixHash(look, plain.Has(code) ? static_cast<uint64_t>(plain.Value(code)) + 1 : 0);

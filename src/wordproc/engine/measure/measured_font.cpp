@@ -43,6 +43,12 @@ TQXFontCacheObject::TQXFontCacheObject(const FontKey& key)
   request.lfItalic = key.italic;
   metrics_ = Font::Create(request)->Metrics();
   outlines_ = OutlineFont(request);
+  const TextMetrics& outlines = outlines_->Metrics();
+  const auto inPixels = [&](int64_t units) {
+    return static_cast<int>((Fine(units) + kFinePixel / 2) >> kFineBits);
+  };
+  heightOfLine_ = inPixels(outlines.tmHeight + outlines.tmExternalLeading);
+  ascentOfLine_ = inPixels(outlines.tmAscent);
 
   // As the painter writes them: control characters as blanks, the upper half by the western code page.
   std::array<char16_t, 256> written;

@@ -54,6 +54,10 @@ class TQXFontCacheObject {
   explicit TQXFontCacheObject(const FontKey& key);
 
   const TextMetrics& Metrics() const { return metrics_; }
+  // Of a line from which the next one is as far away as the font asks. They are rounded only once, since what
+  // is wrong with a line adds up on its page.
+  int HeightOfLine() const { return heightOfLine_; }
+  int AscentOfLine() const { return ascentOfLine_; }
   bool HasOutsizeCell() const { return outsizeCell_; }  // made for formulas, and far too high for text
 
   // Fine units. What the font lacks is measured with the face that draws it.
@@ -69,6 +73,7 @@ class TQXFontCacheObject {
   std::shared_ptr<const Font> outlines_;
   TextMetrics metrics_;
   double em_;
+  int heightOfLine_, ascentOfLine_;
   bool outsizeCell_;
   std::array<int32_t, 256> latin_;
   std::unordered_map<char32_t, int32_t> others_;

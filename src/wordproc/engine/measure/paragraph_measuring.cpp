@@ -178,14 +178,16 @@ class ParagraphMeasurer {
     const TextMetrics& metrics = font.Metrics();
     const bool defaultCharset = request.defCharSet == kDefaultFontCharset;
     const auto usual = [&] { return Round(request.size / 100.0 * 24 * request.resolution / kTwipsPerInch); };
-    int height = metrics.tmHeight, base = metrics.tmAscent;
+    const bool asInFont = document_.state.linesHaveFontGaps;
+    int height = asInFont ? font.HeightOfLine() : metrics.tmHeight,
+        base = asInFont ? font.AscentOfLine() : metrics.tmAscent;
     if (defaultCharset && font.HasOutsizeCell()) {
       height = usual();
       base = MulDiv(height, 4, 5);
     }
     if (document_.Has(qxUseAbsoluteFontHeight))
       height = usual();
-    else if (!defaultCharset || !document_.Has(qxDontAddExternalFontLeading))
+    else if (!asInFont && (!defaultCharset || !document_.Has(qxDontAddExternalFontLeading)))
       height += metrics.tmExternalLeading;
     return {ToCell(height), ToCell(base)};
   }

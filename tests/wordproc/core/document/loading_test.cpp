@@ -213,6 +213,13 @@ TEST_F(Loading, AnotherDocumentIsAppendedAsASection) {
   const int id = document.AppendAsSection(letter)->SectionID();
   EXPECT_TRUE(document.Find(qxIsHeader, qxraOnAllPages, u"", id));
   EXPECT_FALSE(document.Find(qxIsFooter, qxraOnAllPages, u"", id));
+
+  letter.state.linesHaveFontGaps = true;  // all lines of a document stand alike
+  document.AppendAsSection(letter);
+  EXPECT_FALSE(document.state.linesHaveFontGaps);
+  document.Clear();
+  document.AppendAsSection(letter);
+  EXPECT_TRUE(document.state.linesHaveFontGaps);
 }
 
 TEST_F(Loading, SectionsOfAnAppendedDocumentKeepTheirPagesAndHeaders) {
