@@ -16,9 +16,7 @@ std::vector<Heading> HeadingsOnPage(TQXRTFEngineBasis& engine, int rtfPageNr) {
   std::vector<Heading> headings;
   for (int i = 0; i < paragraphs.Count(); ++i) {
     TParagraph* par = paragraphs.Get(i);
-    // What a web page calls a heading is one for readers of the PDF, and to the document a text like others.
-    const bool isSaid = par->AGetInherited(attr::ParIsOutline).has_value();
-    const int level = isSaid ? HeadingLevel(*par) : HeadingLevel(par->AClass());
+    const int level = HeadingLevel(*par);
     const std::u16string caption = level > 0 ? HeadingText(*par) : std::u16string();
     if (!caption.empty())
       headings.push_back({par, std::min(level, HeadingOutline::kDeepest), caption, paragraphs.GetY(i)});

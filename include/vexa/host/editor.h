@@ -169,7 +169,9 @@ struct IQXEditor : IDispatch {
   // option. See OptionGroup in editor_commands.h.
   virtual Status SetBProp(int32_t group, int32_t id, int32_t value, int32_t* before) = 0;
 
-  // ---- Loading and saving. With insert the text goes in at the cursor, else it replaces the document. ----
+  // ---- Loading and saving. With insert the text goes in at the cursor, in place of the selection, else it
+  // replaces the document. The styles, title and author of a document with text stay as they are then: where
+  // the new text has a style of the same name that looks different, that gets a number behind its name. ----
   virtual Status LoadFromFile(const char16_t* fileName, WordBool insert, const char16_t* format,
                               WordBool* done) = 0;
   virtual Status SaveToFile(const char16_t* fileName, WordBool selectionOnly, const char16_t* format,

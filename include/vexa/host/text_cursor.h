@@ -187,7 +187,8 @@ struct IQXTextCursor : IDispatch {
   virtual Status InputSection(int32_t mode, IQXPageSize** pageSize) = 0;
   // Fills the header of a PageRange. Without text it is emptied and the cursor goes there, until GotoBody. A
   // loaded document goes on showing the headers that it has for its first, left or right pages and for its
-  // sections; to reach all its pages, call ClearAllHeaders or ClearAllFooters before.
+  // sections; to reach all its pages, call ClearAllHeaders or ClearAllFooters before. The name is that of
+  // kNamedPages, and "#3" for the third page with kGivenPage, which without a name means the cursor's page.
   virtual Status InputHeader(int32_t range, const char16_t* name, const char16_t* text) = 0;
   // The same for a footer.
   virtual Status InputFooter(int32_t range, const char16_t* name, const char16_t* text) = 0;

@@ -137,6 +137,7 @@ class EditorFiles : public EditorText {
   bool LoadInPlaceOfText(TStream& stream, std::u16string_view format,
                          const std::function<bool(TStream&)>& load);
   bool NamesRange(std::u16string_view format);
+  bool ReplacesSelection(std::u16string_view format);
   void ClearFor(std::u16string_view format);
   void ShowBody();
   bool WriteFile(std::u16string_view fileName, bool selectionOnly, std::u16string_view format);

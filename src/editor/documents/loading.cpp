@@ -84,6 +84,11 @@ bool EditorFiles::NamesRange(std::u16string_view format) {
   return RTFData()->CodeLocatePair(format).length > 0;
 }
 
+// As all that is put in at the cursor does.
+bool EditorFiles::ReplacesSelection(std::u16string_view format) {
+  return TextCursor()->IsSelected() && !NamesRange(format);
+}
+
 // A template's styles stay for the texts that may not change them.
 void EditorFiles::ClearFor(std::u16string_view format) {
   const EngineFileSettings& files = Memo()->files;
@@ -128,6 +133,11 @@ bool EditorFiles::LoadInPlaceOfText(TStream& stream, std::u16string_view format,
 bool EditorFiles::LoadFromStream(TStream& stream, std::u16string_view formatOrPath, bool withClear) {
   const bool isPath = formatOrPath.find(u":\\") != formatOrPath.npos || formatOrPath.starts_with(u'/');
   const std::u16string format = isPath ? FileExtension(formatOrPath) : std::u16string(formatOrPath);
+  if (!withClear && ReplacesSelection(format)) {
+    const bool loaded = EditorFiles::LoadSelectionFromStream(stream, format);
+    FinishLoad();
+    return loaded;
+  }
   const bool inBody = IsBodyBlock(DisplayedText()) && DisplayedText() == CursorOnText();
   const auto load = [&](TStream& source) {
     // The lists of other documents stay, and the reader finds other numbers for those that it brings.
@@ -188,6 +198,7 @@ std::u16string EditorFiles::WebAddressOf(std::u16string_view name) const {
 }
 
 bool EditorFiles::LoadSource(TStream& stream, bool withClear, std::u16string_view format) {
+  if (!withClear && ReplacesSelection(format)) return EditorFiles::LoadSelectionFromStream(stream, format);
   withClear = withClear && !NamesRange(format);
   const bool inBody = withClear || (IsBodyBlock(DisplayedText()) && IsBodyBlock(ActiveText()));
   const auto load = [&](TStream& source) {

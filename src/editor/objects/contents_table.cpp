@@ -57,14 +57,14 @@ class ContentsWriter {
   };
 
   bool IsOutline(const TParagraph& par) const {
-    return (mode_.Has(qxtocUseParIsOutline) && par.AGetDefInherited(attr::ParIsOutline, 0) > 0) ||
+    return (mode_.Has(qxtocUseParIsOutline) && HeadingLevel(par) > 0) ||
            (mode_.Has(qxtocUseOUTLINELEVEL) && par.AGetDefInherited(attr::NumberLevel, 0) > 0);
   }
 
   // A heading that the table stands in front of stays what it is, and the entries do not look like it.
   void Separate(const TQXTextObj& opening) {
     const auto [par, pos] = PlaceOfObject(&opening);
-    if (pos > 0 || par->Has(paprIsTable) || !IsOutline(*par)) {
+    if (pos > 0 || par->Has(paprIsTable) || !(IsOutline(*par) || HeadingLevel(*par) > 0)) {
       par->SplitAt(pos + 1);
       return;
     }
@@ -108,17 +108,20 @@ class ContentsWriter {
     if (outline && text.empty()) return;
     if (!bookmark && outline && mode_.Has(qxtocCreateOutlineBookmarks)) bookmark = NewBookmark(par);
     if (!bookmark) return;
+    namesOfEntries_.insert(FoldAscii(bookmark->Name()));
     std::erase_if(text, [](char16_t c) { return c < u'\t'; });
     std::ranges::replace(text, u'\t', u' ');  // the one tab stop is the number's
     const int level = HeadingLevel(par), ofNumber = outline ? par.AGetDefInherited(attr::NumberLevel, 0) : 0;
     entries_.push_back({bookmark, std::move(text), level > 0 ? level : std::max(ofNumber, 1)});
   }
 
+  // Not one that an earlier entry leads to: the copy of a heading has the bookmark of the original.
   const TQXTextObj* BookmarkOfContents(const TParagraph& par) const {
     for (int pos = 0; par.HasObjects() && pos < par.CharCount(); ++pos)
       if (const TQXTextObj* object = par.GetObjectRef(pos);
           IsStartTag(object) && object->ObjType() == qxobjBookmark &&
-          object->Name().find(request_.bookMarkId) != std::u16string::npos)
+          object->Name().find(request_.bookMarkId) != std::u16string::npos &&
+          !namesOfEntries_.contains(FoldAscii(object->Name())))
         return object;
     return nullptr;
   }
@@ -167,7 +170,7 @@ class ContentsWriter {
   const ContentsRequest& request_;
   const TQXCreateTableOfContentsMode mode_;
   uint32_t charAttr_;
-  std::unordered_set<std::u16string> usedNames_;
+  std::unordered_set<std::u16string> usedNames_, namesOfEntries_;
   int64_t bookmarkNr_ = TickCount();  // so that texts which are joined later have different names
   std::vector<Entry> entries_;
   const TQXTextObj* closing_ = nullptr;

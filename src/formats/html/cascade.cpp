@@ -130,8 +130,9 @@ void Cascade::AddRule(TQXCSSParserStyle& rule) {
   const bool isForOthers = known && known->Name().starts_with(u'.') != name.starts_with(u'.') &&
                            ElementOfName(FoldAscii(name.substr(name[0] == u'.'))).element != Element::Unknown;
   // What is put into a text leaves the styles of that text alone; those of one field's value are no other's.
-  const bool keepsStyles =
-      reader_.opt.dontOverwriteStyles || reader_.LoadOptions().Has(loDontOverwriteExistingStyles);
+  const bool keepsStyles = reader_.opt.dontOverwriteStyles ||
+                           reader_.LoadOptions().Has(loDontOverwriteExistingStyles) ||
+                           (known && !props_.ParStyles().MayTextChange(*known));
   const bool isOfPart = !isForTables && (reader_.load.paramObj || (known && keepsStyles));
   // What stands between two rules for the same counts after the first.
   const auto sameBefore = known ? orderOfStyle_.find(known->ID()) : orderOfStyle_.end();

@@ -150,8 +150,8 @@ void TQUORILEReader::ReadStyle(const Tag& tag) {
   const bool ignored = opt.noStyles || LoadOptions().Has(loIgnoreStylesheet);
   const bool kept = style && (opt.dontOverwriteStyles || LoadOptions().Has(loDontOverwriteExistingStyles) ||
                               style->Locked().Has(qxLoadDoesNotOverride));
-  if (!style && !ignored && !LoadOptions().Has(loIgnoreUnknownStyles))
-    style = styles.GetStyle(styles.GetID(styles.AddStyle(name)));
+  if (!kept && !ignored && (style || !LoadOptions().Has(loIgnoreUnknownStyles)))
+    style = styles.AddOfText(name);
   if (const int number = tag.ParamValue(u"nr", 0); number > 0)
     file_.styles[number] = style ? &style->TextStyle() : nullptr;
   if (!style || kept || ignored) return;

@@ -38,6 +38,19 @@ void DropWhatStyleSays(TParagraph& par, const TQXTextStyle& style) {
   par.ADeleteEqualSettings(&style);
 }
 
+// A text that keeps its look is not emphasised by the document's style where the file's own leaves it plain.
+void KeepPlain(TParagraph& par, const TQXTextStyle& ofFile) {
+  TQXCharAttr shown, meant;
+  if (const TQXTextStyle* style = par.ABaseStyle()) style->AGetCharProps(shown);
+  ofFile.AGetCharProps(meant);
+  const WrtStyle own = WrtStyle::FromBits(par.AGetDef(attr::CharStyleMask, 0));
+  const WrtStyle on = WrtStyle::FromBits(par.AGetDef(attr::CharStyleON, own.ToBits()));
+  const WrtStyle plain = shown.StylesOn() - meant.StylesOn() - own;
+  if (plain.Empty()) return;
+  par.ASet(attr::CharStyleMask, (own | plain).ToBits());
+  par.ASet(attr::CharStyleON, (on - plain).ToBits());
+}
+
 // The first number of a level is at least 1 for the formatter, so items of lists that begin with 0 say it.
 void BeginListsWithZero(TParagraph* par) {
   std::map<int, std::bitset<kOutlineLevels + 1>> begun;  // the levels of each list that have had an item
@@ -143,9 +156,13 @@ void Reading::TidyAttributes() {
     const bool tidyBlock = tidy && !block->Empty();
     for (TParagraph* par = block->_FirstPar(); par; par = par->Next()) {
       if (origin_.PatternsNeedShares()) DropUnseenPattern(*par);
+      const TQXTextStyle* ofFile = styles_.OverruledAttributes(par->Style());
+      if (ofFile && Loads(loDontDeleteAttrEqualToParStyle)) KeepPlain(*par, *ofFile);
       if (tidyBlock && !par->IsTable()) {
-        if (rtfOpt_.dontUseParStyles) par->SetStyleNr(0);
-        const TQXTextStyle* ofFile = styles_.OverruledAttributes(par->Style());
+        if (rtfOpt_.dontUseParStyles) {
+          par->SetStyleNr(0);
+          ofFile = nullptr;
+        }
         if (const TQXTextStyle* style = ofFile ? ofFile : par->ABaseStyle()) DropWhatStyleSays(*par, *style);
         dropDefaults(*par);
       }

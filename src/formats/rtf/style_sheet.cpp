@@ -50,7 +50,7 @@ int StyleSheet::Get(int number) {
     return entry.usedAs = known->ID();
   }
   if (keepsOwn && options_.Has(loIgnoreUnknownStyles)) return 0;
-  entry.element = styles.Add(entry.name);
+  entry.element = styles.AddOfText(entry.name);
   entry.element->SetTextStyle(&entry.style);
   return entry.usedAs = entry.element->ID();
 }

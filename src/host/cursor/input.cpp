@@ -4,6 +4,7 @@
 #include "host/cursor/text_cursor.h"
 #include "host/paragraph/tree_edits.h"
 #include "host/references/host_values.h"
+#include "platform/runtime/numbers.h"
 #include "platform/runtime/scope_exit.h"
 #include "platform/text/unicode.h"
 #include "vexa/host/paragraph.h"
@@ -214,7 +215,9 @@ void TQXTextCursor::InputMarginText(TQXPagePropertyKind kind, int range, std::u1
                                     std::u16string_view text) {
   Pin(nullptr);
   const KeptTypingAttr kept(Document());
-  TQXRTFDataBlock& block = MarginTextForEdit(Document(), kind, HostEnum(range, qxraTemporary), name);
+  const bool meansThisPage = range == kGivenPage && name.empty();
+  const std::u16string page = meansThisPage ? u"#" + IntToStr16(editor_.CPPage() + 1) : std::u16string(name);
+  TQXRTFDataBlock& block = MarginTextForEdit(Document(), kind, HostEnum(range, qxraTemporary), page);
   if (text.empty()) {
     const ReplacementUndo undo(block);
     block.Clear(true);

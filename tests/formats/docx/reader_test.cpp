@@ -696,6 +696,27 @@ TEST(DocxReader, InsertedFilesBecomeParagraphs) {
   EXPECT_FALSE(nested->state.loadError.empty());
 }
 
+// They take the document's styles, or keep their own; the text around them looks as it did.
+TEST(DocxReader, InsertedFilesLeaveTheStylesOfTheDocumentAlone) {
+  for (const auto& [properties, size] :
+       {std::pair("", 2000), std::pair("<w:altChunkPr><w:matchSrc/></w:altChunkPr>", 800)}) {
+    const auto styles = [](const std::string& size) {
+      return "<w:styles><w:style w:type='paragraph' w:styleId='A'><w:rPr><w:sz w:val='" + size +
+             "'/></w:rPr></w:style></w:styles>";
+    };
+    const std::string text = P("<w:pPr><w:pStyle w:val='A'/></w:pPr>" + R("x"));
+    const std::string part = PackageOf(
+        {{"document", "<w:document><w:body>" + text + "</w:body></w:document>"}, {"styles", styles("16")}});
+    const auto document =
+        LoadDocx(text + "<w:altChunk r:id='part.docx'>" + properties + "</w:altChunk>" + text,
+                 {{"styles", styles("40")}, {"part.docx", part}});
+    EXPECT_EQ(PrintBody(*document), "x|x|x");
+    EXPECT_EQ(Par(*document, 0).AGetInherited(attr::CharFontSize), 2000);
+    EXPECT_EQ(Par(*document, 1).AGetInherited(attr::CharFontSize), size);
+    EXPECT_EQ(Par(*document, 2).AGetInherited(attr::CharFontSize), 2000);
+  }
+}
+
 TEST(DocxReader, KeepsTheTextOfEndnotesAndDiagrams) {
   const auto document = LoadDocx(
       P("<w:r><w:footnoteReference w:id='2'/><w:endnoteReference w:id='2'/></w:r>"

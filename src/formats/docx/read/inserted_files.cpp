@@ -31,7 +31,14 @@ int64_t PiecesIn(const TQXRTFDataBlock& block) {
 void Reading::ReadInsertedFile(const Tag& tag) {
   TQXRTFDataBlock* loaded = nullptr;
   try {
-    loaded = LoadInsertedFile(relations_.Target(xml_->Relation(tag, "id")));
+    const std::u16string part = relations_.Target(xml_->Relation(tag, "id"));
+    bool keepsOwnStyles = false;
+    xml_->ForChildren(tag, [&](const Tag& properties) {
+      xml_->ForChildren(properties, [&](const Tag& property) {
+        if (property.Is(qxdoc_prefix_w, "matchSrc")) keepsOwnStyles = property.IsOn();
+      });
+    });
+    loaded = LoadInsertedFile(part, keepsOwnStyles);
   } catch (const Error&) {
     // The text around it is still whole.
   }
@@ -52,7 +59,7 @@ void Reading::ReadInsertedFile(const Tag& tag) {
   document_.DeleteRTFData(loaded);
 }
 
-TQXRTFDataBlock* Reading::LoadInsertedFile(const std::u16string& part) {
+TQXRTFDataBlock* Reading::LoadInsertedFile(const std::u16string& part, bool keepsOwnStyles) {
   TMemoryStream bytes;
   if (reader_.piecesLeft_ || piecesLeft_ < 0 || !package_.Extract(part, bytes)) return nullptr;
   const int64_t piecesBefore = piecesLeft_;
@@ -62,6 +69,7 @@ TQXRTFDataBlock* Reading::LoadInsertedFile(const std::u16string& part) {
   if (!readerClass) return nullptr;
   const std::unique_ptr<TQXCustomTextReader> reader = readerClass->create(document_);
   reader->SetOptions(u"AUTO");
+  reader->opt.dontOverwriteStyles = !keepsOwnStyles;
   reader->OfferLoadOptions(reader_.LoadOptions(), reader_.LoadHTMLOptions());
   if (auto* package = dynamic_cast<TQXDOCXReader*>(reader.get())) {
     package->piecesLeft_ = &piecesLeft_;

@@ -271,7 +271,8 @@ class Reading {
 
   // ---- Inserted files (inserted_files.cpp)
   void ReadInsertedFile(const Tag& tag);
-  TQXRTFDataBlock* LoadInsertedFile(const std::u16string& part);  // nullptr for what cannot be read
+  TQXRTFDataBlock* LoadInsertedFile(const std::u16string& part,
+                                    bool keepsOwnStyles);  // nullptr for what cannot be read
 
   // ---- Styles and defaults (styles.cpp)
   struct StyleEntry;

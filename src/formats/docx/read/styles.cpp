@@ -113,7 +113,7 @@ void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
     if (extras.newPage)
       holder.ASet(attr::ParFlags,
                   holder.AGetDef(attr::ParFlags, 0) | (*extras.newPage ? kPageBreakBefore : 0));
-    element = props_.ParStyles().Add(name);
+    element = props_.ParStyles().AddOfText(name);
     element->SetTextStyle(&holder);
     element->SetNextStyleName(NameOfStyle(next, origin_));
     element->TextStyle().SetStyleNr(0);

@@ -31,6 +31,7 @@ bool TQXRTFDataContents::LoadFromStream(TStream& stream, std::u16string_view for
   const std::unique_ptr<TQXCustomTextReader> reader = readerClass->create(document);
   reader->SetOptions(format);
   reader->load.destKind = source_->Kind();
+  reader->load.refilled = source_;
   TQXRTFDataBlock* loaded = document.LoadFromStreamWithReader(stream, *reader, true);
   if (loaded) {
     const ReplacementUndo undo(*source_);

@@ -20,12 +20,18 @@ bool IsHidden(const TParagraph& par, int pos, const TQXCharAttr& around) {
 }  // namespace
 
 int HeadingLevel(const TParagraph& par) {
-  const int level = par.AGetDefInherited(attr::ParIsOutline, 0);
+  const std::optional<int> level = par.AGetInherited(attr::ParIsOutline);
+  // What a web page calls a heading is one for readers of the PDF, and to the document a text like others.
+  if (!level) return HeadingLevel(par.AClass());
   // Level 1 may only say that it is a heading, and leave the depth to its number.
-  return level == 1 ? std::max(par.AGetDefInherited(attr::NumberLevel, 0), 1) : std::max(level, 0);
+  return level == 1 ? std::max(par.AGetDefInherited(attr::NumberLevel, 0), 1) : std::max(*level, 0);
 }
 
 int HeadingLevel(std::u16string_view name) {
+  // "Heading 2 3" is the third style of that name; see SettleStylesOfPiece.
+  if (const size_t blank = name.rfind(u' ');
+      blank != name.npos && blank > 0 && name[blank - 1] >= u'1' && name[blank - 1] <= u'9')
+    name = name.substr(0, blank);
   if (name.empty() || name.back() < u'1' || name.back() > u'9') return 0;
   const std::u16string_view word = name.substr(0, name.size() - 1);
   return SameText(word, u"h") || SameText(word, u"heading ") ? name.back() - u'0' : 0;

@@ -20,6 +20,8 @@
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/reader.h"
 #include "wordproc/core/paragraph/look.h"
+#include "wordproc/core/paragraph/piece_styles.h"
+#include "wordproc/core/properties/belongings.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/properties/style_sheet.h"
@@ -64,8 +66,13 @@ void RespectStyleLock(TQXCustomTextReader& reader) {
                           TLoadOptions{loIgnoreUnknownStyles, loDontOverwriteExistingStyles});
 }
 
-bool MayNotChangeStyles(const TQXCustomTextReader& reader) {
-  return reader.opt.dontOverwriteStyles || reader.LoadOptions().Has(loDontOverwriteExistingStyles);
+ArrivingAs HowItArrives(const TQXCustomTextReader& reader) {
+  TQXRTFDataCollectionBase& document = reader.RTFDataCollection();
+  if (reader.opt.dontOverwriteStyles || reader.LoadOptions().Has(loDontOverwriteExistingStyles))
+    return ArrivingAs::Guest;
+  const bool isPiece = (reader.load.bodyOnly || reader.load.isInserted) && document.InRTFProps() != 0 &&
+                       HoldsTextBeside(document, reader.load.refilled);
+  return isPiece ? ArrivingAs::Piece : ArrivingAs::Whole;
 }
 
 // A text that was read only in part is kept, but never passed off as whole.
@@ -112,14 +119,17 @@ class ReaderTraces {
   }
   void Keep() { kept_ = true; }
   // The text, and the notes, boxes and headers that came with it.
-  void Settle(const TQXRTFDataBlock& text) const {
+  void Settle(const TQXRTFDataBlock& text, bool isPiece) const {
+    std::vector<TQXRTFDataBlock*> texts;
     for (const auto& block : document_.Blocks()) {
       if (block.get() != &text && block->ID() <= lastBlockID_) continue;
+      texts.push_back(block.get());
       if (!reader_.load.fieldsHaveLook) GiveFieldsTheLookOfTheirText(*block);
       if (reader_.load.plainText)
         for (TParagraph* par = block->_FirstPar(); par; par = par->Next())
           KeepPlainLook(*par, *reader_.load.plainText);
     }
+    if (isPiece) SettleStylesOfPiece(document_, texts);
   }
 
  private:
@@ -308,11 +318,14 @@ class TQXRTFDataCollectionBase::Load {
     reader_->Attr().Assign(insert_ ? document_.DefaultAttr() : document_.ANSITextAttr());
     const bool inheritsStyle = insert_ && !kTypesWithoutTextStyle.Has(firstDestPar_->ParagraphType());
     reader_->load.destParagraphStyle = inheritsStyle ? firstDestPar_ : nullptr;
+    reader_->load.isInserted = insert_;
     reader_->OfferLoadOptions(request_.loadOptions, request_.loadHTMLOptions);
     RespectStyleLock(*reader_);
     reader_->load.customOptions = request_.customLoadOptions;
     reader_->load.paramObj = request_.paramObj;
-    if (insert_ && firstDestPar_->RTFData()) reader_->load.destKind = firstDestPar_->RTFData()->Kind();
+    const TQXRTFDataBlock* into = insert_ ? firstDestPar_->RTFData() : Destination();
+    if (into) reader_->load.destKind = into->Kind();
+    if (!insert_) reader_->load.refilled = into;
   }
 
   TQXRTFDataBlock* Parse() {
@@ -482,14 +495,17 @@ TQXRTFDataBlock* TQXRTFDataCollectionBase::LoadFromStreamWithReader(
   {
     // Every footnote and header that the reader makes would have the engines lay out the old text again.
     const Restored quiet(updateLocks_, updateLocks_ + 1);
-    const TextArrival arrival(*this, MayNotChangeStyles(reader));
+    const TextArrival arrival(*this, HowItArrives(reader));
+    const bool isFirstBody = reader.load.destKind == qxIsBody && (!FindBody() || FindBody()->Empty());
+    if (arrival.OfPiece() && !isFirstBody)
+      reader.SetLoadOptions(reader.LoadOptions() | TLoadOptions{loDontLoadRTFVariables});
     const TQXCharAttr plainText = ansiTextAttr_->CA();
     const ScopeExit takeBack([&] {
       if (!parsed) ansiTextAttr_->SetCA(plainText);
     });
     parsed = reader.Parse(stream);
     if (parsed) reader.BlockDone(*parsed);
-    if (parsed) traces.Settle(*parsed);
+    if (parsed) traces.Settle(*parsed, arrival.OfWholePiece());
     if (plainText != ansiTextAttr_->CA()) {
       if (!plainTextChange_ || plainTextChange_->after != plainText) plainTextChange_ = {.before = plainText};
       plainTextChange_->after = ansiTextAttr_->CA();

@@ -35,6 +35,8 @@ struct QXLoadSetup {
   TQXPagePropertyKind destKind = qxIsBody;            // of the text that this one will be, or go into
   TQXRTFSectionProps* currentSectionProps = nullptr;  // headers and footers are bound to its section
   TQXTextStyle* destParagraphStyle = nullptr;         // of the paragraph that text is inserted into
+  bool isInserted = false;                            // into a text; a body alone always is
+  const TQXRTFDataBlock* refilled = nullptr;          // the block whose text this one will be
   std::u16string path, name;                          // where the input came from
   int customOptions = 0;
   TObject* paramObj = nullptr;

@@ -84,15 +84,18 @@ void CopyDescendants(Par& root, TParagraph& copy, Copy copyOne) {
 
 // Documents with common properties can still have styles of one name that look different.
 void paragraph_tools::TakeStylesFor(TParagraph& copy, const TQXRTFDataCollectionBase& document) {
-  TQXRTFProps& props = *copy.RTFProps();
-  TQXRTFStyleCollection& styles = props.ParStyles();
-  const uint32_t bit = document.InRTFProps();
-  if (copy.Style() != 0) copy.SetStyleNr(styles.ForCopy(copy.Style(), bit));
+  TQXRTFStyleCollection& styles = copy.RTFProps()->ParStyles();
+  TakeStyles(copy, [&](int style) { return styles.ForCopy(style, document.InRTFProps()); });
+}
+
+void paragraph_tools::TakeStyles(TParagraph& copy, const std::function<int(int)>& ownStyle) {
+  const TQXRTFStyleCollection& styles = copy.RTFProps()->ParStyles();
+  if (copy.Style() != 0) copy.SetStyleNr(ownStyle(copy.Style()));
   uint32_t before = 0, after = 0;
   const auto takeOfCharacters = [&](uint32_t word) {
     if (CharAttrIndex(word) == before) return WithCharAttrIndex(word, after);
     TQXCharAttr record = RecordOf(copy, word);
-    const int style = record.Value(attr::CharStyleSheet), own = style == 0 ? 0 : styles.ForCopy(style, bit);
+    const int style = record.Value(attr::CharStyleSheet), own = style == 0 ? 0 : ownStyle(style);
     before = after = CharAttrIndex(word);
     if (own != style) {
       record.Set(attr::CharStyleSheet, own);
@@ -104,9 +107,12 @@ void paragraph_tools::TakeStylesFor(TParagraph& copy, const TQXRTFDataCollection
   if (copy.HasAttr()) std::ranges::transform(copy.CharAttr(), copy.CharAttr().begin(), takeOfCharacters);
   for (int slot = 1; slot <= copy.ObjectSlotCount(); ++slot) {
     TQXTextObj* object = copy.GetQXTextObj(slot);
-    const int style = object && !object->StyleName().empty() ? styles.GetID(object->StyleName()) : 0;
-    if (const int own = style == 0 ? 0 : styles.ForCopy(style, bit); own != style)
+    if (!object) continue;
+    const int style = object->StyleName().empty() ? 0 : styles.GetID(object->StyleName());
+    if (const int own = style == 0 ? 0 : ownStyle(style); own != style)
       object->SetStyleName(styles.GetStyleName(own));
+    if (TQXTextStyle* look = object->Style(); look && look->Style() != 0)
+      look->SetStyleNr(ownStyle(look->Style()));
   }
 }
 

@@ -21,11 +21,6 @@ bool HasHistory(TQXRTFDataCollectionBase& document) {
   return document.CanUndo() || document.CanRedo();
 }
 
-bool HoldsText(TQXRTFDataCollectionBase& document) {
-  return HasHistory(document) ||
-         std::ranges::any_of(document.Blocks(), [](const auto& block) { return !block->Empty(); });
-}
-
 // The styles and lists of the environment and of the texts that remain, with all that they build on.
 class StylesInUse {
  public:
@@ -122,12 +117,18 @@ class StylesInUse {
 
 // ---- A text comes
 
-TextArrival::TextArrival(const TQXRTFDataCollectionBase& document, bool asGuest)
+bool HoldsTextBeside(TQXRTFDataCollectionBase& document, const TQXRTFDataBlock* refilled) {
+  return HasHistory(document) || std::ranges::any_of(document.Blocks(), [refilled](const auto& block) {
+           return block.get() != refilled && !block->Empty();
+         });
+}
+
+TextArrival::TextArrival(const TQXRTFDataCollectionBase& document, ArrivingAs how)
     : props_(*document.RTFProps()),
       variables_(*document.RTFVariables()),
       outer_(props_.arrival_),
       document_(document.InRTFProps() != 0 ? document.InRTFProps() : kAllDocuments),
-      ofGuest_(asGuest) {
+      how_(outer_ && how == ArrivingAs::Whole && document.InRTFProps() != 0 ? ArrivingAs::Piece : how) {
   if (!outer_) {
     Remember(props_.ParStyles());
     Remember(props_.NumberStyles());
@@ -150,6 +151,7 @@ TextArrival::~TextArrival() {
   }
   props_.arrival_ = outer_;
   props_.Attributes().SetReading(outer_ != nullptr);
+  if (OfWholePiece()) props_.ParStyles().ForgetPiece(document_);
   for (Before& before : looks_) {
     try {
       TQXRTFStyleElement* style = before.styles->GetStyle(before.id);
@@ -160,7 +162,7 @@ TextArrival::~TextArrival() {
       // What a host has made of it meanwhile is the environment's look.
       if (!change || change->after != before.look)
         change = std::make_unique<ChangeByText>(
-            ChangeByText{.before = std::move(before.look), .ofGuest = ofGuest_});
+            ChangeByText{.before = std::move(before.look), .ofGuest = OfGuest()});
       change->after = std::move(now);
       change->documents |= document_;
     } catch (const std::bad_alloc&) {
@@ -173,7 +175,7 @@ TextArrival::~TextArrival() {
 
 bool TQXRTFProps::Shared(const TQXRTFDataCollectionBase& by) const {
   return std::ranges::any_of(documents_, [&](TQXRTFDataCollectionBase* document) {
-    return document != &by && HoldsText(*document);
+    return document != &by && HoldsTextBeside(*document, nullptr);
   });
 }
 
@@ -243,7 +245,7 @@ void TQXRTFProps::FreeUnseenObjects() {
 // Nobody holds a text. The tables shrink to what the styles need and what others than readers have asked for.
 void TQXRTFProps::ForgetReadEntries() {
   const auto note = [this](uint8_t code, int value) {
-    if (vexa::HoldsText(code))
+    if (HoldsText(code))
       keptString_ = std::max(keptString_, value);
     else if (HoldsColour(code))
       keptColour_ = std::max(keptColour_, value);

@@ -6,6 +6,8 @@
 //
 // A document's own things follow the same rule: its title, author, user properties and other variables, what
 // its plain text looks like, its default tab stop.
+//
+// A piece that is put into a document with text changes nothing of all that.
 #pragma once
 
 #include <cstdint>
@@ -13,6 +15,7 @@
 
 namespace vexa {
 
+class TQXRTFDataBlock;
 class TQXRTFDataCollectionBase;
 class TQXRTFExtraDataCollection;
 class TQXRTFProps;
@@ -40,16 +43,28 @@ struct ChangeByText {
   bool ofGuest = false;
 };
 
-// Lives while a reader is at work for a document.
+// What becomes of the styles that are there when a text comes with others of the same names.
+enum class ArrivingAs : uint8_t {
+  Whole,  // it is the document's text, and they look as it says
+  Guest,  // they stay as they are, and it takes them
+  Piece,  // they stay as they are, and it keeps its own; see SettleStylesOfPiece
+};
+
+// Whether the document has text, or may bring some back. A block that is about to be refilled does not count.
+bool HoldsTextBeside(TQXRTFDataCollectionBase& document, const TQXRTFDataBlock* refilled);
+
+// Lives while a reader is at work for a document. What comes while another text is read is a piece of that.
 class TextArrival {
  public:
-  TextArrival(const TQXRTFDataCollectionBase& document, bool asGuest);
+  TextArrival(const TQXRTFDataCollectionBase& document, ArrivingAs how);
   ~TextArrival();
   TextArrival(const TextArrival&) = delete;
   TextArrival& operator=(const TextArrival&) = delete;
 
   uint32_t Document() const { return document_; }  // its bit in used-by masks
-  bool OfGuest() const { return ofGuest_; }
+  bool OfGuest() const { return how_ == ArrivingAs::Guest; }
+  bool OfPiece() const { return how_ == ArrivingAs::Piece; }
+  bool OfWholePiece() const { return OfPiece() && !(outer_ && outer_->OfPiece()); }
 
  private:
   struct Before {
@@ -63,7 +78,7 @@ class TextArrival {
   TQXRTFExtraDataCollection& variables_;
   const TextArrival* const outer_;
   const uint32_t document_;
-  const bool ofGuest_;
+  const ArrivingAs how_;
   std::vector<Before> looks_;
 };
 

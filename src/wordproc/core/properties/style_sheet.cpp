@@ -30,6 +30,11 @@ std::u16string WithoutSpaces(std::u16string name) {
   return name;
 }
 
+// The environment's styles are those of all documents, but of no piece.
+bool IsUsedBy(const TQXRTFStyleElement& element, uint32_t documents) {
+  return documents == kPieceBeingRead ? element.UsedBy() == documents : (element.UsedBy() & documents) != 0;
+}
+
 }  // namespace
 
 TQXRTFStyleElement::TQXRTFStyleElement(TQXRTFStyleCollection& collection, int id)
@@ -90,7 +95,7 @@ bool TQXRTFStyleElement::IsDefault() const {
 }
 
 void TQXRTFStyleElement::SetIsDefault(bool isDefault) {
-  if (isDefault != IsDefault()) collection_.SetDefaultID(isDefault ? id_ : -1);
+  if (isDefault != IsDefault() && !collection_.ReadsPiece()) collection_.SetDefaultID(isDefault ? id_ : -1);
 }
 
 int TQXRTFStyleElement::OverwritePar(StyleClearing clearing) {
@@ -116,7 +121,8 @@ TQXRTFStyleElement* TQXRTFStyleCollection::Append(int id) {
   if (!indexIsStale_) byName_[{}].push_back(selected_);
   byId_.emplace(id, selected_);
   if (const TextArrival* arrival = props_.arrival_) {
-    selected_->usedBy_ = arrival->Document();
+    selected_->usedBy_ =
+        arrival->OfPiece() && this == &props_.ParStyles() ? kPieceBeingRead : arrival->Document();
     selected_->ofGuest_ = arrival->OfGuest();
   }
   return selected_;
@@ -134,7 +140,7 @@ TQXRTFStyleElement* TQXRTFStyleCollection::AppendNumbered() {
 TQXRTFStyleElement* TQXRTFStyleCollection::FindOrAppend(std::u16string_view name, uint32_t usedBy) {
   name = Trim(name).substr(0, kLongestName);
   if (TQXRTFStyleElement* found = FindStyle(name, {}, usedBy)) {
-    if (props_.arrival_) found->usedBy_ |= props_.arrival_->Document();
+    if (props_.arrival_ && found->usedBy_ != kPieceBeingRead) found->usedBy_ |= props_.arrival_->Document();
     return selected_ = found;
   }
   TQXRTFStyleElement* element = AppendNumbered();
@@ -148,6 +154,31 @@ TQXRTFStyleElement* TQXRTFStyleCollection::Add(std::u16string_view name, uint32_
   TQXRTFStyleElement* element = FindOrAppend(name, usedBy);
   if (Count() > before) props_.BroadcastToEngines(EngineMessage::StyleSheetChanged);
   return element;
+}
+
+TQXRTFStyleElement* TQXRTFStyleCollection::AddOfText(std::u16string_view name) {
+  const TQXRTFStyleElement* known = FindStyle(name);
+  if (!known || MayTextChange(*known)) return Add(name);
+  TQXRTFStyleElement* element = AppendNumbered();
+  element->SetName(Trim(name));
+  return element;
+}
+
+bool TQXRTFStyleCollection::MayTextChange(const TQXRTFStyleElement& element) const {
+  return !ReadsPiece() || element.usedBy_ == kPieceBeingRead;
+}
+
+bool TQXRTFStyleCollection::ReadsPiece() const {
+  return props_.arrival_ && props_.arrival_->OfPiece();
+}
+
+void TQXRTFStyleCollection::ForgetPiece(uint32_t document) {
+  DeleteIf([document](TQXRTFStyleElement& element) {
+    if (element.usedBy_ == kPieceBeingRead && !element.Name().empty()) return true;
+    if (element.usedBy_ != kAllDocuments && (element.usedBy_ & kPieceBeingRead) != 0)
+      element.usedBy_ = (element.usedBy_ & ~kPieceBeingRead) | document;
+    return false;
+  });
 }
 
 TQXTextStyle* TQXRTFStyleCollection::AddStyle(std::u16string_view name, uint32_t usedBy) {
@@ -271,6 +302,8 @@ void TQXRTFStyleCollection::AnnounceCleared() {
 
 TQXRTFStyleElement* TQXRTFStyleCollection::FindStyle(std::u16string_view name, std::u16string_view cssClass,
                                                      uint32_t usedBy) const {
+  if (usedBy == kAllDocuments && ReadsPiece())
+    if (TQXRTFStyleElement* own = FindStyle(name, cssClass, kPieceBeingRead)) return own;
   usedBy = InScope(usedBy);
   // What one document does not find, another may.
   const bool remembers = optimizedSearch_ && usedBy == kAllDocuments;
@@ -297,7 +330,7 @@ TQXRTFStyleElement* TQXRTFStyleCollection::Search(std::u16string_view name, std:
   const auto pass = [&](const std::u16string& key, auto wanted) {
     TQXRTFStyleElement* classless = nullptr;
     for (TQXRTFStyleElement* element : WithSearchName(key)) {
-      if ((element->usedBy_ & usedBy) == 0) continue;
+      if (!IsUsedBy(*element, usedBy)) continue;
       if (wanted(*element)) return element;
       if (element->cssClassName_.empty()) classless = element;
     }
@@ -324,9 +357,11 @@ TQXRTFStyleElement* TQXRTFStyleCollection::GetStyle(int id) const {
 
 TQXRTFStyleElement* TQXRTFStyleCollection::GetStyle(std::u16string_view name, uint32_t usedBy) const {
   if (name.empty()) return nullptr;
+  if (usedBy == kAllDocuments && ReadsPiece())
+    if (TQXRTFStyleElement* own = GetStyle(name, kPieceBeingRead)) return own;
   usedBy = InScope(usedBy);
   for (TQXRTFStyleElement* element : WithSearchName(SearchNameOf(SplitNameValue(name, u' ').name)))
-    if ((element->usedBy_ & usedBy) != 0 && SameText(element->Name(), name)) return element;
+    if (IsUsedBy(*element, usedBy) && SameText(element->Name(), name)) return element;
   return nullptr;
 }
 
@@ -338,7 +373,7 @@ uint32_t TQXRTFStyleCollection::InScope(uint32_t usedBy) const {
 
 TQXRTFStyleElement* TQXRTFStyleCollection::FindFor(uint32_t document, std::u16string_view name,
                                                    std::u16string_view cssClass) const {
-  TQXRTFStyleElement* own = document != 0 ? FindStyle(name, cssClass, document) : nullptr;
+  TQXRTFStyleElement* own = document != 0 && !ReadsPiece() ? FindStyle(name, cssClass, document) : nullptr;
   return own ? own : FindStyle(name, cssClass);
 }
 

@@ -30,6 +30,8 @@ using TQXRTFStyleCollectionLockModes = Set<TQXRTFStyleCollectionLockMode, uint8_
 
 // A used-by mask has the bit of each document that AttachRTFData handed out.
 constexpr uint32_t kAllDocuments = 0xFFFFFFFF;
+// Of a style that a piece brings, until SettleStylesOfPiece has found its place among those of the document.
+constexpr uint32_t kPieceBeingRead = 0x80000000;
 
 enum StyleIntegrity : uint8_t { kStyleSound, kStyleMissing, kStyleCircle };
 
@@ -127,6 +129,13 @@ class TQXRTFStyleCollection : public TObject {
   void TextGoes(uint32_t document, StylesFate fate, const std::function<bool(int id)>& inUse);
   std::function<void(TQXRTFStyleCollection&)> OnClearedStyles;
 
+  // A style that the text being read defines: that of the name, but in a piece always one of its own.
+  TQXRTFStyleElement* AddOfText(std::u16string_view name);
+  // Not in a piece, unless it has brought the style itself.
+  bool MayTextChange(const TQXRTFStyleElement& element) const;
+  // What is left of its styles when they are settled, or when it could not be read.
+  void ForgetPiece(uint32_t document);
+
   // The style for a copy of text in another document: the same one, unless the text there has another of its
   // name. Then it is one that looks alike, or a new one with a number behind its name.
   int ForCopy(int id, uint32_t document);
@@ -134,7 +143,7 @@ class TQXRTFStyleCollection : public TObject {
   void HandOver(uint32_t from, uint32_t to);
 
   // ---- Finding. Names are compared without the case of A to Z. While a text is read, those that came with
-  // the texts of other documents are none of it.
+  // the texts of other documents are none of it, and a piece's own styles come first.
 
   TQXRTFStyleElement* FindStyle(std::u16string_view name, std::u16string_view cssClass = {},
                                 uint32_t usedBy = kAllDocuments) const;
@@ -210,6 +219,7 @@ class TQXRTFStyleCollection : public TObject {
   TQXRTFStyleElement* Search(std::u16string_view name, std::u16string_view cssClass, uint32_t usedBy) const;
   int CopyIn(const TQXRTFStyleElement& element);
   uint32_t InScope(uint32_t usedBy) const;
+  bool ReadsPiece() const;
   void ReadLine(std::u16string_view line, bool merge, uint32_t usedBy);
   void ResolveOpenBaseStyles();
   void MoveInIndex(TQXRTFStyleElement& element, const std::u16string& newName);

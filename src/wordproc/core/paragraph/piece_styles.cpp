@@ -1,0 +1,100 @@
+#include "wordproc/core/paragraph/piece_styles.h"
+
+#include <unordered_map>
+
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/style_sheet.h"
+#include "wordproc/core/textobjects/text_object.h"
+
+namespace vexa {
+namespace {
+
+// Headings that are numbered by their styles go on counting in the text that they are put into. So their list
+// is that of the document's styles, unless its numbers are of another kind.
+class JoinedLists {
+ public:
+  JoinedLists(const TQXRTFProps& props, uint32_t document) : lists_(props.NumberStyles()) {
+    const TQXRTFStyleCollection& styles = props.ParStyles();
+    for (int index = 0; index < styles.Count(); ++index) {
+      const TQXRTFStyleElement& style = *styles.Items(index);
+      if (style.UsedBy() != kPieceBeingRead) continue;
+      const TQXRTFNumberingStyle* ours = LevelOf(style.TextStyle());
+      const TQXRTFStyleElement* known = ours ? styles.GetStyle(style.Name(), document) : nullptr;
+      if (known) Join(*ours, LevelOf(known->TextStyle()));
+    }
+  }
+
+  void Apply(TQXTextStyle& style) const {
+    const std::optional<int> number = joined_.empty() ? std::nullopt : style.AGet(attr::NumberStyle);
+    const auto* level = number ? static_cast<const TQXRTFNumberingStyle*>(lists_.GetStyle(*number)) : nullptr;
+    const auto found = level ? joined_.find(ListOf(*level)) : joined_.end();
+    if (found == joined_.end() || found->second == kNone) return;
+    const TQXRTFNumberingStyle* other =
+        found->second > 0 ? lists_.FindLevel(found->second, std::max(level->LevelInGroup(), 1))
+                          : static_cast<const TQXRTFNumberingStyle*>(lists_.GetStyle(-found->second));
+    if (other) style.ASet(attr::NumberStyle, other->ID());
+  }
+
+ private:
+  static constexpr int kNone = 0;
+
+  // The number of its group, or with a minus its own.
+  static int ListOf(const TQXRTFNumberingStyle& level) {
+    return level.Group() > 0 ? level.Group() : -level.ID();
+  }
+
+  const TQXRTFNumberingStyle* LevelOf(const TQXTextStyle& style) const {
+    const int number = style.AGetDef(attr::NumberStyle, 0);
+    return number > 0 ? lists_.FindNumberStyle(number, style.AGetDef(attr::NumberLevel, 0)) : nullptr;
+  }
+
+  void Join(const TQXRTFNumberingStyle& ours, const TQXRTFNumberingStyle* theirs) {
+    const bool alike =
+        theirs && theirs->Style() == ours.Style() && theirs->LevelInGroup() == ours.LevelInGroup();
+    const int list = alike ? ListOf(*theirs) : kNone;
+    const auto [known, isNew] = joined_.try_emplace(ListOf(ours), list);
+    if (!isNew && known->second != list) known->second = kNone;
+  }
+
+  const TQXRTFNumberStyleCollection& lists_;
+  std::unordered_map<int, int> joined_;
+};
+
+}  // namespace
+
+void SettleStylesOfPiece(TQXRTFDataCollectionBase& document, const std::vector<TQXRTFDataBlock*>& texts) {
+  TQXRTFProps& props = *document.RTFProps();
+  TQXRTFStyleCollection& styles = props.ParStyles();
+  const uint32_t bit = document.InRTFProps();
+  const JoinedLists lists(props, bit);
+  std::vector<const TQXRTFStyleElement*> brought;
+  for (int index = 0; index < styles.Count(); ++index) {
+    if (styles.Items(index)->UsedBy() != kPieceBeingRead) continue;
+    brought.push_back(styles.Items(index));
+    lists.Apply(brought.back()->TextStyle());
+  }
+
+  std::unordered_map<int, int> settled;
+  const auto settle = [&](int id) {
+    const TQXRTFStyleElement* style = styles.GetStyle(id);
+    if (!style || (style->UsedBy() != kPieceBeingRead && !settled.contains(id))) return id;
+    const auto [known, isNew] = settled.try_emplace(id, id);
+    if (isNew) known->second = styles.ForCopy(id, bit);
+    return known->second;
+  };
+  for (TQXRTFDataBlock* text : texts) {
+    for (TParagraph* par = text->_FirstPar(); par; par = par->Next()) {
+      lists.Apply(*par);
+      paragraph_tools::TakeStyles(*par, settle);
+    }
+  }
+  // The host may want those that the piece itself does not use.
+  for (const TQXRTFStyleElement* style : brought)
+    if (!styles.GetStyle(style->Name(), bit)) settle(style->ID());
+}
+
+}  // namespace vexa

@@ -1,0 +1,14 @@
+// The styles of a piece of text that goes into a document with text, once it is read. That document's stay as
+// they are. Of the piece's, those that look like one of the same name there become that one; another gets a
+// number behind its name, so that the piece looks as it did.
+#pragma once
+
+#include <vector>
+
+#include "wordproc/core/fwd.h"
+
+namespace vexa {
+
+void SettleStylesOfPiece(TQXRTFDataCollectionBase& document, const std::vector<TQXRTFDataBlock*>& texts);
+
+}  // namespace vexa
