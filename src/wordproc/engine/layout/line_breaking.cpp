@@ -230,7 +230,7 @@ int LineBreaker::FirstWordWidth(int start, int atMost) const {
   int width = 0;
   for (size_t pos = start; pos < text_.size() && width < atMost; ++pos) {
     if (width > 0 && (text_[pos] <= u' ' || IsIdeographic(text_[pos]))) break;
-    width += cells_[pos].width;
+    width += text_[pos] == u'\t' ? 1 : cells_[pos].width;  // a tab is as wide as its last line let it be
   }
   return std::min(width, atMost);
 }

@@ -461,6 +461,14 @@ TEST(FloatingImages, HaveTheTextOnTheirWiderSideWhateverItsWords) {
   }
 }
 
+TEST(FloatingImages, HaveALineBesideThemWhoseTabWasWiderBefore) {
+  SmallPages test(R"(\tx1728\tab a)");
+  test.Layout();
+  Float(test, 0, 0, qxwrAutomatic, 3);
+  EXPECT_EQ(test.Lines(), (PageTexts{{R"(@\ta)"}}));
+  EXPECT_EQ(test.Page().Lines()[0].y, 60);
+}
+
 TEST(FloatingImages, AboveTheirParagraphHaveItsLinesGoRoundThemToo) {
   SmallPages test(R"(aaa bbb ccc ddd eee\par f)");
   Float(test, 1, 12, qxwrAutomatic).SetRelY(-240);
