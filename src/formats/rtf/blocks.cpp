@@ -120,19 +120,29 @@ void Reading::BeginHeader(TQXPagePropertyKind kind, int range) {
   TQXRTFDataBlock& block =
       neverShown ? *document_.Append(qxIsDeleted, qxraIgnored, name, section_.id)
                  : *document_.Append(kind, static_cast<TQXPagePropertyRange>(range), name, section_.id);
-  if (neverShown && range == qxraOnFirstPage) {
-    section_.waitingForFirstPage.emplace_back(&block, kind);
-    unseenTitleTexts_.emplace_back(&block, kind);
-  }
+  if (!layout_.hasFacingP && range == qxraOnFirstPage) section_.titleTexts.emplace_back(&block, kind);
+  if (neverShown && range == qxraOnFirstPage) unseenTitleTexts_.emplace_back(&block, kind);
   EnterBlock(block);
   flow_.inHeader = true;
 }
 
 void Reading::ShowHeadersOfFirstPage() {
-  for (const auto& [block, kind] : std::exchange(section_.waitingForFirstPage, {})) {
+  for (const auto& [block, kind] : section_.titleTexts) {
     block->SetRange(qxraOnFirstPage);
     block->SetKind(kind);
     section_.hasHeaders = true;
+  }
+}
+
+void Reading::EndTitlePage() {
+  if (!outerTexts_.empty() || !origin_.EndsTitlePageWithDefaults()) return;
+  if (std::exchange(section_.hasDefaults, true) || !layout_.hasTitlePg) return;
+  layout_.hasTitlePg = false;
+  if (TQXLayout* section = SectionLayout()) section->hasTitlePg = false;
+  for (const auto& [block, kind] : section_.titleTexts) {
+    block->SetRange(qxraIgnored);
+    block->SetKind(qxIsDeleted);
+    unseenTitleTexts_.emplace_back(block, kind);
   }
 }
 

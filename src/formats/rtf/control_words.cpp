@@ -500,6 +500,7 @@ constexpr ControlWord kControlWords[] = {
     {"qxhfagain", PageWord::HeaderAgain},
     {"titlepg", PageWord::TitlePage},
     {"sect", PageWord::Section},
+    {"sectd", PageWord::SectionDefaults},
     {"sectionpg", PageWord::OwnHeaders},
     {"qxresoutl", PageWord::RestartOutlines},
     {"pgnrestart", PageWord::RestartPages},
@@ -674,7 +675,7 @@ constexpr ControlWord kControlWords[] = {
     "frmtxlrtbv", "frmtxtbrlv", "colsw", "colno", "colsr", "result", "objw", "objh", "objupdate", "dpx",
     "dpy", "dpxsize", "dpysize", "dpfillfgcr", "dpfillfgcg", "dpfillfgcb", "dpfillbgcr", "dpfillbgcg",
     "dpfillbgcb", "dpfillpat",
-    "dplinecor", "dplinecog", "dplinecob", "clpadfl", "clpadft", "clpadfr", "clpadfb", "sectd",
+    "dplinecor", "dplinecog", "dplinecob", "clpadfl", "clpadft", "clpadfr", "clpadfb",
 };
 // clang-format on
 

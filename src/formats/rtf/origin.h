@@ -23,6 +23,9 @@ class Origin {
   // The colour of a pattern shows only as far as a share of it is said. Without one ours are whole.
   bool PatternsNeedShares() const { return !isOurs_ && !isFragment_; }
 
+  // The defaults of a section take back a title page that was asked for before them. Ours ask for it first.
+  bool EndsTitlePageWithDefaults() const { return !isOurs_; }
+
   // Lists are lists, though their numbers stand there as text too.
   bool KeepsLists() const { return isOurs_ && hasLists_; }
 

@@ -79,6 +79,7 @@ class Reading {
   void LeaveBlock();
   void BeginHeader(TQXPagePropertyKind kind, int range);
   void ShowHeadersOfFirstPage();
+  void EndTitlePage();
   void HandDownTitleTexts();
   void BeginFootnote();
   bool RemoveFootnoteMark();

@@ -225,8 +225,9 @@ struct SectionState {
   bool starts = false;  // with the next paragraph of the body
   bool restartPages = false;
   bool hasHeaders = false;  // or footers
-  // Those of its first page that came before the word that gives it one.
-  std::vector<std::pair<TQXRTFDataBlock*, TQXPagePropertyKind>> waitingForFirstPage;
+  bool hasDefaults = false;
+  // Those of its first page, which show only behind the word that gives it one.
+  std::vector<std::pair<TQXRTFDataBlock*, TQXPagePropertyKind>> titleTexts;
   SectionBreak kind = kPageBreak;
 };
 

@@ -63,6 +63,7 @@ void Reading::ApplyPageWord(const ControlWord& word, int value) {
       return;
     case PageWord::PropertyType: infoType_ = value; return;
     case PageWord::Section: return BeginSection();
+    case PageWord::SectionDefaults: return EndTitlePage();
     case PageWord::Break:
       if (outerTexts_.empty()) section_.kind = static_cast<SectionBreak>(word.detail);
       return;
@@ -126,7 +127,10 @@ void Reading::ApplyLayoutWord(const ControlWord& word, int value) {
     case PageWord::HeaderAgain: headerStandsAgain_ = true; return;
     case PageWord::FacingPages: return set(&TQXLayout::hasFacingP, true);
     case PageWord::DefaultTab: return set(&TQXLayout::deftabstop, value);
-    case PageWord::TitlePage: setInSection(&TQXLayout::hasTitlePg, true); return ShowHeadersOfFirstPage();
+    case PageWord::TitlePage:
+      if (layout_.hasTitlePg) return;
+      setInSection(&TQXLayout::hasTitlePg, true);
+      return ShowHeadersOfFirstPage();
     case PageWord::HeaderDistance: return setInSection(&TQXLayout::marg_header, value);
     case PageWord::FooterDistance: return setInSection(&TQXLayout::marg_footer, value);
     default: return;

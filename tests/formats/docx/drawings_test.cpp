@@ -137,6 +137,30 @@ TEST(DocxDrawings, TextWithoutAColourIsWhiteOnADarkGround) {
   }
 }
 
+TEST(DocxDrawings, TextBoxesHaveTheFrameOfTheirOutline) {
+  const std::string black = "<a:solidFill><a:srgbClr val='000000'/></a:solidFill>",
+                    white = "<a:solidFill><a:srgbClr val='FFFFFF'/></a:solidFill>";
+  const struct {
+    std::string outline;
+    TQXTextObjFrames frame;
+  } cases[] = {
+      {"", {}},
+      {"<a:ln/>", {}},
+      {"<a:ln><a:noFill/></a:ln>", {}},
+      {"<a:ln w='38100'><a:noFill/></a:ln>", {}},
+      {"<a:ln>" + white + "</a:ln>", {}},
+      {"<a:ln>" + black + "</a:ln>", {qxframeFine}},
+      {"<a:ln w='0'>" + black + "</a:ln>", {qxframeFine}},
+      {"<a:ln w='3175'>" + black + "</a:ln>", {qxframeFine}},
+      {"<a:ln w='28575'>" + black + "</a:ln>", {qxframe2pt}},
+  };
+  for (const auto& [outline, frame] : cases) {
+    const auto document = LoadDocx(P("<wp:inline><wps:spPr>" + outline + "</wps:spPr><w:txbxContent>" +
+                                     P(R("box")) + "</w:txbxContent></wp:inline>"));
+    EXPECT_EQ(Par(*document).GetObjectRef(0)->Frame(), frame) << outline;
+  }
+}
+
 TEST(DocxDrawings, CroppedPicturesShowWhatIsLeft) {
   TBitmap pixels(8, 4, PixelFormat::Bit24);
   pixels.SetPixel(2, 1, Rgb(255, 0, 0));

@@ -25,6 +25,19 @@ std::string Repeated(const std::string& text, int times) {
   return all;
 }
 
+TEST(DocxReader, ParagraphsWhoseEndIsDeletedLookLikeTheNext) {
+  const auto document = LoadDocx(P(R("a"),
+                                   "<w:jc w:val='center'/><w:tabs><w:tab w:val='left' w:pos='99'/></w:tabs>"
+                                   "<w:pageBreakBefore/><w:rPr><w:del/></w:rPr>") +
+                                 P(R("b"), "<w:ind w:left='720'/>"));
+  const TParagraph& par = Par(*document);
+  EXPECT_EQ(par.CharCount(), 2);
+  EXPECT_EQ(par.Align(), 0);
+  EXPECT_TRUE(par.TabWords().empty());
+  EXPECT_FALSE(par.Has(paprNewPage));
+  EXPECT_EQ(par.AGetDef(attr::IndentLeft, 0), 720);
+}
+
 TEST(DocxReader, BuildsTheText) {
   const std::string pageBreak = "<w:r><w:br w:type='page'/></w:r>";
   const std::pair<std::string, std::string> cases[] = {
@@ -40,6 +53,11 @@ TEST(DocxReader, BuildsTheText) {
       {P(R("a")) + P("<w:del>" + R("b") + "</w:del>", "<w:rPr><w:del/></w:rPr>") +
            P(R("c"), "<w:rPr><w:del/></w:rPr>"),
        "a|c"},
+      {P(R("a"), "<w:rPr><w:del/></w:rPr>") + "<w:bookmarkEnd w:id='1'/>" +
+           P(R("b"), "<w:rPr><w:del/></w:rPr>") + P(R("c")) + P(R("d"), "<w:rPr><w:del/></w:rPr>") +
+           Table(Cell(P(R("e"), "<w:rPr><w:del/></w:rPr>") + P(R("f")))) +
+           P(R("g"), "<w:rPr><w:del/></w:rPr><w:sectPr/>") + P(R("h")),
+       "abc|d|[[ef]]|g|h"},
       {"<w:tbl><w:tr><w:trPr><w:del/></w:trPr>" + Cell("<w:p/>") + "</w:tr><w:tr>" +
            Cell(P(R("a")) + P("", "<w:rPr><w:moveFrom/></w:rPr>")) + "</w:tr></w:tbl>",
        "[[a]]"},

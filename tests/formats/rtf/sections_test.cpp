@@ -80,6 +80,10 @@ TEST(RtfSections, HeadersShowOnThePagesThatTheDocumentTellsApart) {
   EXPECT_EQ(shown(*LoadRtf(headers)), "r---");
   EXPECT_EQ(shown(*LoadRtf(R"(\titlepg)" + headers)), "r--f");
   EXPECT_EQ(shown(*LoadRtf(headers + R"(\titlepg)")), "r--f");
+  // Later defaults of the section take the title page back, but for our own files.
+  EXPECT_EQ(shown(*LoadRtf(R"(\titlepg)" + headers + R"(\sectd)")), "r---");
+  EXPECT_EQ(shown(*LoadRtf(R"(\titlepg)" + headers + R"(\sectd\titlepg)")), "r--f");
+  EXPECT_EQ(shown(*LoadRtf(R"(\qxparflg0\titlepg)" + headers + R"(\sectd)")), "r--f");
   // Its first page shows the one that the section before had no use for.
   const auto handedDown = LoadRtf(headers + R"(\sect\sectd\titlepg b)");
   EXPECT_EQ(shown(*handedDown), "r---");

@@ -19,6 +19,7 @@ namespace vexa::docx {
 namespace {
 
 constexpr int64_t kLargestEmu = 2'000'000'000;
+constexpr int kUsualLineWidth = 9525;  // EMU
 
 int TwipsOfEmu(std::optional<int64_t> emu) {
   return QXEMUToTwips(std::clamp(emu.value_or(0), -kLargestEmu, kLargestEmu));
@@ -86,7 +87,6 @@ void SetSize(TQXTextObj& object, int width, int height) {
 }  // namespace
 
 TQXTextObjFrames FrameOfLine(int64_t emu) {
-  if (emu <= 5000) return {};
   if (emu <= 18000) return {qxframeFine};
   if (emu <= 27000) return {qxframe1pt};
   if (emu <= 35000) return {qxframe2pt};
@@ -299,24 +299,25 @@ void Reading::ReadDrawingPosition(const Tag& tag, Drawing& drawing) {
 }
 
 void Reading::ReadOutline(const Tag& tag, Drawing& drawing) {
-  drawing.frame = FrameOfLine(tag.Long("w").value_or(0));
+  const std::optional<int64_t> width = tag.Long("w");
+  const bool isLine = width != 0 || origin_.HasHairlines();
+  bool isSeen = width && isLine;
   xml_->ForChildren(tag, [&](const Tag& child) {
-    if (child.Is(qxdoc_prefix_a, "noFill")) drawing.frame = {};
-    if (!child.Is(qxdoc_prefix_a, "solidFill")) return;
-    xml_->ForChildren(child, [&](const Tag& colour) {
-      if (ReadColour(colour) == Rgb(255, 255, 255)) drawing.frame = {};  // which cannot be seen
-    });
+    if (child.prefix != qxdoc_prefix_a || !child.name.ends_with("Fill")) return;
+    isSeen = isLine && child.name != "noFill";
+    if (child.name != "solidFill") return;
+    xml_->ForChildren(child, [&](const Tag& colour) { isSeen &= ReadColour(colour) != Rgb(255, 255, 255); });
   });
+  drawing.frame = isSeen ? FrameOfLine(width.value_or(kUsualLineWidth)) : TQXTextObjFrames{};
 }
 
 // A frame is black, so lines of other colours are left out.
 void Reading::ReadFrameOfPicture(const Tag& tag, Drawing& drawing) {
-  constexpr int kUsualWidth = 9525;
   xml_->ForChildren(tag, [&](const Tag& fill) {
     if (!fill.Is(qxdoc_prefix_a, "solidFill")) return;
     xml_->ForChildren(fill, [&](const Tag& colour) {
       if (colour.name == "srgbClr" && ColourOf(colour, "val") == Rgb(0, 0, 0))
-        drawing.frame = FrameOfLine(tag.Long("w").value_or(kUsualWidth));
+        drawing.frame = FrameOfLine(tag.Long("w").value_or(kUsualLineWidth));
     });
   });
 }

@@ -49,6 +49,8 @@ class Origin {
   bool KeepsSignOfBookmarks() const { return isOurs_; }
   // The text boxes of our older files all name the same distance to their text.
   bool HasMeaninglessInsets() const { return isOurs_; }
+  // Lines around text boxes can be as thin as 0. Ours are none then.
+  bool HasHairlines() const { return !isOurs_; }
   // A locked field shows what it showed last. Ours are locked so that other programs leave them alone.
   bool LocksFieldsForGood() const { return !isOurs_; }
   // All drawings of a header may be marked as lying behind the text, which goes round them all the same.

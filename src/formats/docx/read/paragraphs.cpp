@@ -77,18 +77,41 @@ void Reading::ReadParagraph(const Tag& tag) {
     if (tag.IsTrue("lastOfBox")) at_.par->ASetAdd(attr::BorderFlags, kLastOfBorderRun);
   }
   ReadContents(tag);
-  if (at_.par) FinishParagraph();
+  if (at_.par && GoesOnInNext(tag)) {
+    if (at_.extras.newPage.value_or(false)) at_.par->SetIsNewPage(false);
+    at_.goingOn = at_.par;
+  } else if (at_.par) {
+    FinishParagraph();
+  }
   at_.par = outer;
   at_.extras = std::move(outerExtras);
   at_.hasRun = outerHasRun;
 }
 
+// Where its end alone is deleted, its text begins the next paragraph, which has the look of its own end.
+bool Reading::GoesOnInNext(const Tag& tag) const {
+  if (!at_.extras.deleted || at_.extras.endsSection) return false;
+  const std::optional<Tag> next = xml_->FindBehind(tag, [](const Tag& sibling) {
+    const bool isMark = sibling.closed && sibling.prefix == qxdoc_prefix_w && sibling.kind != qxdocx_p &&
+                        sibling.name != "altChunk";
+    return !isMark;
+  });
+  return next && next->kind == qxdocx_p && !next->IsTrue("between");
+}
+
 void Reading::StartParagraph() {
-  at_.par = std::exchange(at_.cellIsFresh, false) ? at_.cell : &AppendParagraph(at_.cell);
+  if (TParagraph* par = at_.par = std::exchange(at_.goingOn, nullptr)) {
+    const bool skipsNumber = (par->AGetDef(attr::NumberFLAGS, 0) & kNumberSkip) != 0;
+    par->SetWords({});
+    par->SetTabWords({});
+    if (skipsNumber) par->ASet(attr::NumberFLAGS, kNumberSkip);
+  } else {
+    at_.par = std::exchange(at_.cellIsFresh, false) ? at_.cell : &AppendParagraph(at_.cell);
+    TakeBreaks(*at_.par);
+  }
   at_.par->SetStyleNr(defaultStyle_);
   at_.par->Put(paprRightToLeft, HaveStylesOf(*at_.par, rightToLeftOfStyle_));
   reader_.lastWasHyphen_ = false;
-  TakeBreaks(*at_.par);
   CloseBookmarksAroundTable();
   for (const auto& [id, name] : std::exchange(flow_.waitingBookmarks, {})) StartBookmark(id, name);
 }

@@ -162,9 +162,10 @@ struct TableInMaking {
 struct Place {
   TableInMaking* table = nullptr;  // outside its cells
   TParagraph* cell = nullptr;
-  bool cellIsFresh = false;   // the first paragraph of a cell is the cell itself
-  bool takesDefaults = true;  // of paragraphs
-  TParagraph* par = nullptr;  // the open paragraph
+  bool cellIsFresh = false;       // the first paragraph of a cell is the cell itself
+  bool takesDefaults = true;      // of paragraphs
+  TParagraph* par = nullptr;      // the open paragraph
+  TParagraph* goingOn = nullptr;  // the one before, where the next adds its text to that
   ParagraphExtras extras = {};
   bool hasRun = false;
 };
@@ -318,6 +319,7 @@ class Reading {
   TParagraph& AppendParagraph(TParagraph* parent, TQXParagraphType type = qxIsSTDPar);
   void ReadParagraph(const Tag& tag);
   void StartParagraph();
+  bool GoesOnInNext(const Tag& tag) const;
   void ReadOwnProperties(const Tag& tag);
   void FinishParagraph();
   void TakeBreaks(TParagraph& par);

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "formats/docx/vocabulary.h"
+#include "platform/runtime/restored.h"
 
 namespace vexa {
 
@@ -58,6 +59,17 @@ class TQXDOCXReadState {
   void ForChildren(const TQXDOCXHTMLTag& parent, Visit visit) {
     if (parent.closed || parent.depth > kMaxDepth) return;
     for (TQXDOCXHTMLTag child; NextChild(parent.depth, child);) visit(child);
+  }
+  // What stands behind an element that has been read and before the end of its parent. It is read all the
+  // same.
+  template <class Test>
+  std::optional<TQXDOCXHTMLTag> FindBehind(const TQXDOCXHTMLTag& element, Test accepts) {
+    const Restored place(next_);
+    const Restored depth(depth_);
+    const Restored cutShort(cutShort_);
+    for (TQXDOCXHTMLTag sibling; NextChild(element.depth - 1, sibling);)
+      if (accepts(sibling)) return sibling;
+    return std::nullopt;
   }
   // The text of the element that has just started; valid until the next call.
   std::u16string_view TextOf(const TQXDOCXHTMLTag& element);
