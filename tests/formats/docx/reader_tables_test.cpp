@@ -227,11 +227,14 @@ TEST(DocxReader, TheFirstParagraphKeepsItsGroundAndFrameFromItsCell) {
       {"<w:pBdr><w:top w:val='nil'/></w:pBdr>", "", "[[a]]"},
   };
   for (const auto& [ofText, ofCell, tree] : cases) {
-    const auto document = LoadDocx(Table(Cell(P(R("a"), ofText), ofCell)));
+    const auto document = LoadDocx(Table(Cell(P(R("a"), ofText + "<w:rPr><w:i/></w:rPr>"), ofCell)));
     EXPECT_EQ(PrintBody(*document), tree) << ofText << ofCell;
     const TParagraph& cell = *Par(*document).GetCell(0, 0);
     EXPECT_EQ(cell.AGetDef(attr::FGColor, 0) != 0, !ofCell.empty());
     EXPECT_EQ(cell.AGetDef(attr::BorderFlags, 0), 0);
+    const TParagraph& text = cell.HasChildren() ? *cell.ChildPar() : cell;  // whose number looks as its end
+    EXPECT_TRUE(
+        document->RTFProps()->Attributes().GetCharAttr(text.LoadedCharAttr()).StylesOn().Has(afsItalic));
   }
 }
 

@@ -27,6 +27,7 @@ void SetTextApart(TParagraph& cell) {
   first->TakeLook(cell);
   TParagraph& inner = *cell.PrependChildren(std::move(first));
   cell.MoveChar(0, cell.CharCount(), inner, 0);
+  inner.SetLoadedCharAttr(cell.LoadedCharAttr());
   cell.AClear();
   cell.SetStyleNr(0);
   cell.ASet(attr::SpaceBetween, -kLeastLine);  // its own line stays, and must not be seen
