@@ -147,7 +147,7 @@ bool TQUORILEWriter::WriteHeader() {
     WriteString("<GlobalPageFormat");
     if (document.state.paper != kNoColour) WriteNumber("paper", static_cast<int>(document.state.paper));
     if (document.state.linksHaveOwnLook) WriteNumber("ownlinks", 1);
-    if (document.state.linesHaveFontGaps) WriteNumber("fontgaps", 1);
+    if (document.state.naturalHeights) WriteNumber("naturalheights", 1);
     WritePageFormat(*document.Header());
   }
   if (!opt.noDefaultFont) WriteStandardFont();

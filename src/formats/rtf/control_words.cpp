@@ -53,7 +53,7 @@ constexpr ControlWord kControlWords[] = {
     {"fonttbl", GroupWord::FontTable},
     {"colortbl", GroupWord::ColourTable},
     {"qxownlinks", GroupWord::OwnLinks},
-    {"qxfontgaps", GroupWord::FontGaps},
+    {"qxnaturalheights", GroupWord::NaturalHeights},
     {"stylesheet", GroupWord::StyleSheet},
     {"qxstybox", GroupWord::StyleBox},
     {"info", GroupWord::Container},

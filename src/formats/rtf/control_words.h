@@ -8,8 +8,8 @@ namespace vexa::rtf {
 
 // Where a comment names something, that is the row's detail.
 enum class GroupWord : uint8_t {
-  OwnLinks,  // links look as their text says
-  FontGaps,  // between lines
+  OwnLinks,        // links look as their text says
+  NaturalHeights,  // of lines and rows
   Skip,
   FontTable,
   ColourTable,

@@ -51,7 +51,7 @@ void Reading::BeginDestination(const ControlWord& word, int value) {
     case GroupWord::FontTable: return Begin(Destination::FontTable);
     case GroupWord::ColourTable: return Begin(Destination::ColourTable);
     case GroupWord::OwnLinks: textStatesLookOfLinks_ = true; return SkipGroup();
-    case GroupWord::FontGaps: habits_.hasFontGaps = true; return SkipGroup();
+    case GroupWord::NaturalHeights: habits_.hasNaturalHeights = true; return SkipGroup();
     case GroupWord::StyleSheet:
       return BeginIf(!opt_.noStyles && !Loads(loIgnoreStylesheet) && !style_, Destination::StyleSheet);
     case GroupWord::Container: return Begin(Destination::Nowhere);

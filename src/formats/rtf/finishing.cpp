@@ -128,7 +128,7 @@ void Reading::TidyAttributes() {
   TQXOwnedCharAttrInterface& plainText = *document_.ANSITextAttr();
   const int font = fonts_.defaultFont.index, size = Round(fonts_.defaultSize * 100);
   if (!opt_.clipboardOperation && !reader_.load.bodyOnly)
-    document_.state.linesHaveFontGaps = habits_.hasFontGaps;
+    document_.state.naturalHeights = habits_.hasNaturalHeights;
   if (tidy && !opt_.clipboardOperation && !reader_.load.bodyOnly) {
     plainText.SetFont(font);
     plainText.SetFontSize(fonts_.defaultSize);

@@ -70,7 +70,7 @@ Habits Origin::HabitsOfTexts() const {
           .takesLargerSpace = isForeign_ && takesLargerSpace_,
           .hidesParagraphsByTheirEnd = !isOurs_,
           .breaksResults = !isOurs_,
-          .hasFontGaps = isForeign_,
+          .hasNaturalHeights = isForeign_,
           .statesLookOfLinks = isForeign_};
 }
 

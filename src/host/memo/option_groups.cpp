@@ -15,7 +15,8 @@ namespace {
 constexpr int kNoSuchOption = -1, kSetEmptied = 65535;
 
 // Ids that mean something else than a member of their group's set.
-constexpr int kRightToLeftId = 32, kAcceptFilesId = 4, kDuplexId = 10, kFirstDebugId = 32, kFontGapsId = 0;
+constexpr int kRightToLeftId = 32, kAcceptFilesId = 4, kDuplexId = 10, kFirstDebugId = 32,
+              kNaturalHeightsId = 0;
 
 // Ids that follow each other, and the bit of the first. Options came later than their neighbours' numbers.
 struct IdRun {
@@ -47,7 +48,7 @@ class OptionCall {
                    ? RightToLeft()
                    : InSet(editor_.FormatOptions(), &Editor::SetFormatOptions, {{0, 31, 0}});
       case kGroupFormatEx:
-        if (id_ == kFontGapsId) return NoFontGaps();
+        if (id_ == kNaturalHeightsId) return NoNaturalHeights();
         return InSet(editor_.FormatOptionsEx(), &Editor::SetFormatOptionsEx,
                      {{0, 7, 0},
                       {8, 8, 26},
@@ -183,9 +184,9 @@ class OptionCall {
     return Empties() ? stored : before;
   }
 
-  // The text of a word processor has them until the host says what it wants.
-  int NoFontGaps() {
-    bool& ofText = editor_.RTFData()->state.linesHaveFontGaps;
+  // The text of a word processor has its heights until the host says what it wants.
+  int NoNaturalHeights() {
+    bool& ofText = editor_.RTFData()->state.naturalHeights;
     const bool before =
         InSet(editor_.FormatOptionsEx(), &TQXDllRichText::SetFormatOptionsEx, {{0, 0, 0}}) && !ofText;
     return Writes() && std::exchange(ofText, false) ? LaidOut(before) : before;

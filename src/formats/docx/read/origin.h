@@ -19,7 +19,7 @@ class Origin {
             .takesLargerSpace = others,
             .hidesParagraphsByTheirEnd = others,
             .breaksResults = others,
-            .hasFontGaps = others,
+            .hasNaturalHeights = others,
             .statesLookOfLinks = others};
   }
   // Widow control, letter spacing, page borders and the line between columns have no effect from other

@@ -48,7 +48,7 @@ void Reading::Run() {
 
   if (!reader_.load.bodyOnly) {
     document_.state.linksHaveOwnLook = habits_.statesLookOfLinks;
-    document_.state.linesHaveFontGaps = habits_.hasFontGaps;
+    document_.state.naturalHeights = habits_.hasNaturalHeights;
   }
   ReadPart(parts[qxdocx_SettingsXML], &Reading::ReadSettings);
   ReadPart(parts[qxdocx_NumberingXML], &Reading::ReadNumbering);
@@ -107,7 +107,7 @@ void Reading::ReadSettings(const Tag& root) {
     if (tag.Is(qxdoc_prefix_w, "gutterAtTop")) bindsAtTop_ = tag.IsOn();
     if (tag.Is(qxdoc_prefix_qx, "linksHaveOwnLook"))
       document_.state.linksHaveOwnLook = !reader_.load.bodyOnly;
-    if (tag.Is(qxdoc_prefix_qx, "fontGaps")) document_.state.linesHaveFontGaps = !reader_.load.bodyOnly;
+    if (tag.Is(qxdoc_prefix_qx, "naturalHeights")) document_.state.naturalHeights = !reader_.load.bodyOnly;
     // Other programs print no colour of the page.
     if (tag.Is(qxdoc_prefix_qx, "paper") && !reader_.load.bodyOnly)
       document_.state.paper = ColourOf(tag, "val");

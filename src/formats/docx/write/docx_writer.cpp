@@ -239,7 +239,7 @@ void TQXDOCXWriter::WriteSettings() {
       R"(<w:compat><w:doNotUseHTMLParagraphAutoSpacing/><w:compatSetting w:name="compatibilityMode")"
       R"( w:uri="http://schemas.microsoft.com/office/word" w:val="15"/></w:compat>)");
   if (saving_->linkLook.TextDecides()) Out().WriteString("<qx:linksHaveOwnLook/>");
-  if (RTFDataCollection().state.linesHaveFontGaps) Out().WriteString("<qx:fontGaps/>");
+  if (RTFDataCollection().state.naturalHeights) Out().WriteString("<qx:naturalHeights/>");
   if (paper != kNoColour) Out().WriteString("<qx:paper w:val=\"" + QXDOCXColorText(paper) + "\"/>");
   Out().WriteString("</w:settings>");
 }

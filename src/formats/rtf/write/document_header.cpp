@@ -286,7 +286,7 @@ bool TQXRTFWriterEx::WriteHeader() {
 bool TQXRTFWriterEx::WriteFooter() {
   EndFlow();
   if (linkLook_.TextDecides() && !rtfOpt.noQuorileProps) Put("{\\*\\qxownlinks}");
-  if (RTFDataCollection().state.linesHaveFontGaps && !rtfOpt.noQuorileProps) Put("{\\*\\qxfontgaps}");
+  if (RTFDataCollection().state.naturalHeights && !rtfOpt.noQuorileProps) Put("{\\*\\qxnaturalheights}");
   return Put(Stores(soNoRTFStartTags) || opt.noStartTags ? "}" : "}}");
 }
 

@@ -123,7 +123,7 @@ void TQXRTFDataCollectionBase::Clear(ClearOptions options, TQXRTFProps* newRTFPr
   sections_.clear();
   removedSections_.clear();
   lastSectionID_ = 0;
-  state.linksHaveOwnLook = state.linesHaveFontGaps = false;
+  state.linksHaveOwnLook = state.naturalHeights = false;
   state.paper = kNoColour;
   state.maxPages = std::numeric_limits<int>::max();
   state.objectNameNr = 0;

@@ -58,9 +58,9 @@ struct EndOfJoinedText {
 struct DocumentState {
   // Of the last load, save and layout.
   bool textWasManuallyEdited = false;
-  bool linksHaveOwnLook = false;   // the loaded text says where they are coloured and underlined
-  bool linesHaveFontGaps = false;  // between them, as in the program that wrote the loaded text
-  Colour paper = kNoColour;        // of the pages, where the loaded text says it
+  bool linksHaveOwnLook = false;  // the loaded text says where they are coloured and underlined
+  bool naturalHeights = false;    // of lines and rows, as in the program that wrote the loaded text
+  Colour paper = kNoColour;       // of the pages, where the loaded text says it
   int maxPages = std::numeric_limits<int>::max();  // that the size of its file makes credible
   uint64_t measuredLook = 0;        // of styles and plain text, when the characters were last measured
   std::u16string loadError;         // of the last load, which kept the text before that place; empty for none

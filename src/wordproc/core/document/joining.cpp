@@ -83,7 +83,7 @@ JoinedText TQXRTFDataCollectionBase::AppendText(TQXRTFDataBlock& source, TQXRTFD
   const JoinedSections sections = JoinSections(*this, from, original, joined, options.ownPaper);
   if (options.ownHeaders) JoinMarginTexts(*this, from, sections);
   JoinLooksOfLinks(*this, from, target, joined, lastBlockBefore);
-  if (joined.wasEmpty && &target == Body()) state.linesHaveFontGaps = from.state.linesHaveFontGaps;
+  if (joined.wasEmpty && &target == Body()) state.naturalHeights = from.state.naturalHeights;
   if (options.ownHeaders) {
     const bool beganWithText = target.FirstPar()->CurrentSectionID() == 0;  // which has the loaded headers
     KeepMarginTextsApart(*this, *joined.section, [&](const TQXRTFDataBlock& block) {

@@ -1,6 +1,7 @@
 // What an engine does for a paragraph before its lines are broken, and the layout of the whole document.
 #include <algorithm>
 
+#include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/hashing.h"
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/units.h"
@@ -56,15 +57,18 @@ SideValues PaddingInPixels(const TParagraph& par, const TQXRTFDataCollectionBase
       border.LineType.Remove(side);
     }
   const TQXRTFProps& props = *document.RTFProps();
+  const bool sharesLines = document.state.naturalHeights && (par.IsTable() || par.Has(paprIsTable));
   for (const TOneBorderType side : {BlLeft, BlTop, BlRight, BLBottom}) {
+    const bool across = side == BlLeft || side == BlRight, halfIsInNextRow = sharesLines && !across;
     int twips = own[side];
     if (twips != 0) result[side] = 0;
     if (border.LineType.Has(BlEnabled) && border.LineType.Has(side) && border.BorderType[side] != kLineNone)
-      twips += QXBorderMinWidth(border.BorderType[side], border.BorderWidth[side]);
-    const bool across = side == BlLeft || side == BlRight;
-    if (twips != 0)
-      result[side] +=
-          QXMulDiv(twips, across ? props.XPixelsPerInch() : props.YPixelsPerInch(), kTwipsPerInch);
+      twips +=
+          QXBorderMinWidth(border.BorderType[side], border.BorderWidth[side]) / (halfIsInNextRow ? 2 : 1);
+    if (twips == 0) continue;
+    const int resolution = across ? props.XPixelsPerInch() : props.YPixelsPerInch();
+    result[side] += halfIsInNextRow ? MulDiv(twips, resolution, kTwipsPerInch)
+                                    : QXMulDiv(twips, resolution, kTwipsPerInch);
   }
   return result;
 }
@@ -72,7 +76,7 @@ SideValues PaddingInPixels(const TParagraph& par, const TQXRTFDataCollectionBase
 // Whoever has changed a style, or another document that shares it, need not tell that its characters have
 // other sizes now.
 uint64_t LookOfStyles(const TQXRTFDataCollectionBase& document) {
-  uint64_t look = document.state.linesHaveFontGaps;
+  uint64_t look = document.state.naturalHeights;
   const TQXCharAttr& plain = document.ANSITextAttr()->CA();  // its index would keep it in the table
   for (int code = 1; code <= attr::kLastChar; ++code)
     look = MixHash(look, plain.Has(code) ? static_cast<uint64_t>(plain.Value(code)) + 1 : 0);

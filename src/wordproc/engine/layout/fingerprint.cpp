@@ -38,7 +38,7 @@ uint64_t HashOfOptions(const Settings& settings) {
                 chosen.defColMargin, chosen.keepOutlineWithNextLineCount, chosen.rtlAlwaysRightAligned,
                 chosen.checkTableHeightInFormat, chosen.dontUseCellBorderStack,
                 chosen.dontCloseBordersAtPageEnd, chosen.textBoxPadding, settings.hidesText,
-                document.state.linesHaveFontGaps, settings.engine->showMergeFieldNames,
+                document.state.naturalHeights, settings.engine->showMergeFieldNames,
                 settings.engine->EditOptionsEx2().ToBits());
 }
 

@@ -156,7 +156,7 @@ Area TableLayout::AreaOf(const CellBox& box, int column, const TParagraph& row,
 // in the rectangle of the row's top.
 bool TableLayout::FillCell(TParagraph& cell, OpenCell& open, Area area, Position at, Slot latest) {
   const TParagraph& row = *cell.ParentPar();
-  const int least = LeastPadding(settings_, cell);
+  const int least = settings_.document.state.naturalHeights ? 0 : LeastPadding(settings_, cell);
   const int paddingTop =
       std::max(CellPadding(cell, row, attr::PaddingTop, &ParagraphLayout::paddingT), least);
   const int paddingBottom = CellPadding(cell, row, attr::PaddingBottom, &ParagraphLayout::paddingB);

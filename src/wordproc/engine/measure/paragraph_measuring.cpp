@@ -178,7 +178,7 @@ class ParagraphMeasurer {
     const TextMetrics& metrics = font.Metrics();
     const bool defaultCharset = request.defCharSet == kDefaultFontCharset;
     const auto usual = [&] { return Round(request.size / 100.0 * 24 * request.resolution / kTwipsPerInch); };
-    const bool asInFont = document_.state.linesHaveFontGaps;
+    const bool asInFont = document_.state.naturalHeights;
     int height = asInFont ? font.HeightOfLine() : metrics.tmHeight,
         base = asInFont ? font.AscentOfLine() : metrics.tmAscent;
     if (defaultCharset && font.HasOutsizeCell()) {

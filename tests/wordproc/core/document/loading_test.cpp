@@ -214,12 +214,12 @@ TEST_F(Loading, AnotherDocumentIsAppendedAsASection) {
   EXPECT_TRUE(document.Find(qxIsHeader, qxraOnAllPages, u"", id));
   EXPECT_FALSE(document.Find(qxIsFooter, qxraOnAllPages, u"", id));
 
-  letter.state.linesHaveFontGaps = true;  // all lines of a document stand alike
+  letter.state.naturalHeights = true;  // all lines of a document stand alike
   document.AppendAsSection(letter);
-  EXPECT_FALSE(document.state.linesHaveFontGaps);
+  EXPECT_FALSE(document.state.naturalHeights);
   document.Clear();
   document.AppendAsSection(letter);
-  EXPECT_TRUE(document.state.linesHaveFontGaps);
+  EXPECT_TRUE(document.state.naturalHeights);
 }
 
 TEST_F(Loading, SectionsOfAnAppendedDocumentKeepTheirPagesAndHeaders) {

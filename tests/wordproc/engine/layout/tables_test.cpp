@@ -37,6 +37,23 @@ page 1 1320x620
 )");
 }
 
+// Ours have room for their own line above and below, and a pixel of the screen where there is none.
+TEST(Tables, OfWordProcessorsHaveRoomForOneLineBetweenRows) {
+  const std::string lined = R"(\clbrdrt\brdrs\brdrw48\clbrdrb\brdrs\brdrw48|)";
+  SmallPages pages(Row({lined + "a"}) + Row({lined + "b"}) + Row({"c"}) + Row({"d"}), 9);
+  pages.document->SetFormatOptions({qxDisableAutosizeTables});
+  const auto tops = [&] {
+    pages.Layout();
+    std::vector<int> tops;
+    for (const TQXVirtPageImageLineRef& line : pages.Page().Lines())
+      if (line.h > 0 && !(line.lineflags & lineflag::Box)) tops.push_back(line.y);
+    return tops;
+  };
+  EXPECT_EQ(tops(), (std::vector{82, 222, 349, 456}));
+  pages.document->state.naturalHeights = true;
+  EXPECT_EQ(tops(), (std::vector{72, 192, 302, 402}));
+}
+
 TEST(Tables, MergeCellsAcrossAndDown) {
   EXPECT_EQ(SmallPages(Row({R"(\clvmgf\clvertalc|a)", R"(\clmgf|bbb bbb)", R"(\clmrg|)"}) +
                        Row({R"(\clvmrg|)", R"(\clvmgf|c\line d\line e)", "f"}) +
