@@ -46,8 +46,8 @@ TVEXARtfEngine::TVEXARtfEngine(TVEXA_Enviroment& environment) : environment_(env
   shown_[qxSecondEditor]->settings.dontCloseBordersAtPageEnd = true;
   shown_[qxSecondEditor]->NoteOwnRules();
   RichText().OnMailMergeGetText = [this](std::u16string_view name, TQXMMInsertTextContents& contents) {
-    if (const std::u16string text = AskFieldText(name); !text.empty())
-      contents.SetStringValue(std::u16string_view(text));
+    if (const std::optional<std::u16string> text = AskFieldText(name))
+      contents.SetStringValue(std::u16string_view(*text));
   };
   RichText().Memo()->PDFTag_MapNames = [this](std::u16string& tag, std::u16string_view name, bool& isList) {
     MapTagName(tag, name, isList);
@@ -199,11 +199,13 @@ bool TVEXARtfEngine::PrintPages(TQXDllRichText& editor, int first, int last) {
   return PrintDocument(editor, environment_, {first, last, sheets, foldLine});
 }
 
-std::u16string TVEXARtfEngine::AskFieldText(std::u16string_view name) const {
+std::optional<std::u16string> TVEXARtfEngine::AskFieldText(std::u16string_view name) const {
+  constexpr int32_t kText = 1;
   environment_.CallBackDataType = environment_.CallBackDataLen = 0;
   environment_.CallBackData = nullptr;
   environment_.env->FOnDLLGetTextResult.clear();
   environment_.Tell(environment_.OnGetText, 0, name);
+  if (environment_.CallBackDataType != kText) return std::nullopt;
   return environment_.env->FOnDLLGetTextResult;
 }
 

@@ -5,6 +5,7 @@
 #include <array>
 #include <climits>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -56,7 +57,8 @@ class TVEXARtfEngine : public TQXDLLEventObj {
   // Pages count from 0. False when a page has no room for a line; see PrintDocument.
   bool PrintPages(TQXDllRichText& editor, int first = 0, int last = INT_MAX);
   // What the environment's callback answers for a merge field; empty keeps the field's text.
-  std::u16string AskFieldText(std::u16string_view name) const;
+  // Nothing where the host has not answered, and then the field keeps its text.
+  std::optional<std::u16string> AskFieldText(std::u16string_view name) const;
 
   converter::TQXPdfCreator pdfCreator{*this};
   SheetLayout sheets;

@@ -35,8 +35,10 @@ void HeadingOutline::Add(TQXPDFDevice& device, int level, std::u16string_view ca
   level_ = level;
 }
 
-void HeadingOutline::End(TQXPDFDevice& device) const {
+void HeadingOutline::End(TQXPDFDevice& device) {
   device.GoOnBesideOutlineNode(lastEntry_[1]);
+  lastEntry_ = {};
+  level_ = 0;
 }
 
 }  // namespace vexa

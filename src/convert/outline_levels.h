@@ -30,7 +30,8 @@ class HeadingOutline {
   // Makes an entry for a place on the open page, in points from its top left corner. Levels that are skipped
   // get an entry without a caption. A level below 1 makes none.
   void Add(TQXPDFDevice& device, int level, std::u16string_view caption, TQXPoint place);
-  void End(TQXPDFDevice& device) const;  // what a host adds now goes beside the last entry of the first level
+  // Ends those of one text. What a host adds now goes beside the last entry of the first level.
+  void End(TQXPDFDevice& device);
 
  private:
   std::array<int, kDeepest + 1> lastEntry_{};  // of each level, by the device's number; 0 is the root

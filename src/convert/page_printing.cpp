@@ -16,8 +16,10 @@
 #include "vexa/convert.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/units.h"
+#include "wordproc/core/document/text_start.h"
 #include "wordproc/core/interfaces/busy_text.h"
 #include "wordproc/core/pages/page.h"
+#include "wordproc/core/paragraph/paragraph.h"
 
 namespace vexa {
 namespace {
@@ -141,6 +143,7 @@ class SheetPrinter {
     }
     const TQXSize twips = SizeOf(page);
     const double width = Units(twips.cx, resolution_.x), height = Units(twips.cy, resolution_.y);
+    if (BeginsAnotherText(page)) outline_.End(*environment_.env);
     if (column == 0) StartPage(environment_, lefts_.back(), sheetHeight_, request_.sheets.rotation);
     environment_.x = Round(lefts_[column]);
     if (!VEXA_GetPageCanvas(environment_)) return;  // the host has ended the page in its callback
@@ -198,6 +201,14 @@ class SheetPrinter {
     canvas.LineTo(Round(Units(length, resolution_.x)), y);
   }
 
+  // The rows that a table repeats stand first on all of its pages.
+  bool BeginsAnotherText(int page) {
+    const TQXVirtPage* formatted = engine_.GetPaintPage(page);
+    if (!formatted || formatted->Lines().empty()) return false;
+    const TParagraph* top = formatted->Lines().front().par->ParentParentPar();
+    return BeginsText(*top) && std::exchange(textStart_, top) != top;
+  }
+
   void AddHeadings(int page, int column) {
     const TQXVirtPage* formatted = engine_.GetPaintPage(page);
     if (!formatted) return;
@@ -221,6 +232,7 @@ class SheetPrinter {
   std::vector<double> lefts_;
   double sheetHeight_ = 0;
   HeadingOutline outline_;
+  const TParagraph* textStart_ = nullptr;  // of the joined texts, that on the last page
   std::unordered_set<const TQXRTFDataBlock*> toldOf_;
 };
 

@@ -379,6 +379,23 @@ TEST_F(Commands, ALetterThatMayHoldWhatIsAnothersIsInNoPdf) {
   EXPECT_EQ(VEXA_EndDoc(pdf), 0);
 }
 
+TEST_F(Commands, AnEmptyAnswerClearsAFieldAndNoneKeepsIt) {
+  static const char16_t* answer;
+  Load("[<Debt>]");
+  Run(VEXA_CMD_TOKENS_TO_FIELDS);
+  VEXA_SetCallback(pdf, VEXA_ON_GET_TEXT, [](intptr_t environment, int32_t, const void*, int32_t) {
+    if (answer) VEXA_SetResult(static_cast<int32_t>(environment), 1, answer, -1);
+  });
+  std::string letters;
+  for (const char16_t* each : {u"5", static_cast<const char16_t*>(nullptr), u"", u"7"}) {
+    answer = each;
+    Run(VEXA_CMD_MERGE);
+    letters += PdfText(Printed());
+  }
+  std::erase_if(letters, [](char c) { return c <= ' '; });
+  EXPECT_EQ(letters, "[5][5][][7]");
+}
+
 TEST_F(Commands, ALoadFailsWhenTheDamageComesBeforeAnyText) {
   char half[] = R"({\rtf1 half)", nothing[] = R"({\rtf1{\fonttbl)";
   EXPECT_EQ(VEXA_ExecCommand(pdf, VEXA_CMD_LOAD_MEMORY, 0, half, 0), 1);

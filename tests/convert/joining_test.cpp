@@ -134,6 +134,17 @@ TEST_F(Documents, BeginAPageAlsoWithHiddenText) {
 }
 
 // The files name their styles alike, and mean other looks.
+// As if each were printed alone.
+TEST_F(Documents, HaveOutlinesOfTheirOwn) {
+  VEXA_SetCallback(environment, VEXA_ON_MESSAGE, [](intptr_t own, int32_t number, const void*, int32_t) {
+    if (number == VEXA_MSG_PAGE_STARTED) VEXA_Outline(static_cast<int32_t>(own), 0, 0, 0, nullptr, u"page");
+  });
+  const std::string pdf =
+      Joined({"<html><h1>A</h1><h2>B</h2></html>", "<html><h2>C</h2></html>"}, kOtherAsSection);
+  VEXA_SetCallback(environment, VEXA_ON_MESSAGE, nullptr);
+  EXPECT_EQ(Ask(Outline(pdf), "sed 's/ @.*//' $F"), "page\nA\n B\npage\n\n C\n");
+}
+
 TEST_F(Documents, KeepTheirStylesWhenFilesAreAppended) {
   const auto page = [](const std::string& colour) {
     return "<style>p{color:" + colour + "}</style><p>" + colour + "</p><p>" + colour + "</p>";

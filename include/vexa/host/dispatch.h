@@ -13,7 +13,7 @@
 
 namespace vexa {
 
-// What a method answers; its results travel in out parameters. Negative numbers are failures.
+// What a method answers; results travel in out parameters, which must not be null. Failures are negative.
 using Status = int32_t;
 constexpr Status kStatusOk = 0;
 constexpr Status kStatusFalse = 1;

@@ -170,7 +170,7 @@ Status ExportPdfCreator::GetProperty(const char16_t* name, char16_t** value) {
 }
 
 Status ExportPdfCreator::PreparePDFAttachment(const char16_t* name, int32_t index, int32_t, int32_t* result) {
-  if (!result) return kStatusUnexpected;
+  if (!result) return RefuseWithoutResult();
   *result = -1;
   return Guard([&] {
     if (export_.Printing()) return;  // the pages would join that document

@@ -169,17 +169,19 @@ void Reading::HandDownTitleTexts() {
 
 void Reading::BeginFootnote() {
   if (!MayEnterBlock() || (!InText() && group_->destination != Destination::FieldResult)) return SkipGroup();
-  const std::u16string sign = RemoveFootnoteMark() ? u"" : TakeFootnoteSign(),
+  const std::optional<std::u16string> number = TakeFootnoteNumber();
+  const std::u16string sign = number ? u"" : TakeFootnoteSign(),
                        name = document_.UniqueName(qxIsFootnote, u"FOOT_");
   TQXTextObj& mark = *PrintObject(qxobjFootnote, name);
   mark.SetParams(sign);
   if (!sign.empty()) mark.Include(qxobjDrawAsText);
   EnterBlock(*document_.Append(qxIsFootnote, qxraOnAllPages, name));
+  if (sign.empty()) flow_.noteNumber = number.value_or(u"");
 }
 
 // The footnote shows its number itself. Digits that are not raised are text: "in 1984".
-bool Reading::RemoveFootnoteMark() {
-  if (!TextParagraph()) return false;
+std::optional<std::u16string> Reading::TakeFootnoteNumber() {
+  if (!TextParagraph()) return std::nullopt;
   const int end = par_->CharCount();
   int start = end;
   if (std::exchange(footnoteMark_, {}) == TextPlace{par_, end - 1}) {
@@ -192,8 +194,11 @@ bool Reading::RemoveFootnoteMark() {
     };
     while (start > 0 && isMark(start - 1)) --start;
   }
-  if (start < end) par_->DeleteChars(start, end - start);
-  return start < end;
+  if (start == end) return std::nullopt;
+  std::u16string number;
+  for (int pos = start; pos < end; ++pos) number += par_->CharItem(pos);
+  par_->DeleteChars(start, end - start);
+  return number;
 }
 
 // Raised text, or one of the usual signs, stands for the number.
@@ -227,15 +232,20 @@ void Reading::PrintFootnoteMark() {
   footnoteMark_ = {par_, par_->CharCount() - 1};
 }
 
-// A number that the text begins with gives way to the one that counts itself.
+// Its own number, with which the text begins, gives way to the one that counts itself. "2020 was" is text.
 void Reading::NumberFootnote(TQXRTFDataBlock& block) {
+  if (!flow_.noteNumber) return;
   TParagraph& par = *block.FirstPar();
   int start = 0;
   while (par.CharAtIs(start, u' ')) ++start;
   const uint32_t look = par.CharAttr(start);
+  std::u16string digits;
   int end = start;
-  while (kNumberDigits.find(par.CharItem(end)) != kNumberDigits.npos && par.CharAttr(end) == look) ++end;
-  if (end == start) return;
+  for (; kNumberDigits.find(par.CharItem(end)) != kNumberDigits.npos && par.CharAttr(end) == look; ++end)
+    digits += par.CharItem(end);
+  if (digits.empty() ||
+      (digits != flow_.noteNumber && !IsRaised(props_.Attributes().GetCharAttr(CharAttrIndex(look)))))
+    return;
 
   par.DeleteChars(start, end - start);
   TQXTextObj* number = par.InsertNewObject(start, qxobjTextObject, ObjectHalf::Single, look);

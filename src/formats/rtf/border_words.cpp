@@ -1,6 +1,7 @@
 // Borders and shading of paragraphs, rows and cells.
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 #include "formats/rtf/reading.h"
 #include "platform/runtime/numbers.h"
@@ -107,12 +108,18 @@ void Reading::ApplyCellShading(const ControlWord& word, int value) {
   CellDefinition* cell = DescribedCell();
   if (!cell || (value < 0 && !word.Is(BorderWord::CellShading))) return;
   TQXTextStyle& style = cell->style;
+  const auto dropOwnPattern = [&] {
+    if (std::exchange(border_.cellWithoutOwnPattern, false)) style.ADel(attr::ShadingType);
+  };
   switch (word.As<BorderWord>()) {
     case BorderWord::CellShading:
-      if (value != 0) style.ASet(attr::ShadingValue, std::abs(value) / 100);
+      if (value == 0) return;
+      dropOwnPattern();
+      style.ASet(attr::ShadingValue, std::abs(value) / 100);
       return;
     case BorderWord::CellBackground:
       if (!colours_.Defines(value)) return style.ADel(attr::BGColor);
+      dropOwnPattern();
       style.ASet(attr::BGColor, ColourOrBlack(value));
       // The automatic colour is black here, and so would the text on it be.
       if (colours_.Find(value) == 0) style.ASetColor(attr::CharColor, kWhiteColour);
@@ -122,10 +129,17 @@ void Reading::ApplyCellShading(const ControlWord& word, int value) {
       return;
     case BorderWord::CellPattern:
       border_.cellWithoutPattern = word.detail == kShadingClear;
+      border_.cellWithoutOwnPattern = false;
       style.ASet(attr::ShadingType, word.detail);
       return;
     case BorderWord::RawCellPattern:
-      if (border_.owner == BorderState::kCell) style.ASet(attr::ShadingType, word.detail);
+      if (border_.owner != BorderState::kCell) return;
+      // A cell that its table's style colours says so, and that it has no pattern beside that.
+      if (word.detail == kShadingClear &&
+          (style.AHasAttrib(attr::BGColor) || style.AHasAttrib(attr::ShadingValue)))
+        return;
+      border_.cellWithoutOwnPattern = word.detail == kShadingClear;
+      style.ASet(attr::ShadingType, word.detail);
       return;
     default: return;
   }

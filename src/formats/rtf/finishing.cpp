@@ -20,6 +20,14 @@ void DropUnseenPattern(TQXTextStyle& style) {
     style.ADelAllIn({attr::FGColor, attr::ShadingValue});
 }
 
+// Nor does a ground name a colour that is wholly of the automatic one.
+void NameBlackGround(TParagraph& par) {
+  constexpr int kWhole = 100;
+  if (par.AGetDef(attr::ShadingValue, 0) >= kWhole && !par.AHasAttrib(attr::FGColor) &&
+      !par.AHasAttrib(attr::BGColor) && !par.AHasAttrib(attr::ShadingType))
+    par.ASet(attr::FGColor, par.RTFProps()->BlackColorIndex());
+}
+
 void SetColumns(TParagraph& par, const Columns& columns) {
   par.ASet(attr::COLUMNS, columns.count);
   if (columns.gap > 0) par.ASet(attr::COLUMN_X, columns.gap);
@@ -155,7 +163,10 @@ void Reading::TidyAttributes() {
   for (TQXRTFDataBlock* block : blocks_) {
     const bool tidyBlock = tidy && !block->Empty();
     for (TParagraph* par = block->_FirstPar(); par; par = par->Next()) {
-      if (origin_.PatternsNeedShares()) DropUnseenPattern(*par);
+      if (origin_.PatternsNeedShares()) {
+        DropUnseenPattern(*par);
+        NameBlackGround(*par);
+      }
       const TQXTextStyle* ofFile = styles_.OverruledAttributes(par->Style());
       if (ofFile && Loads(loDontDeleteAttrEqualToParStyle)) KeepPlain(*par, *ofFile);
       if (tidyBlock && !par->IsTable()) {

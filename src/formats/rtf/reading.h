@@ -82,7 +82,7 @@ class Reading {
   void EndTitlePage();
   void HandDownTitleTexts();
   void BeginFootnote();
-  bool RemoveFootnoteMark();
+  std::optional<std::u16string> TakeFootnoteNumber();
   std::u16string TakeFootnoteSign();
   void PrintFootnoteMark();
   void NumberFootnote(TQXRTFDataBlock& block);

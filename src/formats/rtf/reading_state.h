@@ -147,6 +147,9 @@ struct Flow {
   Columns columns;
   int activeColumns = 0;
   std::vector<std::pair<TParagraph*, Columns>> columnStarts;
+
+  // Of a footnote: the digits that stood where it is referred to. Nothing if a sign of its own stands there.
+  std::optional<std::u16string> noteNumber;
 };
 
 struct OuterText {
@@ -177,7 +180,8 @@ struct BorderState {
   Owner owner = kNobody;
   TOneBorderType side = BlLeft;
   bool cellWithoutPattern = false;
-  bool isPadding = false;  // the line is there for other programs
+  bool cellWithoutOwnPattern = false;  // beside the style of its table
+  bool isPadding = false;              // the line is there for other programs
 };
 
 struct Font {

@@ -258,7 +258,7 @@ void Reading::EndRow(TableLevel& level) {
   definition.used = true;
   definition.lastEdge = 0;
   level.row = level.cell = nullptr;
-  border_.cellWithoutPattern = false;
+  border_.cellWithoutPattern = border_.cellWithoutOwnPattern = false;
 }
 
 void Reading::FormatRow(TParagraph& row, const RowDefinition& definition) const {

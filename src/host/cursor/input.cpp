@@ -187,7 +187,7 @@ Status TQXTextCursor::InputSection(int32_t mode, IQXPageSize** pageSize) {
 }
 
 Status TQXTextCursor::SetColumns(int32_t mode, int32_t value, int32_t* result) {
-  if (!result) return kStatusUnexpected;
+  if (!result) return RefuseWithoutResult();
   *result = -1;
   if (mode < kColumnCount || mode > kColumnBreakOff) return kStatusOk;
   if (mode >= kColumnBreakToggle)

@@ -203,7 +203,7 @@ int TQXMemo::RunCommand(int id, int a, int b) {
 }
 
 Status TQXMemo::TextCommand(int32_t id, int32_t param1, int32_t param2, int32_t* result) {
-  if (!result) return kStatusUnexpected;
+  if (!result) return RefuseWithoutResult();
   *result = -1;
   return Read([&] { *result = Command(id, param1, param2); });
 }

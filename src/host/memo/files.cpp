@@ -165,7 +165,7 @@ Status TQXMemo::LoadFromVar(const HostVariant* data, WordBool insert, const char
 }
 
 Status TQXMemo::SaveToVar(WordBool selectionOnly, const char16_t* format, HostVariant* data) {
-  if (!data) return kStatusUnexpected;
+  if (!data) return RefuseWithoutResult();
   *data = {.kind = HostVariant::kInt32};
   return ReadLaidOut([&] {
     if (!MaySave(selectionOnly)) {

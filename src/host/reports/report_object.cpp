@@ -120,7 +120,7 @@ Status ReportObject::InitTemplate(const char16_t* fileName, int32_t mode) {
 
 Status ReportObject::ConvertTokens(const char16_t*, const char16_t*, const char16_t*, const char16_t*,
                                    int32_t* result) {
-  if (!result) return kStatusUnexpected;
+  if (!result) return RefuseWithoutResult();
   *result = -1;
   return Guard([&] {
     BusyText::Refuse(engine_.GetSource());
@@ -133,7 +133,7 @@ Status ReportObject::CreateReport(int32_t* result) {
 }
 
 Status ReportObject::Command(int32_t command, int32_t* result) {
-  if (!result) return kStatusUnexpected;
+  if (!result) return RefuseWithoutResult();
   *result = 1;
   return Guard([&] {
     BusyText::Refuse(engine_.GetDestination());

@@ -71,7 +71,7 @@ class TQXPDFDeviceEX : public TQXPDFDevice {
  private:
   void AddTextField(const TQXRect& R, std::u16string_view text);
   bool JoinTextField(TQXPDFLink& widget, const std::u16string& name, const std::u16string& value,
-                     const FieldEntries& entriesOf);
+                     std::u16string& hint, const FieldEntries& entriesOf);
   void AddCheckBox(const TQXRect& R, std::u16string_view text);
   TQXPDFLink* AddFormElement(const TQXRect& R, std::u16string_view text, TQXFieldLook look);
   TQXPDFLink& AddFieldWidget(const TQXRect& R);

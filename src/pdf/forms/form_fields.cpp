@@ -117,8 +117,8 @@ void TQXPDFDeviceEX::AddTextField(const TQXRect& R, std::u16string_view text) {
     name = named.name.size() > 1 ? std::u16string(named.name.substr(1)) : UnnamedField();
     text = named.value;
   }
-  auto [given, hint] = SplitAt(text, kHintMark);
-  std::u16string value(given);
+  const auto [given, hintOfText] = SplitAt(text, kHintMark);
+  std::u16string value(given), hint(hintOfText);
   TStringList items;
 
   const TQXFieldSettings::Type type = settings.fFieldType;
@@ -157,7 +157,7 @@ void TQXPDFDeviceEX::AddTextField(const TQXRect& R, std::u16string_view text) {
                                : "\r/AP <</N " + drawing + " >>";
   if (look.border) appearance += "\r/BS <</W 1/Type/Border>>";
 
-  const auto entriesOf = [&, hint = hint](TQXPDFLink& holder, FieldPart part) {
+  const auto entriesOf = [&](TQXPDFLink& holder, FieldPart part) {
     const bool ofField = part != FieldPart::Place, ofPlace = part != FieldPart::Field;
     std::string entries;
     if (ofField) entries += dictionary;
@@ -177,19 +177,20 @@ void TQXPDFDeviceEX::AddTextField(const TQXRect& R, std::u16string_view text) {
     return entries + DefaultAppearance(holder, look);
   };
   TQXPDFLink& widget = AddFieldWidget(R);
-  if (type != TQXFieldSettings::Text || !JoinTextField(widget, name, value, entriesOf))
+  if (type != TQXFieldSettings::Text || !JoinTextField(widget, name, value, hint, entriesOf))
     widget.FValueStr += entriesOf(widget, FieldPart::Both);
 }
 
-// Fields of one name are one field with several places, as long as they say the same. False for a widget that
-// stays a field of its own.
+// Fields of one name are one field with several places, as long as they say the same. It has the first hint.
+// False for a widget that stays a field of its own.
 bool TQXPDFDeviceEX::JoinTextField(TQXPDFLink& widget, const std::u16string& name,
-                                   const std::u16string& value, const FieldEntries& entriesOf) {
+                                   const std::u16string& value, std::u16string& hint,
+                                   const FieldEntries& entriesOf) {
   TVEXAAcroForm& form = FormOf(*this);
   const auto [known, isNew] = form.FTextFields.try_emplace(name);
   TVEXAAcroForm::TextField& first = known->second;
   if (isNew) {
-    first = {form.FFields.size() - 1, value, widget.FValueStr + entriesOf(widget, FieldPart::Place)};
+    first = {form.FFields.size() - 1, value, hint, widget.FValueStr + entriesOf(widget, FieldPart::Place)};
     return false;
   }
   if (first.value != value) {
@@ -205,6 +206,7 @@ bool TQXPDFDeviceEX::JoinTextField(TQXPDFLink& widget, const std::u16string& nam
     place.FAnnotMode |= kNotAField;
   };
   if (!first.field) {
+    if (!first.hint.empty()) hint = first.hint;
     first.field = PlaceAnnotation(std::make_unique<TQXPDFLink>(this), nullptr);
     first.field->FValueStr = entriesOf(*first.field, FieldPart::Field) + "/Kids []";
     TQXPDFLink& place = *std::exchange(form.FFields[first.listedAt], first.field);

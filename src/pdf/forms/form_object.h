@@ -23,7 +23,7 @@ class TVEXAAcroForm : public TQXCustomPDFType {
   // A text field may have several places, which show one value.
   struct TextField {
     size_t listedAt = 0;  // in FFields
-    std::u16string value;
+    std::u16string value, hint;
     std::string asPlace;          // what becomes of its widget once there are others
     TQXPDFLink* field = nullptr;  // then the field stands apart from its places
   };

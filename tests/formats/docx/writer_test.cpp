@@ -90,6 +90,20 @@ TEST(DocxWriter, ReferencesAndRestartsHoldInOtherPrograms) {
 }
 
 // Other programs would make one table of two.
+TEST(DocxWriter, NumbersLookAsTheEndOfTheirParagraph) {
+  const std::string xml =
+      BodyXml(R"({\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}}\listid1}})"
+              R"({\*\listoverridetable{\listoverride\listid1\ls1}}\ls1 a{\b b}\par\b c\super 2\par)");
+  const auto endOf = [&](size_t from) {
+    const size_t start = xml.find("<w:pPr>", from);
+    return xml.substr(start, xml.find("</w:pPr>", start) - start);
+  };
+  EXPECT_EQ(endOf(0).find("<w:b/>"), std::string::npos) << xml;
+  const std::string second = endOf(xml.find("</w:p>"));
+  EXPECT_NE(second.find("<w:b/>"), std::string::npos) << xml;
+  EXPECT_EQ(second.find("superscript"), std::string::npos) << xml;
+}
+
 TEST(DocxWriter, KeepsToWhatTheFormatHolds) {
   const std::string box =
       R"({\shp{\*\shpinst\shpleft100\shptop100\shpright5000\shpbottom3000\shpwr2{\sp{\sn shapeType}{\sv 202}}{\shptxt )";

@@ -100,9 +100,13 @@ TEST(RtfFootnotes, TakeThePlaceOfTheirMarkAndOfNothingElse) {
       {R"(Really?{\footnote a} 2{\super 12{\footnote b}})", "Really?<FOOT_1/> 2<FOOT_2/>"},
       {R"(a*{\footnote a}b{\super c}{\footnote b})", "a<FOOT_1/>b<FOOT_2/>"},
   });
-  auto document = LoadRtf(R"(\qc a{\footnote\chftn b\par c\par}d{\footnote  12 e})");
+  auto document = LoadRtf(R"(\qc a{\footnote\chftn b\par c\par}d{\super 12{\footnote  12 e}})"
+                          R"(f{\super 3}{\footnote{\super 3} g}h{\footnote{\super 4} i}j{\footnote 2020 k})");
   EXPECT_EQ(PrintBlock(*document->FindAnyName(u"FOOT_1")), "<SYMBOL/>b|c");
   EXPECT_EQ(PrintBlock(*document->FindAnyName(u"FOOT_2")), " <SYMBOL/> e");
+  EXPECT_EQ(PrintBlock(*document->FindAnyName(u"FOOT_3")), "3 g") << "a sign of its own";
+  EXPECT_EQ(PrintBlock(*document->FindAnyName(u"FOOT_4")), "<SYMBOL/> i");
+  EXPECT_EQ(PrintBlock(*document->FindAnyName(u"FOOT_5")), "2020 k");
   EXPECT_EQ(document->FindAnyName(u"FOOT_1")->FirstPar()->Align(), 0);
   EXPECT_EQ(Par(*document).Align(), 1);
 }

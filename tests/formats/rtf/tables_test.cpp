@@ -1,4 +1,5 @@
 #include "formats/rtf/support.h"
+#include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
 
 namespace vexa {
@@ -68,6 +69,26 @@ TEST(RtfTables, TheDescriptionReachesRowAndCellsAtTheEndOfTheRow) {
   EXPECT_TRUE(first.Has(paprRowMergeFirst));
   EXPECT_TRUE(Par(*document, 6).Has(paprRowMerge));
   EXPECT_TRUE(Par(*document, 7).Has(paprColMerge));
+}
+
+TEST(RtfTables, GroundsShowWhateverElseIsSaid) {
+  const struct {
+    std::string_view words;
+    Colour ground;
+  } cases[] = {
+      {R"(\clbrdrb\brdrs\clcbpat1\clshdrawnil)", 0xFF},  // by the style of the table
+      {R"(\clbrdrb\brdrs\clshdrawnil\clcbpat1)", 0xFF},
+      {R"(\clbrdrb\brdrs\clshdrawnil)", kNoColour},
+      {R"(\clcbpat1\clshdnil)", kNoColour},
+      {R"(\clshdng10000)", 0},
+      {R"(\clcbpat1\clshdng10000)", 0xFF},
+  };
+  for (const auto& test : cases) {
+    const auto document = LoadRtf(R"({\colortbl;\red255\green0\blue0;}\trowd)" + std::string(test.words) +
+                                  R"(\cellx900\intbl a\cell\row)");
+    EXPECT_EQ(GroundOf(Par(*document, 2)), test.ground) << test.words;
+  }
+  EXPECT_EQ(GroundOf(Par(*LoadRtf(R"(\shading10000 a)"))), 0u);
 }
 
 TEST(RtfTables, WishedWidthsHoldOnlyWhereTheyFit) {

@@ -107,7 +107,7 @@ TEST(FormFields, SettingsStayForLaterFields) {
 // So that a program which fills in the name fills in all its places.
 TEST(FormFields, OfOneNameAreOneField) {
   FormDocument form;
-  form.Command(519, u"@name=Ann", kFieldBox);
+  form.Command(519, u"@name=Ann@@HINT@@Tip", kFieldBox);
   form.Command(519, u"@other=Ann", kFieldBox);
   form.Command(519, u"@name=Ann", {100, 200, 300, 220});
   form.Command(519, u"@name=Ann", {100, 300, 300, 320});
@@ -117,6 +117,7 @@ TEST(FormFields, OfOneNameAreOneField) {
   const std::string field = Object(file, "/Kids ["), places = Between(field, "/Kids [", "]");
   EXPECT_TRUE(Has(field, "/FT/Tx"));
   EXPECT_TRUE(Has(field, "/T<feff006e0061006d0065>"));
+  EXPECT_TRUE(Has(field, "/TU<feff005400690070>"));
   EXPECT_EQ(std::ranges::count(places, 'R'), 3);
   EXPECT_EQ(std::ranges::count(Between(file, "/Fields [", "]"), 'R'), 3) << "with the other name and value";
   const std::string place = Object(file, "\n" + places.substr(0, places.find(' ')) + " 0 obj");

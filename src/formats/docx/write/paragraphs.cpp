@@ -127,8 +127,10 @@ WAttributes FlagsOf(const TParagraph& par) {
   return WAttributes().Exact("flags", flags, ofWidowControl);
 }
 
-// An empty paragraph has the look of its end, and one of nothing but bookmarks and a last line break theirs.
+// An empty paragraph has the look of its end, and so has a number. One of nothing but bookmarks and a last
+// line break has theirs.
 uint32_t LookOfEnd(const TParagraph& par) {
+  if (par.IsNumbered()) return par.LoadedCharAttr();
   const int last = par.CharCount() - 1;
   for (int pos = 0; pos < last + !par.CharAtIs(last, u'\n'); ++pos)
     if (const TQXTextObj* object = par.GetObjectRef(pos); !object || object->ObjType() != qxobjBookmark)
@@ -224,6 +226,10 @@ void TQXDOCXWriter::OpenParagraph(TParagraph& par) {
     WriteParProps(par, &par);
     TQXCharAttr mark = LookOf(LookOfEnd(par));
     if (hidden) mark.DecideStyles({afsHidden}, {afsHidden});
+    // Here no number is hidden, raised or lowered, as its paragraph's end may be.
+    constexpr WrtStyle kNotOfNumbers{afsHidden, afsSuper, afsSub};
+    if (!hidden && par.IsNumbered() && mark.StylesOn().HasAny(kNotOfNumbers))
+      mark.DecideStyles(kNotOfNumbers, {});
     WriteRunProps(mark);
   });
   if (par.Has(paprNewColumn) && saving_->section.hasText)

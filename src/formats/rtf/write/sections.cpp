@@ -226,10 +226,11 @@ void TQXRTFWriterEx::WriteSectionBreak(const TParagraph& par, bool newPage) {
 // In RTF columns belong to sections, so a change of them begins one.
 void TQXRTFWriterEx::WriteColumnBreaks(const TParagraph& par) {
   if (!InMainText()) return;
-  if (file_.columns > 1 && par.Has(paprNewColumn)) Put("\\column");
   const int columns = std::max(par.AGetDef(attr::COLUMNS, file_.columns), 1);
-  if (std::exchange(file_.columns, columns) == columns) return;
-  const bool first = &par == range_.startPar;
+  const bool first = &par == range_.startPar, changes = std::exchange(file_.columns, columns) != columns;
+  // In text of one column it begins a page. Where something else does, that would be another.
+  if (par.Has(paprNewColumn) && !first && !changes && !par.Has(paprNewPage)) Put("\\column");
+  if (!changes) return;
   if (!first) Put("\\sect");
   LeaveSectionGroup();
   if (!first) Put("\\sectd\\sbknone");

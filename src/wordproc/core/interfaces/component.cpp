@@ -15,6 +15,11 @@ Status TQXComComponent::QueryInterface(const Guid& id, void** object) {
   return known ? kStatusOk : kStatusNoInterface;
 }
 
+Status TQXComComponent::RefuseWithoutResult() const noexcept {
+  SafeCallException("A method did nothing: its last argument is null, and it needs a place for its result.");
+  return kStatusUnexpected;
+}
+
 const ClassInfo TQXComponent::kClass{"TQXComponent", &TComponent::kClass};
 
 Status TQXComponent::SafeCallException(std::string_view message) const {

@@ -35,6 +35,8 @@ class TQXComComponent : public TComponent, public ISupportErrorInfo {
   // The status of a method that threw.
   virtual Status SafeCallException(std::string_view) const { return kStatusUnexpected; }
 
+  // A method without a place for its result does nothing, which the log tells.
+  Status RefuseWithoutResult() const noexcept;
   // Runs the body of an interface method, so that no exception reaches the host.
   template <class Body>
   Status Guard(Body&& body) const noexcept {
@@ -49,7 +51,7 @@ class TQXComComponent : public TComponent, public ISupportErrorInfo {
   // text a wide string that the host frees.
   template <class Result, class Body>
   Status Answer(Result* result, Body&& body) const noexcept {
-    if (!result) return kStatusUnexpected;
+    if (!result) return RefuseWithoutResult();
     *result = {};
     return Guard([&] {
       if constexpr (std::is_same_v<Result, char16_t*>)

@@ -56,6 +56,8 @@ TEST(RtfWriter, WritesTheWords) {
       {R"({\shp{\*\shpinst\shpright900\shpbottom900{\shptxt a{\shp{\*\shpinst\shpright90\shpbottom90\shpbypara{\sp{\sn pib}{\sv{\pict\wbitmap0\picw2\pich1\wbmbitspixel24\wbmwidthbytes6 7b7d5c000000}}}}}}}}b)",
        R"(\shpbottom90\shpbypara\shpbxcolumn)"},
       {R"(\li100 a\par b)", "a\\par\r\n\\plain"},
+      {R"(a\column b)", "\\par\r\n\\column"},
+      {R"(a\par\page\column b)", "\\column", u"RTF", false},
       {R"(\tqr\tx900 a\par\page\pard b)", "a\\par\r\n\\pard\\page"},
       {R"(\sl360\slmult1 a\par\sl300\slmult0 b)", "\\par\r\n\\slmult0\\sl300\\plain"},
       {R"(\tqr\tldot\tx900\tb50 a\par\pard b)", R"(\tqr\tldot\tx900\tb50)"},
@@ -251,7 +253,7 @@ TEST(RtfWriter, NumbersLookAsTheEndOfTheirParagraph) {
       item + R"(\par})" + item + R"(\cell}\row)");
   const auto again = SavedAndLoaded(*original);
   const TParagraph* cell = again->FirstBodyPar()->GetCell(0, 0);
-  for (const TParagraph* par : {cell, std::as_const(*cell).ChildPar()}) {
+  for (const TParagraph* par : std::initializer_list<const TParagraph*>{cell, cell->ChildPar()}) {
     ASSERT_TRUE(par && par->IsNumbered());
     const TQXCharAttr& end = again->RTFProps()->Attributes().GetCharAttr(par->LoadedCharAttr());
     EXPECT_EQ(end.StylesOn(), WrtStyle{afsItalic});

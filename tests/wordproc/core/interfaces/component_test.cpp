@@ -24,6 +24,9 @@ TEST(Component, ExceptionsAreLoggedAndNeverReachTheHost) {
   EXPECT_EQ(component.Fail(&result), kStatusOk);
   EXPECT_EQ(result, 0);
   EXPECT_EQ(QXExceptionLog().back(), "[TQXComponent] no luck");
+
+  EXPECT_EQ(component.Fail(nullptr), kStatusUnexpected);
+  EXPECT_TRUE(QXExceptionLog().back().starts_with("[TQXComponent] A method did nothing"));
 }
 
 TEST(Component, AnswersForItsInterfacesAndClearsTheReferenceToIt) {
