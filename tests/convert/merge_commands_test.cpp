@@ -314,6 +314,16 @@ TEST_F(MergingHost, CalculatedFieldsShowTheirValues) {
   EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)), "77 Sum: 3[ERR] ");
 }
 
+TEST_F(MergingHost, AColumnOfAWebPageIsAsWideAsItsCalculatedField) {
+  IQXTextCursor* cursor = nullptr;
+  WordBool found = 0;
+  GetEditor(environment)->Get_TextCursor(&cursor);
+  cursor->InputHTML(WideText(u"<table border=1><tr><td>a<td>b</table>"));
+  cursor->MoveToTable(nullptr, &found);
+  cursor->InputCalculatedField(WideText(u"1000+1"), nullptr);
+  EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)), "1001a b ");
+}
+
 std::string Calculated(const std::string& formula) {
   return R"({\field{\*\fldinst CALC )" + formula + R"(}{\fldrslt saved}} )";
 }

@@ -236,21 +236,23 @@ class FieldEvaluation {
            DurationText(TickCount() - libraryStartTicks);
   }
 
-  // The document is asked first, then the engine's host, then the process's.
+  // The document is asked first, then the engine's host, then the process's. These two need a page. Without
+  // one, what a new field shows counts for the columns of its table.
   std::optional<std::u16string> Calculated() {
     TQXRTFDataBlock& body = *engine_.Body();
     const int pageNr = query_.pageNumber;
-    if (pageNr >= body.PageCount()) return std::nullopt;
+    const bool hasPage = pageNr < body.PageCount();
+    if (!hasPage && !field_.Params().empty()) return std::nullopt;
     TQXExTextObjectPaintCalcEventParams params{.engine = &engine_,
                                                .pobj = &field_,
                                                .par = query_.par,
-                                               .page = body.GetAPage(pageNr),
+                                               .page = hasPage ? body.GetAPage(pageNr) : nullptr,
                                                .pageNr = pageNr,
                                                .textBody = &body,
                                                .paintCanvas = query_.paintCanvas};
     document_.DoCALCObjectPaintEvent(params);
     const auto ask = [&](const TQXTextObjectPaintCalcEvent& event) {
-      if (event && !params.useIt)
+      if (event && hasPage && !params.useIt)
         event(field_, *query_.par, params.page, pageNr, body, params.resultText, query_.paintCanvas,
               params.useIt);
     };
