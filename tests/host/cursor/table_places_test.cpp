@@ -154,6 +154,14 @@ TEST(TablePlaces, BreaksHeadingsAndLinesStay) {
       {"swap", [](TestHost& host) { Ask(host.Par(), &P::SetPtr, P::kItsRow), host.Par().SwapWithNextPar(); },
        "a |/c =h |b_ z "},
       {"delete the table", [](TestHost& host) { host.Cursor().TableDelete(); }, "a /z "},
+      {"copy the table",
+       [](TestHost& host) {
+         host.Cursor().SelectTable();
+         host.Editor().CopyToClipboard();
+         host.Cursor().ExitTable();
+         host.Editor().PasteFromClipboard();
+       },
+       "a =/h |c |b_ =h |c |b_ z "},
   };
   ExpectPlaces(R"(a\par\pard\page\trowd\trhdr\cellx2000\intbl h\cell\row\trowd\cellx2000\intbl c\cell\row)"
                R"(\trowd\clbrdrb\brdrs\cellx2000\intbl b\cell\row\pard z)",

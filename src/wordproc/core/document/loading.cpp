@@ -405,7 +405,17 @@ class TQXRTFDataCollectionBase::Load {
     return cursor_.TextMarkers().at(marker - 1).place;
   }
 
+  // The page or section that a copied table began stays where it was.
+  static void DropBreaksOfTable(TParagraph* table) {
+    if (!table || table->ParagraphType() != qxIsTable) return;
+    for (TParagraph* par = table; par; par = par->HasChildren() ? par->ChildPar() : nullptr) {
+      par->SetProp(par->Prop() - TParProp{paprNewPage, paprNewSection});
+      par->SetSectionID(0);
+    }
+  }
+
   void Insert(TQXRTFDataBlock& loaded, TextPlace at) {
+    if (insert_ && reader_->opt.clipboardOperation) DropBreaksOfTable(loaded._FirstPar());
     if (loaded._FirstPar()) names_.Settle(loaded._FirstPar(), loaded.LastPar());
     document_.StatusMsg(kLoadStatus, u"inserting...");
     TQXRTFDataBlock* dest = at.par->RTFData();
