@@ -287,11 +287,23 @@ bool Reading::IsBox(const TQXTextStyle& style, const OpenTag& open) const {
   return depth == 0 && (hasBlocks || hasSize);
 }
 
-// Whether a division has no text of its own at its start, whose paragraph would take its padding.
-bool Reading::BeginsWithBlock() const {
-  const std::string_view rest = reader_.Rest();
-  const size_t tag = rest.find_first_not_of(" \t\r\n");
-  return tag != rest.npos && rest[tag] == '<' && IsBlock(NameOfTag(rest.substr(tag + 1)));
+// Whether a division has more than text of its own, whose paragraph would take its padding.
+bool Reading::HoldsBlocks(const OpenTag& open) const {
+  constexpr size_t kLongestText = 16'000;  // bytes
+  constexpr std::string_view kComment = "<!--", kEndOfComment = "-->";
+  const std::string_view rest = reader_.Rest().substr(0, kLongestText);
+  for (size_t at = rest.find('<'); at != rest.npos; at = rest.find('<', at + 1)) {
+    const std::string_view tag = rest.substr(at + 1);
+    if (rest.substr(at).starts_with(kComment)) {
+      at = std::min(rest.find(kEndOfComment, at), rest.size());
+    } else if (tag.starts_with('/')) {
+      if (NameOfTag(tag.substr(1)) == open.name) return false;
+    } else if (const std::u16string name = NameOfTag(tag);
+               (name != u"br" && IsBlock(name)) || (name == u"a" && cascade_.MayBeBox(tag))) {
+      return true;
+    }
+  }
+  return false;
 }
 
 // Whether nothing more comes in the paragraph.
@@ -344,7 +356,7 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
   // Without lines or a ground, padding around blocks is as good as a margin.
   const SideValues padding = PaddingOf(*style);
   const bool isPadded = padding != SideValues{} && element != Element::List && BorderFlagsOf(*style) == 0 &&
-                        !style->GiverOf({attr::BGColor}) && BeginsWithBlock();
+                        !style->GiverOf({attr::BGColor}) && HoldsBlocks(open);
   bool plain = style->ACountAttr() == 0 && style->Style() == 0;
   int tablesAt = open.look.tablesAt;
   if (isPadded) {

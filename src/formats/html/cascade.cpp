@@ -440,7 +440,12 @@ void Cascade::FinishBlock(const Tag& tag, const OpenTag& open, const Place& plac
   }
   if (look.box.breaks != 0) style.ASetAdd(attr::ParFlags, look.box.breaks);
   if (!Has(loIgnoreStdHTMLParams)) UnderlayParameters(tag, open.info.element, look);
-  if (tag.ParamEqual(u"nowrap", u"1") || tag.ParamEqual(u"nowrap", u"nowrap")) style.ASet(attr::NoWrap, 1);
+  if (look.blanks == KeptBlanks::InOneLine || tag.ParamEqual(u"nowrap", u"1") ||
+      tag.ParamEqual(u"nowrap", u"nowrap"))
+    style.ASet(attr::NoWrap, 1);
+  else if (place.around.Count() > 0 &&
+           place.around.At(place.around.Count() - 1).look.blanks == KeptBlanks::InOneLine)
+    style.ASet(attr::NoWrap, 0);
   // The standard look of a list is that of its items.
   if (open.info.element != Element::List || divTree_) UnderlayStandard(open.name, place, style);
 }

@@ -53,7 +53,20 @@ std::u16string PictureIn(const TQXCSSParserStyleElement& d) {
 std::optional<KeptBlanks> BlanksKeptBy(const TQXCSSParserStyleElement& d) {
   if (d.HasValue(u"pre-line")) return KeptBlanks::LineEnds;
   if (d.HasValue(u"pre") || d.HasValue(u"pre-wrap") || d.HasValue(u"break-spaces")) return KeptBlanks::All;
-  return d.HasValue(u"normal") || d.HasValue(u"nowrap") ? std::optional(KeptBlanks::None) : std::nullopt;
+  if (d.HasValue(u"nowrap")) return KeptBlanks::InOneLine;
+  return d.HasValue(u"normal") ? std::optional(KeptBlanks::None) : std::nullopt;
+}
+
+// Whether it keeps what stands to the left or right away. Nothing for other properties.
+std::optional<bool> RoomBesideSaidBy(const TQXCSSParserStyleElement& d) {
+  const int count = d.AtomCount();
+  const auto isRoom = [&d](int value) { return d.GetAtoms(value).fValue > 0; };
+  if (count == 0) return std::nullopt;
+  if (d.CSS() == qxcss_margin || d.CSS() == qxcss_padding)
+    return isRoom(count > 1) || (count > 3 && isRoom(3));
+  const bool isOfSide = d.CSS() == qxcss_margin_left || d.CSS() == qxcss_margin_right ||
+                        d.CSS() == qxcss_padding_left || d.CSS() == qxcss_padding_right;
+  return isOfSide || SameText(d.Name(), u"min-width") ? std::optional(isRoom(0)) : std::nullopt;
 }
 
 // By the present names of these properties. The older ones are attributes of documents.
@@ -115,6 +128,8 @@ void ReadDisplay(const TQXCSSParserStyle& rule, const TQXCSSParserStyleElement& 
   };
   box.isShown = !d.IsEqualTo(u"none");
   box.hasOwnLines = isAny({u"block", u"flex", u"grid", u"table", u"list-item", u"flow-root"});
+  box.isColumn = d.IsEqualTo(u"table-cell");
+  box.isInlineBox = isAny({u"inline-block", u"inline-flex", u"inline-grid", u"inline-table"});
   box.items = !isAny({u"flex", u"inline-flex", u"grid", u"inline-grid"}) ? BoxRule::Items::InText
               : rule.HasValue(u"flex-direction", {u"column"})            ? BoxRule::Items::Lines
                                                                          : BoxRule::Items::Apart;
@@ -151,6 +166,10 @@ void BoxRule::Add(const TQXCSSParserStyle& rule) {
     if (SameText(d.Name(), u"-qx-behind-numbers")) behindNumbers = d.GetStringValue({});
     if (SameText(d.Name(), u"-qx-number-indent") && d.AtomCount() > 0) numberIndent = d.GetAtoms(0).AsTwips();
     if (SameText(d.Name(), u"display")) ReadDisplay(rule, d, *this);
+    if (d.CSS() == qxcss_float) floats = d.HasValue(u"left") || d.HasValue(u"right");
+    if (d.CSS() == qxcss_position) isPlaced = d.HasValue(u"absolute") || d.HasValue(u"fixed");
+    if (const std::optional<bool> leavesRoom = RoomBesideSaidBy(d))
+      hasRoomBeside = *leavesRoom || hasRoomBeside == true;
     if (d.CSS() == qxcss_color && d.AtomCount() > 0)
       takesColour = d.HasValue(u"inherit") || d.HasValue(u"currentcolor");
     if (d.CSS() == qxcss_direction) runsToLeft = d.HasValue(u"rtl");
@@ -172,6 +191,9 @@ void BoxRule::Underlay(const BoxRule& weaker) {
   if (!isShown) isShown = weaker.isShown;
   if (!hasOwnLines) hasOwnLines = weaker.hasOwnLines;
   if (!items) items = weaker.items;
+  for (auto setsOff : {&BoxRule::floats, &BoxRule::isPlaced, &BoxRule::isColumn, &BoxRule::isInlineBox,
+                       &BoxRule::hasRoomBeside})
+    if (!(this->*setsOff)) this->*setsOff = weaker.*setsOff;
   if (place == 0) place = weaker.place;
   openSides |= weaker.openSides;
   if (!saysWholeLines) {
@@ -193,6 +215,12 @@ void BoxRule::Underlay(const BoxRule& weaker) {
   }
   for (auto side : {&BoxRule::width, &BoxRule::height, &BoxRule::mostWidth, &BoxRule::mostHeight})
     if (!(this->*side)) this->*side = weaker.*side;
+}
+
+// Many an inline block only keeps a part of a word or number in one line.
+bool BoxRule::StandsApart() const {
+  const bool isWide = hasRoomBeside == true || (width && !width->IsAutomatic());
+  return floats == true || isPlaced == true || isColumn == true || (isInlineBox == true && isWide);
 }
 
 void UnderlayBorders(const TQXTextStyle& weaker, TQXTextStyle& style, ClosedBy stronger) {

@@ -13,7 +13,8 @@ namespace vexa::html {
 
 // Which of the blanks in a text are seen.
 enum class KeptBlanks : uint8_t {
-  None,  // a single one stands for all that follow each other
+  None,       // a single one stands for all that follow each other
+  InOneLine,  // the same, and the line does not break at it
   LineEnds,
   All
 };
@@ -44,6 +45,8 @@ struct BoxRule {
   bool isBox = false;                    // it makes one of a link
   std::optional<bool> hasOwnLines = {};  // where its kind would stand in those of the text around
   std::optional<Items> items = {};
+  // What sets an element within a line off from the text beside it.
+  std::optional<bool> floats = {}, isPlaced = {}, isColumn = {}, isInlineBox = {}, hasRoomBeside = {};
   std::optional<bool> isShown = {};
   int place = 0;                // by automatic margins, as attr::Box_Align; 0 where it says nothing of them
   int openSides = 0;            // attr::BorderFlags of those that have no line
@@ -66,6 +69,7 @@ struct BoxRule {
 
   void Add(const TQXCSSParserStyle& rule);
   void Underlay(const BoxRule& weaker);
+  bool StandsApart() const;
 };
 
 struct ElementLook {

@@ -56,6 +56,7 @@ struct OpenTag {
   bool breaksPageAfter = false;
   bool hasLook = false;      // of a character style or link: it changed more than that
   bool hides = false;        // browsers leave it out
+  bool standsApart = false;  // from the text beside it in its line
   bool lineHadText = false;  // before it, and so behind it, if it hides
   int roomAbove = 0;         // the same of Flow::roomAbove
   TQXCharAttr savedAttr = {};

@@ -268,7 +268,7 @@ void Reading::WhiteSpace(char16_t c) {
     return;
   }
   const KeptBlanks kept = open_.Count() > 0 ? open_.At(open_.Count() - 1).look.blanks : KeptBlanks::None;
-  if (kept != KeptBlanks::None && c == u'\n') {
+  if (kept >= KeptBlanks::LineEnds && c == u'\n') {
     flow_.blanksAhead += c;
     flow_.lineHasText = pendingSpace_ = false;
     return;
@@ -351,19 +351,35 @@ void Reading::ExpectSpace() {
   if (!std::exchange(pendingSpace_, true)) spaceAttr_ = attr_.CA();
 }
 
+// Where they would run together, and two numbers become another one.
+void Reading::PartWords() {
+  if (!captured_ && !DropsText() && flow_.lineHasText) ExpectSpace();
+}
+
+// Asked as it opens. A large letter at the start of a text belongs to its word.
+bool Reading::StandsApart(const OpenTag& open) const {
+  if (open.name == u"button" || open.name == u"select") return true;
+  if (!open.look.box.StandsApart()) return false;
+  constexpr size_t kLongestLetter = 8;  // bytes
+  const std::string_view text = reader_.Rest().substr(0, reader_.Rest().find('<'));
+  if (flow_.lineHasText || text.size() > kLongestLetter) return true;
+  const std::u16string letter = Decoded(text);
+  return letter.size() != 1 || (letter[0] >= u'0' && letter[0] <= u'9');
+}
+
 // Before and behind an element that would stand in the text without a gap.
 void Reading::KeepApart(const OpenTag& open) {
   const Element element = open.info.element;
-  if ((element != Element::Unknown && (element < Element::CharStyle || element > Element::Anchor)) ||
-      open.hides || captured_ || DropsText() || !flow_.lineHasText)
-    return;
+  const bool isInLine = element == Element::Unknown || (element == Element::Skipped && open.standsApart) ||
+                        (element >= Element::CharStyle && element <= Element::Anchor);
+  if (!isInLine || open.hides || captured_ || DropsText() || !flow_.lineHasText) return;
   using Items = BoxRule::Items;
   const Items around =
       open_.Count() > 0 ? open_.At(open_.Count() - 1).look.box.items.value_or(Items::InText) : Items::InText;
   if (open.look.box.hasOwnLines == true || around == Items::Lines) {
     flow_.blanksAhead += u'\n';
     flow_.lineHasText = pendingSpace_ = false;
-  } else if (around == Items::Apart) {
+  } else if (around == Items::Apart || open.standsApart) {
     ExpectSpace();
   }
 }

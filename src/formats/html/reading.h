@@ -147,6 +147,8 @@ class Reading {
   void HideContent();
   void UnhideAttributes();
   void ExpectSpace();
+  void PartWords();
+  bool StandsApart(const OpenTag& open) const;
   void KeepApart(const OpenTag& open);
   void PrintPendingSpace();
 
@@ -191,7 +193,7 @@ class Reading {
   void IndentInItem(TQXTextStyle& par) const;
   void KeepRoomForText(const TQXTextStyle& outer, TQXTextStyle& block) const;
   bool IsBox(const TQXTextStyle& style, const OpenTag& open) const;
-  bool BeginsWithBlock() const;
+  bool HoldsBlocks(const OpenTag& open) const;
   bool EndsWithLine() const;
   void TakeBreaks(TQXTextStyle& block, OpenTag& open);
   void OpenDivision(const Tag& tag, OpenTag& open);

@@ -29,6 +29,7 @@ bool IsOfStandards(std::u16string_view documentType) {
 void Reading::Dispatch(Tag& read) {
   if (!PassesFragment(read)) return;
   if (!skipUntil_.empty()) {
+    if (skipUntil_ == u"select") PartWords();  // its answers
     if (read.Typ() == qxXMLClosingTag && read.NameEqual(skipUntil_)) skipUntil_.clear();
     return;
   }
@@ -74,6 +75,7 @@ void Reading::Dispatch(Tag& read) {
     // What an object of ours hides is only its look in browsers.
     open.hides = info.element != Skipped && info.element != TextObject &&
                  (info.element == Unknown || info.element >= kFirstBodyElement) && !open.look.isShown;
+    open.standsApart = StandsApart(open);
     KeepApart(open);
     StartHiding(open);
     open.acted = Open(*tag, open);
@@ -227,7 +229,8 @@ void Reading::Empty(const Tag& tag, const OpenTag& open) {
     case Rule: return ReadRule(tag, open.look);
     case Column: return ReadColumn(tag, open.look.box);
     case Input:
-      if (!tag.ParamEqual(u"type", u"image")) return;
+      if (!tag.ParamEqual(u"type", u"image"))
+        return tag.ParamEqual(u"type", u"hidden") ? void() : PartWords();
       [[fallthrough]];
     case Image: return ReadImage(tag, open.look.box);
     case Tab: return ReadTab(tag);

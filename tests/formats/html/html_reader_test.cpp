@@ -176,6 +176,13 @@ TEST(HtmlReader, RoomBetweenBlocks) {
   EXPECT_FALSE(padded['g'].AHasAttrib(attr::SpaceBefore));
   EXPECT_EQ(padded['h'].AGet(attr::PaddingLeft), 180);
 
+  // Whatever comes first in it.
+  const Page begun("<div style='padding:10pt 20pt'><b>a</b><!--</div>--><p>b<table><td>c</table>d</div>e");
+  for (const char16_t c : u"abd"sv) EXPECT_EQ(begun[c].AGet(attr::IndentLeft), 400) << char(c);
+  EXPECT_EQ(begun['c'].ParentTable()->AGet(attr::BoxMarginLeft), 400);
+  EXPECT_EQ(begun['a'].AGet(attr::SpaceBefore), 200);
+  EXPECT_EQ(begun['e'].AGet(attr::SpaceBefore), 200);
+
   const Page mixed("<div>a</div><p>b<table><td>c<p>d</table><p></p>e<ul><li><p>f<p>g</ul>");
   for (const char16_t c : u"bde"sv) EXPECT_EQ(mixed[c].AGet(attr::SpaceBefore), 150) << char(c);
   EXPECT_EQ(AGetDefInherited(&mixed['f'], attr::CharFontSize, 0), 900);

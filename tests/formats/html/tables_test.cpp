@@ -38,6 +38,17 @@ TEST(HtmlTables, TablesOfMailTemplates) {
     EXPECT_EQ(page[c].ParentTable()->AGetDef(attr::Box_Align, 0), c == 'd' ? 0 : 8);
 }
 
+TEST(HtmlTables, ARuleKeepsTheTextOfACellInOneLine) {
+  const Page page(
+      "<!DOCTYPE html><style>.n{white-space:nowrap}</style><table><tr class=n><td>a<td style='white-space:"
+      "normal'>b<td><p>c<p style='white-space:pre-line'>d<tr><td class=n>e<td><div class=n>f</div>g</table>");
+  std::string inOneLine;
+  for (const char c : "abcdefg"sv)
+    if (page[c].AGetDef(attr::NoWrap, 0) != 0) inOneLine += c;
+  EXPECT_EQ(inOneLine, "acef");
+  EXPECT_EQ(page['d'].AGet(attr::NoWrap), 0);
+}
+
 TEST(HtmlTables, Tables) {
   ExpectTrees({{"<table> <tbody><tr><td>a<td><p>b<p>c<tr><th>d</table>e", "[[a|[b|c]]|[d|]]|e"},
                {"<table><tr><td colspan=2 rowspan=2>a<td>b<tr><td>c</table>", "[[a||b]|[||c]]"},

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <span>
 
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/paragraph/look.h"
@@ -84,7 +85,7 @@ class WebColumns {
   std::vector<int> ShareOut(double width) const {
     std::vector<int> columns;
     double edge = 0;
-    for (const double column : Shared(width)) {
+    for (const double column : Shared(columns_, width)) {
       const double start = std::round(edge);
       edge += column;
       columns.push_back(static_cast<int>(std::round(edge) - start));
@@ -94,10 +95,12 @@ class WebColumns {
 
  private:
   Widths TextOf(TParagraph& cell) {
+    const int staysInLine = cell.AGetDef(attr::NoWrap, 0);
     Widths text;
     for (TParagraph* par = &cell; par;) {
       if (IsLaidOutAsTable(run_.settings, *par)) {
-        text.Include(OfTable(*par));
+        const Widths inner = OfTable(*par);
+        text.Include({staysInLine != 0 ? inner.most : inner.least, inner.most});
         par = par->NextAfter(&cell);
         continue;
       }
@@ -106,7 +109,9 @@ class WebColumns {
       double insets = std::max(run_.settings.X(indents.left.value_or(0)), 0) +
                       std::max(run_.settings.X(indents.right.value_or(0)), 0);
       if (par != &cell) insets += std::max(par->layout.paddingL, 0) + std::max(par->layout.paddingR, 0);
-      const double least = BreaksAnywhere(*par) ? par->layout.defaultHeight : par->layout.minWidth;
+      const double least = par->AGetDef(attr::NoWrap, staysInLine) != 0 ? par->layout.maxWidth
+                           : BreaksAnywhere(*par)                       ? par->layout.defaultHeight
+                                                                        : par->layout.minWidth;
       if (par->CharCount() > 0) text.Include({least + insets, par->layout.maxWidth + insets});
       par = par->NextWithin(&cell);
     }
@@ -114,7 +119,6 @@ class WebColumns {
     const double around = CellPadding(cell, row, attr::PaddingLeft, &ParagraphLayout::paddingL) +
                           CellPadding(cell, row, attr::PaddingRight, &ParagraphLayout::paddingR) +
                           2 * run_.settings.pixelStep;
-    if (cell.AGetDef(attr::NoWrap, 0) != 0) text.least = text.most;
     return {text.least + around, text.most + around};
   }
 
@@ -169,39 +173,47 @@ class WebColumns {
     column.text.most = std::max(column.text.most, column.text.least);
   }
 
-  // Columns that name no width give way first.
   void Widen(const Cell& cell) {
     const std::span<Column> covered = std::span(columns_).subspan(cell.first, cell.count);
     const auto isOpen = [](const Column& column) { return column.IsOpen(); };
-    const bool anyOpen = std::ranges::any_of(covered, isOpen);
-    Widths has;
-    double weights = 0, open = 0;
-    for (const Column& column : covered) {
-      has = {has.least + column.text.least, has.most + column.text.most};
-      if (anyOpen && !column.IsOpen()) continue;
-      weights += column.text.most;
-      ++open;
-    }
     const double most = std::max(cell.asked > 0 ? cell.asked : cell.text.most, cell.text.least);
+    if (!std::ranges::all_of(covered, isOpen)) return WidenAsAsked(covered, {cell.text.least, most});
+    Widths has;
+    for (const Column& column : covered) has = {has.least + column.text.least, has.most + column.text.most};
     for (Column& column : covered) {
-      if (anyOpen && !column.IsOpen()) continue;
-      const double part = weights > 0 ? column.text.most / weights : 1 / open;
+      const double part =
+          has.most > 0 ? column.text.most / has.most : 1.0 / static_cast<double>(covered.size());
       column.text.least += std::max(cell.text.least - has.least, 0.0) * part;
       column.text.most =
           std::max(column.text.most + std::max(most - has.most, 0.0) * part, column.text.least);
     }
   }
 
+  // It is divided as a table of these columns would be, which keeps the widths that they name.
+  static void WidenAsAsked(std::span<Column> covered, Widths cell) {
+    const auto widen = [covered](double Widths::*width, double to) {
+      double has = 0;
+      for (const Column& column : covered) has += column.text.*width;
+      if (has >= to) return;
+      const std::vector<double> parts = Shared(covered, to);
+      for (size_t i = 0; i < covered.size(); ++i)
+        covered[i].text.*width = std::max(covered[i].text.*width, parts[i]);
+    };
+    widen(&Widths::least, cell.least);
+    widen(&Widths::most, cell.most);
+    for (Column& column : covered) column.text.most = std::max(column.text.most, column.text.least);
+  }
+
   // Between their words and their lines, columns grow in turn: first those with a share of the table, then
   // those with a width, then the others.
-  std::vector<double> Shared(double width) const {
+  static std::vector<double> Shared(std::span<const Column> columns, double width) {
     std::vector<double> now;
-    for (const Column& column : columns_) now.push_back(column.text.least);
+    for (const Column& column : columns) now.push_back(column.text.least);
     if (SumOf(now) > width) return Squeezed(now, width);
     for (int turn = 0; turn < 3; ++turn) {
       std::vector<double> next = now;
       for (size_t i = 0; i < next.size(); ++i) {
-        const Column& column = columns_[i];
+        const Column& column = columns[i];
         if (turn == 0 && column.share > 0) next[i] = std::max(column.share * width, next[i]);
         if (turn == 1 && column.asked > 0) next[i] = column.text.most;
         if (turn == 2 && column.IsOpen()) next[i] = column.text.most;
@@ -214,20 +226,20 @@ class WebColumns {
       }
       now = std::move(next);
     }
-    GiveAway(width - SumOf(now), now);
+    GiveAway(columns, width - SumOf(now), now);
     return now;
   }
 
   // What is left goes to the columns that name no width, else to all.
-  void GiveAway(double rest, std::vector<double>& now) const {
-    const bool anyOpen = std::ranges::any_of(columns_, &Column::IsOpen);
-    const bool anyAsks = std::ranges::any_of(columns_, [](const Column& column) { return column.asked > 0; });
+  static void GiveAway(std::span<const Column> columns, double rest, std::vector<double>& now) {
+    const bool anyOpen = std::ranges::any_of(columns, &Column::IsOpen);
+    const bool anyAsks = std::ranges::any_of(columns, [](const Column& column) { return column.asked > 0; });
     std::vector<double> weights;
-    for (const Column& column : columns_)
+    for (const Column& column : columns)
       weights.push_back(anyOpen ? (column.IsOpen() ? column.text.most : 0)
                                 : (anyAsks ? column.asked : column.share));
     if (SumOf(weights) == 0)
-      std::ranges::transform(columns_, weights.begin(),
+      std::ranges::transform(columns, weights.begin(),
                              [&](const Column& column) { return !anyOpen || column.IsOpen() ? 1.0 : 0.0; });
     const double all = SumOf(weights);
     for (size_t i = 0; i < now.size(); ++i) now[i] += rest * weights[i] / all;

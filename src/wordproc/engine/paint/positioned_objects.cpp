@@ -10,6 +10,7 @@
 #include "wordproc/core/basics/canvas_tools.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/io/missing_picture.h"
 #include "wordproc/engine/paint/page_paint_state.h"
 #include "wordproc/engine/paint/repeated_drawing.h"
 #include "wordproc/objects/image.h"
@@ -244,8 +245,8 @@ void PaintImageRef(TQXPagePaintState& state, const Layer& layer, TQXVirtPageImag
   const PlacedObject placed{object, state.canvas, box, layer.page, ObjectPaintModes(state), look};
   TQXTextObjectPaintResult steps{qxObjPaintContents, qxObjPaintFrame};
   steps.Put(qxobjPaintSelection, &object == state.selectedObject);
-  steps.Put(qxobjPaintRedCross,
-            object.ObjType() == qxobjImage && !object.ObjRef() && !object.Source().empty());
+  steps.Put(qxobjPaintRedCross, object.ObjType() == qxobjImage && !object.ObjRef() &&
+                                    !object.Source().empty() && !IsSpacer(object));
   if (engine.painterEvents.OnTextObjectPaint) {
     state.marks.Decoration();
     engine.painterEvents.OnTextObjectPaint(placed, steps);

@@ -339,6 +339,30 @@ TEST(Tables, FromHtmlAreAsWideAsTheirText) {
   }
 }
 
+// Such as a picture across the whole table.
+TEST(Tables, FromHtmlKeepTheWidthsOfTheColumnsBelowAWideCell) {
+  const struct {
+    std::pair<uint8_t, int> first, second;
+    int edge;
+  } cases[] = {{{attr::COLWIDTH_PC, 5000}, {attr::COLWIDTH_PC, 5000}, 300},
+               {{attr::COLWIDTH_PC, 2500}, {attr::COLWIDTH_PC, 7500}, 150},
+               {{attr::COLWIDTH, 480}, {attr::COLWIDTH, 960}, 200},
+               {{attr::COLWIDTH, 480}, {}, 200}};
+  for (const auto& test : cases) {
+    SmallPages pages(Row({R"(\clmgf|bbbbbbbb)", R"(\clmrg|)"}) + Row({"a", "cccc"}));
+    TParagraph& table = pages.Par();
+    for (TParagraph* par = &table; par; par = par->Next()) par->ADelAllIn({attr::BoxWidth, attr::COLWIDTH});
+    table.Include(paprReadFromHTML);
+    table.ASet(attr::BoxWidth, 1440);
+    TParagraph &first = *table.GetCell(1, 0), &second = *table.GetCell(1, 1);
+    first.ASet(test.first.first, test.first.second);
+    if (test.second.first != 0) second.ASet(test.second.first, test.second.second);
+    pages.Layout();
+    EXPECT_EQ(first.layout.isWidth, test.edge);
+    EXPECT_EQ(second.layout.isWidth, 600 - test.edge);
+  }
+}
+
 TEST(Tables, FromHtmlHaveRoomForThePaddingsAndMarginsOfThoseInTheirCells) {
   SmallPages pages(Row({"a"}));
   TParagraph& cell = *pages.Par().GetCell(0, 0);

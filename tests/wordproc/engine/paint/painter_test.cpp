@@ -366,6 +366,25 @@ TEST(Painter, ShadingLiesUnderTextAndBordersJoin) {
     ASSERT_EQ(page.At(frame.left + 1, y) | page.At(frame.right - 1, y), 0u) << y;
 }
 
+TEST(Painter, AMissingPictureShowsItsBoxUnlessItIsASpacer) {
+  const auto ink = [](int width, int height) {
+    TestEngine test(LoadRtf(R"({\rtf1\paperw4000\paperh4000\margl200\margr200\margt200\margb200\par})"));
+    TQXTextObj& image = *test.Par(0).AppendNewObject(qxobjImage, ObjectHalf::Single, 0);
+    image.SetSource(u"http://nowhere/a.png");
+    image.SetWidth(width);
+    image.SetHeight(height);
+    test.Layout();
+    const TBitmap page = PaintedBitmap(test.engine, 0, 144);
+    int coloured = 0;
+    for (int y = 0; y < page.Height(); ++y)
+      for (int x = 0; x < page.Width(); ++x) coloured += (page.Pixel(x, y) >> 8 & 0xFF) < 200;
+    return coloured;
+  };
+  EXPECT_GT(ink(1000, 1000), 100);
+  EXPECT_EQ(ink(15, 15), 0);
+  EXPECT_EQ(ink(1000, 15), 0);
+}
+
 TEST(Painter, UnderlinedBlanksEndAtTheMargin) {
   LaidOut test(R"(\paperw4000\paperh2000\margl400\margr1000\margt400\margb200\ul a)" + std::string(200, ' '));
   const RenderedPage page = RenderPdf(PaintedPdf(test.engine), 1, 144);
