@@ -63,6 +63,7 @@ bool StartDocument(TVEXA_Enviroment& e) {
   }
   e.env->FTestFile = false;
   if (begun) e.State = kDocument;
+  e.env->OutlineCharset = e.OutlineCodePage;
   return begun;
 }
 
@@ -104,6 +105,7 @@ bool VEXA_DoBeginDoc(TVEXA_Enviroment& e, std::u16string_view name, int32_t mode
   e.env->SetOutStream(nullptr);
   e.OutStream.reset();
   e.env->Filename.clear();
+  e.ToCallback = false;
 
   if (mode == VEXA_TO_FILE) {
     e.env->Filename = name;
@@ -111,6 +113,7 @@ bool VEXA_DoBeginDoc(TVEXA_Enviroment& e, std::u16string_view name, int32_t mode
     e.OutStream = std::make_unique<TMemoryStream>();
   } else if (e.OnStreamWrite) {
     e.OutStream = std::make_unique<TQXEventStream>(e);
+    e.ToCallback = true;
     e.Tell(e.OnStreamOpen, 0, name);
   } else {
     DebugOutput(u"Vexa-ERR: OnStreamWrite was not specified!");
@@ -135,6 +138,7 @@ bool VEXA_BeginDocStream(TVEXA_Enviroment& e, TStream& stream) {
   e.HandCallbacksToDevice();
   e.env->SetOutStream(&stream);
   e.env->Filename.clear();
+  e.ToCallback = false;
   return StartDocument(e);
 }
 
@@ -158,7 +162,7 @@ bool VEXA_DoEndDoc(TVEXA_Enviroment& e) {
     whole = !e.env->OutputFailed();
   });
   if (name.empty()) {  // files are closed by the device
-    e.Tell(e.OnStreamClose, 0, name);
+    if (e.ToCallback) e.Tell(e.OnStreamClose, 0, name);
     e.env->SetOutStream(nullptr);
     if (!whole) e.OutStream.reset();
   }

@@ -32,6 +32,7 @@ struct TVEXA_Enviroment {
   bool Incomplete = false;
   bool TakesTexts = false;             // a converter has printed into it, or has tried to
   std::unique_ptr<TStream> OutStream;  // of documents that go to memory or to the callback
+  bool ToCallback = false;             // the open document; only then the host is told of its end
   std::unique_ptr<TQXPDFDeviceEX> env;
 
   // What a converter asks when it tags a document, and what it hangs on the environment.
@@ -50,6 +51,7 @@ struct TVEXA_Enviroment {
   bool UsePrinterHDC = false;
   bool thumbnails = true, MonoThumbnail = false;
   bool FLockedSecurity = false;
+  int32_t OutlineCodePage = 0;  // of each document, until a host sets another one in it
   int32_t PDFWidth = 576, PDFHeight = 800, PDFXRes = 72, PDFYRes = 72;
   int32_t LastWidth = 0, LastHeight = 0;
   VEXA_Callback OnStreamOpen = nullptr, OnStreamWrite = nullptr, OnStreamClose = nullptr, OnError = nullptr,

@@ -188,7 +188,10 @@ bool VEXA_ApplyIProp(TVEXA_Enviroment& e, int32_t id, intptr_t value) {
     case VEXA_I_SECURITY:
       if (!e.FLockedSecurity) SetSecurity(e, value);
       break;
-    case VEXA_I_OUTLINE_CODE_PAGE: device.OutlineCharset = number; break;
+    case VEXA_I_OUTLINE_CODE_PAGE:
+      device.OutlineCharset = number;
+      if (e.State == kClosed) e.OutlineCodePage = number;
+      break;
     case VEXA_I_USE_FOR_ALL: e.UseForAllSubsequent = flag; break;
     case VEXA_I_MANAGED_METAFILES: device.MetaIsDOTNETEMF = flag; break;
     case VEXA_I_CID_FONTS: device.SetCidFontMode(MemberOf(value, qxCIDCompressed)); break;

@@ -124,21 +124,21 @@ const TQX_TTF_CMAP::Segment* TQX_TTF_CMAP::FindSegment(uint16_t code) const {
   return found != segments.end() && holds(*found) ? &*found : nullptr;
 }
 
+uint16_t TQX_TTF_CMAP::GlyphInSegments(uint16_t code) const {
+  const Segment* segment = FindSegment(code);
+  if (!segment) return 0;
+  if (segment->rangeOffset == 0) return static_cast<uint16_t>(code + segment->delta);
+  const auto number = segment - segments.data();
+  const auto index = code - segment->start + segment->rangeOffset / 2 + number -
+                     static_cast<std::ptrdiff_t>(segments.size());
+  if (index < 0 || index >= static_cast<std::ptrdiff_t>(glyphIds.size())) return 0;
+  const uint16_t glyph = glyphIds[static_cast<size_t>(index)];
+  return glyph == 0 ? glyph : static_cast<uint16_t>(glyph + segment->delta);
+}
+
 int32_t TQX_TTF_CMAP::CharToIndex(int32_t code) const {
   if (code < 1 || code > 0xFFFF) return 0;
-  uint16_t glyph = 0;
-  if (const Segment* segment = FindSegment(static_cast<uint16_t>(code))) {
-    if (segment->rangeOffset == 0) {
-      glyph = static_cast<uint16_t>(code + segment->delta);
-    } else {
-      const auto number = segment - segments.data();
-      const auto index = code - segment->start + segment->rangeOffset / 2 + number -
-                         static_cast<std::ptrdiff_t>(segments.size());
-      if (index >= 0 && index < static_cast<std::ptrdiff_t>(glyphIds.size()))
-        glyph = glyphIds[static_cast<size_t>(index)];
-      if (glyph != 0) glyph = static_cast<uint16_t>(glyph + segment->delta);
-    }
-  }
+  uint16_t glyph = GlyphInSegments(static_cast<uint16_t>(code));
   if (glyph == 0 && HasCharMap && code < 256) glyph = CharMap[static_cast<size_t>(code)];
   return glyph < NumGlyphs ? glyph : 0;
 }

@@ -15,6 +15,7 @@ class TQX_TTF_CMAP {
   explicit TQX_TTF_CMAP(FontBytes font);
 
   int32_t CharToIndex(int32_t code) const;  // 0 when there is none
+  bool HasCharacter(char16_t character) const { return GlyphInSegments(character) != 0; }
 
   bool HasCharMap = false;
   int32_t ttf_unitsPerEm = 2048;
@@ -43,6 +44,7 @@ class TQX_TTF_CMAP {
   bool ReadSegments(FontBytes subtable);
   bool ReadMetrics(FontBytes hmtx);
   const Segment* FindSegment(uint16_t code) const;
+  uint16_t GlyphInSegments(uint16_t code) const;
 
   int32_t metricCount = 0;
   std::vector<Segment> segments;

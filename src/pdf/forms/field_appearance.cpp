@@ -1,7 +1,7 @@
 // 1 1 98 18 re B                                  the box; it does not clip, since letters reach below it
 // /Tx BMC
 // q 0 g  BT /Helv 13 Tf  2 3 Td (Hello)Tj ET      one line
-// q 0 g  BT /Helv 11 Tf  1 28 Td 11 TL (Hello )Tj T* (world)Tj T*  ET
+// q 0 g  BT /Helv 11 Tf  2 28 Td 11 TL (Hello )Tj T* (world)Tj T*  ET
 //        q 0.011 0 0 0.011 2 3 cm ... f Q         a line whose letters no font shows by codes
 // Q
 // EMC
@@ -173,7 +173,7 @@ int32_t Baseline(int32_t height, int32_t size) {
 
 std::string TextOperators(FieldFont& font, std::u16string_view text, int32_t width, int32_t height,
                           int32_t size, const TQXFieldLook& look) {
-  const double left = look.multiLine ? 1 : 2;
+  constexpr double left = 2;  // clear of the border
   std::vector<std::u16string_view> lines{text};
   if (look.multiLine) lines = BreakLines(font, text, width - 2 * left);
   std::string operators = " BT ", outlines, fontInForce;

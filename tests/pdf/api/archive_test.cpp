@@ -33,6 +33,9 @@ TEST_F(DrawingApi, AnArchiveWithEverythingPassesPreflight) {
 #pragma pack(pop)
   VEXA_ExecCommand(pdf, VEXA_CMD_SIGNATURE, 0, &signature, 0);
   VEXA_ExecCommand(pdf, VEXA_CMD_SIGNATURE_FIELD, 0, &signature, 0);
+  // A face without a blank and a hyphen that keep words together.
+  VEXA_SetTextDefaultAttr(pdf, u"Carlito", 12);
+  VEXA_TextOut(pdf, 20, 200, u"5\u00A0\u20AC co\u00ADop");
   const std::string file = End();
   vexa_SetSigner(nullptr, nullptr);
   EXPECT_EQ(Errors(), std::vector<int32_t>());

@@ -60,6 +60,25 @@ TEST_F(DrawingApi, ScriptsAttachmentsAndOutlinesByCommand) {
   EXPECT_NE(plain.find("<feff00530065006300740069006f006e>"), std::string::npos);  // "Section"
 }
 
+TEST_F(DrawingApi, TheCodePageOfOutlineTitlesHoldsUntilADocumentChangesItsOwn) {
+  const auto title = [this](int32_t inDocument) {
+    Begin();
+    if (inDocument) VEXA_SetIProp(pdf, VEXA_I_OUTLINE_CODE_PAGE, inDocument);
+    TVEXA_OutlineEntry entry = {};
+    std::copy_n("\xC3\xA9", 3, entry.Title);
+    VEXA_ExecCommand(pdf, VEXA_CMD_OUTLINE, 0, &entry, 0);
+    const std::string plain = Plain(End());
+    return plain.find("/Title <feff00e9>") != plain.npos ? 65001 : 1252;
+  };
+  EXPECT_EQ(title(0), 1252);
+  EXPECT_EQ(title(65001), 65001);
+  EXPECT_EQ(title(0), 1252);
+  VEXA_SetIProp(pdf, VEXA_I_OUTLINE_CODE_PAGE, 65001);
+  EXPECT_EQ(title(0), 65001);
+  EXPECT_EQ(title(1252), 1252);
+  EXPECT_EQ(title(0), 65001);
+}
+
 // Without a signer none of it gets into the file.
 TEST_F(DrawingApi, SignaturesNameTheSignerOfTheHost) {
   char wanted = 0;

@@ -58,6 +58,12 @@ TEST_F(DrawingApi, TheHostIsToldInOrder) {
                                                              {VEXA_ON_STREAM_CLOSE, 0},
                                                              {m, 2}}));
   EXPECT_EQ(CheckPdf(written), "");
+
+  VEXA_SetCallback(pdf, VEXA_ON_MESSAGE, nullptr);
+  told.clear();
+  Begin();
+  End();
+  EXPECT_EQ(told, std::vector<Told>()) << "a document in memory has no stream of the host's";
 }
 
 TEST_F(DrawingApi, WrongCallsAnswerAndTell) {

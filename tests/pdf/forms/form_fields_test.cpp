@@ -43,7 +43,7 @@ TEST(FormFields, FollowTheSettings) {
       {{u"SIZE=10"}, u"Hello", {"/Helv 10 Tf  2 5 Td (Hello)Tj", "/DA(/Helv 10 Tf 0 g)"}},
       {{u"SIZE=18"}, u"pg", {"2 4 Td (pg)"}},  // whole in a low field, and in a narrow one
       {{u"SIZE=10"}, u"as wide as the whole field", {" 0 5 Td (as wide"}},
-      {{u"MULTI=1"}, u"Hello", {"/Ff 4096", "/Helv 11 Tf  1 8 Td 11 TL (Hello)Tj T* "}},
+      {{u"MULTI=1"}, u"Hello", {"/Ff 4096", "/Helv 11 Tf  2 8 Td 11 TL (Hello)Tj T* "}},
       {{u"MULTI=yes", u"BORDER=true"}, u"x", {"/Ff 0", " re n "}},
       {{u"BORDER=1"}, u"x", {"0 G 1 1 98 18 re S ", "/BS <</W 1/Type/Border>>", "/MK <</BC [0]/BG [1]>>"}},
       {{u"bordercolor=255", u"BGCOLOR=abc"}, u"x", {"/BC [1 0 0]/BG [1]", "1.000000 0.000000 0.000000 RG"}},
@@ -150,7 +150,7 @@ TEST(FormFields, CheckBoxesShowTheirState) {
 TEST(FormFields, BreakLinesInsideTheirBox) {
   const std::pair<std::u16string, std::vector<std::string>> cases[] = {
       {u"aaa bbb", {"(aaa )Tj T* (bbb)Tj T* "}},
-      {u"aaaaaa", {"(aaaaa)Tj T* (a)Tj T* "}},
+      {u"aaaaaa", {"(aaaa)Tj T* (aa)Tj T* "}},
       {u".WWW", {"(.)Tj T* (WW)Tj T* (W)Tj T* "}},
       {u"a\r\n\nb", {"(a)Tj T* ()Tj T* (b)Tj T* "}},
   };
@@ -158,7 +158,7 @@ TEST(FormFields, BreakLinesInsideTheirBox) {
     FormDocument form;
     form.Command(518, u"MULTI=1");
     form.Command(518, u"SIZE=10");
-    form.Command(519, text, {100, 100, 130, 160});  // room for 28 points, a letter takes 5.6
+    form.Command(519, text, {100, 100, 130, 160});  // room for 26 points, a letter takes 5.6
     const std::string file = form.Finish();
     for (const auto& part : found) EXPECT_TRUE(Has(file, part)) << file.substr(file.find("/Tx BMC"), 200);
   }

@@ -1,5 +1,6 @@
 // What the current font answers: its measures, and its codes for a text.
 #include <algorithm>
+#include <utility>
 
 #include "pdf/device/pdf_device.h"
 #include "pdf/objects/text_strings.h"
@@ -30,6 +31,19 @@ std::shared_ptr<const Font> StandardFace(const TQXPDFFont& font) {
   request.lfItalic = font.Style.Has(fsItalic);
   request.SetFaceName(std::u16string(name.begin(), name.end()));
   return Font::Create(request);
+}
+
+// Some fonts have no blank or hyphen that keeps words together, and show the common one. In an archive a code
+// must lead to a glyph of the embedded font.
+std::u16string WithEmbeddedSigns(std::u16string_view text, const TQXPDFFont& font) {
+  std::u16string shown(text);
+  const TQXPDFFontStream* stream = font.FFontDescriptor ? font.FFontDescriptor->FFontStream : nullptr;
+  if (!stream || !stream->FTTFData) return shown;
+  const TQX_TTF_CMAP& tables = *stream->FTTFData;
+  for (const auto& [sign, common] : {std::pair(u'\u00A0', u' '), std::pair(u'\u00AD', u'-')})
+    if (shown.find(sign) != shown.npos && !tables.HasCharacter(sign) && tables.HasCharacter(common))
+      std::replace(shown.begin(), shown.end(), sign, common);
+  return shown;
 }
 
 }  // namespace
@@ -88,9 +102,12 @@ bool TQXPDFDevice::PSTextWidthArrayW(std::u16string_view text, float Size, std::
 }
 
 std::string TQXPDFDevice::PSWideCharToMultiByte(std::u16string_view text) {
+  const TQXPDFFont* font = CurrentFont(*this);
+  std::u16string embedded;
+  if (font && font->CharSet != kSymbolCharset && FPDFAMode != vexaaOff)
+    text = embedded = WithEmbeddedSigns(text, *font);
   std::string codes(text.size(), '\0');
   std::transform(text.begin(), text.end(), codes.begin(), [](char16_t c) { return static_cast<char>(c); });
-  const TQXPDFFont* font = CurrentFont(*this);
   if (font && font->CharSet == kSymbolCharset) return codes;
   const int32_t charset = PSIsBase14Font() ? 0 : DCData().fFontData.lfCharSet;
   bool lost = false;
