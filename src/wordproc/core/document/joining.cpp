@@ -12,6 +12,7 @@
 #include "wordproc/core/document/joined_links.h"
 #include "wordproc/core/document/joined_pages.h"
 #include "wordproc/core/document/list_counters.h"
+#include "wordproc/core/document/natural_heights.h"
 #include "wordproc/core/document/page_bound.h"
 #include "wordproc/core/properties/outline_counters.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -84,6 +85,10 @@ JoinedText TQXRTFDataCollectionBase::AppendText(TQXRTFDataBlock& source, TQXRTFD
   if (options.ownHeaders) JoinMarginTexts(*this, from, sections);
   JoinLooksOfLinks(*this, from, target, joined, lastBlockBefore);
   if (joined.wasEmpty && &target == Body()) state.naturalHeights = from.state.naturalHeights;
+  for (const auto& block : Blocks())
+    if (block.get() == &target || block->ID() > lastBlockBefore)
+      KeepNaturalHeights(block.get() == &target ? joined.first : block->_FirstPar(),
+                         from.state.naturalHeights, state.naturalHeights);
   if (options.ownHeaders) {
     const bool beganWithText = target.FirstPar()->CurrentSectionID() == 0;  // which has the loaded headers
     KeepMarginTextsApart(*this, *joined.section, [&](const TQXRTFDataBlock& block) {

@@ -6,6 +6,7 @@
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/natural_heights.h"
 #include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/frame.h"
@@ -57,7 +58,8 @@ SideValues PaddingInPixels(const TParagraph& par, const TQXRTFDataCollectionBase
       border.LineType.Remove(side);
     }
   const TQXRTFProps& props = *document.RTFProps();
-  const bool sharesLines = document.state.naturalHeights && (par.IsTable() || par.Has(paprIsTable));
+  const bool sharesLines =
+      HasNaturalHeights(par, document.state.naturalHeights) && (par.IsTable() || par.Has(paprIsTable));
   for (const TOneBorderType side : {BlLeft, BlTop, BlRight, BLBottom}) {
     const bool across = side == BlLeft || side == BlRight, halfIsInNextRow = sharesLines && !across;
     int twips = own[side];

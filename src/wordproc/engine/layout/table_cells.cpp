@@ -1,5 +1,6 @@
 // The cells of one row: their boxes, their content, merges from above, and vertical alignment.
 #include "platform/runtime/restored.h"
+#include "wordproc/core/document/natural_heights.h"
 #include "wordproc/core/io/web_frames.h"
 #include "wordproc/engine/base/shown_alignment.h"
 #include "wordproc/engine/layout/table_layout.h"
@@ -156,7 +157,8 @@ Area TableLayout::AreaOf(const CellBox& box, int column, const TParagraph& row,
 // in the rectangle of the row's top.
 bool TableLayout::FillCell(TParagraph& cell, OpenCell& open, Area area, Position at, Slot latest) {
   const TParagraph& row = *cell.ParentPar();
-  const int least = settings_.document.state.naturalHeights ? 0 : LeastPadding(settings_, cell);
+  const int least =
+      HasNaturalHeights(cell, settings_.document.state.naturalHeights) ? 0 : LeastPadding(settings_, cell);
   const int paddingTop =
       std::max(CellPadding(cell, row, attr::PaddingTop, &ParagraphLayout::paddingT), least);
   const int paddingBottom = CellPadding(cell, row, attr::PaddingBottom, &ParagraphLayout::paddingB);

@@ -8,6 +8,7 @@
 #include "wordproc/core/basics/characters.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/natural_heights.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/pages/page.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -121,6 +122,7 @@ class ParagraphMeasurer {
         stack_(&document_),
         look_(engine, par, stack_, kOptions),
         fixedHeight_(FixedHeightOf(par)),
+        hasNaturalHeights_(HasNaturalHeights(par, document_.state.naturalHeights)),
         open_(par.layout.inheritedFlags) {
     par_.AGetBaseAndSpan(stack_, 0);
   }
@@ -178,7 +180,7 @@ class ParagraphMeasurer {
     const TextMetrics& metrics = font.Metrics();
     const bool defaultCharset = request.defCharSet == kDefaultFontCharset;
     const auto usual = [&] { return Round(request.size / 100.0 * 24 * request.resolution / kTwipsPerInch); };
-    const bool asInFont = document_.state.naturalHeights;
+    const bool asInFont = hasNaturalHeights_;
     int height = asInFont ? font.HeightOfLine() : metrics.tmHeight,
         base = asInFont ? font.AscentOfLine() : metrics.tmAscent;
     if (defaultCharset && font.HasOutsizeCell()) {
@@ -469,6 +471,7 @@ class ParagraphMeasurer {
   TQXCharAttrStack stack_;
   const CharacterLook look_;
   const uint16_t fixedHeight_;
+  const bool hasNaturalHeights_;
   TQXSpecialCharacterAttrKinds open_;
   // The marks of fields and links cut a text into many runs of the same font.
   struct {

@@ -1,0 +1,28 @@
+#include "wordproc/core/document/natural_heights.h"
+
+#include "wordproc/core/paragraph/paragraph.h"
+
+namespace vexa {
+namespace {
+
+// Bits of attr::ParFlags, which files keep.
+constexpr int kNaturalHeights = 0x2, kOwnHeights = 0x8;
+
+}  // namespace
+
+bool HasNaturalHeights(const TParagraph& par, bool ofDocument) {
+  const int flags = par.AGetDef(attr::ParFlags, 0);
+  return (flags & kNaturalHeights) || (ofDocument && !(flags & kOwnHeights));
+}
+
+void KeepNaturalHeights(TParagraph* first, bool ofTheirs, bool ofDocument) {
+  if (ofTheirs == ofDocument) return;
+  for (TParagraph* par = first; par; par = par->Next()) {
+    const bool has = HasNaturalHeights(*par, ofTheirs);
+    if (par->AGetDef(attr::ParFlags, 0) & (kNaturalHeights | kOwnHeights))
+      par->ASetDel(attr::ParFlags, kNaturalHeights | kOwnHeights);
+    if (has != ofDocument) par->ASetAdd(attr::ParFlags, has ? kNaturalHeights : kOwnHeights);
+  }
+}
+
+}  // namespace vexa
