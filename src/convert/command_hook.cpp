@@ -79,6 +79,7 @@ TVEXARtfEngine* EngineFor(TVEXA_Enviroment& environment) {
       auto engine = std::make_shared<TVEXARtfEngine>(environment);
       SetCommandDefaults(engine->RichText());
       environment.RefusesToEnd = [own = engine.get()] { return Refuses(*own); };
+      environment.ShowInfoOfText = [own = engine.get()](bool shown) { return own->ShowInfo(shown); };
       environment.rtf = std::move(engine);
     });
   }

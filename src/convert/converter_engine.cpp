@@ -193,8 +193,26 @@ void TVEXARtfEngine::UpdateInfo(bool loaded) {
   }
 }
 
+bool TVEXARtfEngine::ShowInfo(bool ofText) {
+  bool any = false;
+  for (TakenInfo& info : info_) {
+    std::u16string& shown = environment_.env->Info.*info.item;
+    if (ofText && std::exchange(info.hidden, false) && shown == info.ofHost) shown = info.ofText;
+  }
+  if (ofText) UpdateInfo(false);
+  for (TakenInfo& info : info_) {
+    std::u16string& shown = environment_.env->Info.*info.item;
+    if (!info.taken || shown != info.ofText) continue;
+    any = true;
+    info.hidden = !ofText;
+    if (!ofText) shown = info.ofHost;
+  }
+  return any;
+}
+
 bool TVEXARtfEngine::PrintPages(TQXDllRichText& editor, int first, int last) {
   UpdateInfo(false);
+  if (environment_.env->FInfoWaits) environment_.env->WriteInfo();
   fileOfInfo_ = environment_.env->FFileIdBuf;
   return PrintDocument(editor, environment_, {first, last, sheets, foldLine});
 }

@@ -54,6 +54,8 @@ class TVEXARtfEngine : public TQXDLLEventObj {
   // Title, author, subject and keywords, from the first editor's document when that was loaded. Those of an
   // earlier one go, and the host's come back, but in a PDF that has its pages.
   void UpdateInfo(bool loaded);
+  // For a PDF that the text is not printed into, the host's come back meanwhile. False when there are none.
+  bool ShowInfo(bool ofText);
   // Pages count from 0. False when a page has no room for a line; see PrintDocument.
   bool PrintPages(TQXDllRichText& editor, int first = 0, int last = INT_MAX);
   // What the environment's callback answers for a merge field; empty keeps the field's text.
@@ -75,7 +77,7 @@ class TVEXARtfEngine : public TQXDLLEventObj {
   struct TakenInfo {
     std::u16string TQXDeviceInfoBlock::*item;
     std::u16string ofHost, ofText;
-    bool taken = false;
+    bool taken = false, hidden = false;
   };
 
   std::vector<NamedDocument>::iterator FindDocument(std::u16string_view name);

@@ -1,4 +1,6 @@
 // Documents that are joined to one, or follow each other in one environment.
+#include <functional>
+
 #include "convert/conversion.h"
 #include "vexa/host.h"
 
@@ -219,6 +221,80 @@ TEST_F(Documents, StartTheirListsAnewUnlessTheyFollowAsText) {
         Words(Pdf({VEXA_CMD_PRINT_SECOND})),
         alone + (mode == kOtherText ? "3. Scope 1) duty 2) duty 4. Payment 3. End |" : "|" + alone + "|"))
         << mode;
+  }
+}
+
+// Each file brings the list of its template with it; another one's is no part of that.
+TEST_F(Documents, OfOneTemplateAreNumberedThroughWhereTheyFollowAsText) {
+  const auto clause = [](const std::string& name, const std::string& id) {
+    return R"({\rtf1{\stylesheet{\s1\b\ls1 heading 1;}}{\*\listtable{\list{\listlevel\levelnfc0\levelstartat1
+{\leveltext\'02\'00.;}{\levelnumbers\'01;}}{\listlevel\levelnfc0\levelstartat1{\leveltext\'03\'00.\'01;}{\levelnumbers\'01\'03;}}\listid)" +
+           id + R"(}}{\*\listoverridetable{\listoverride\listid)" + id +
+           R"(\listoverridecount0\ls1}}\pard\plain\s1\b\ls1 )" + name +
+           R"(\par\pard\plain\ls1\ilvl1 Scope\par})";
+  };
+  const std::vector<std::string> clauses = {clause("Goods", "7"), clause("Price", "7"), clause("End", "7")};
+  EXPECT_EQ(Words(Joined(clauses, kOtherText)), "1. Goods 1.1 Scope 2. Price 2.1 Scope 3. End 3.1 Scope |");
+  EXPECT_EQ(Words(Joined(clauses, kOtherAsSection)),
+            "1. Goods 1.1 Scope |1. Price 1.1 Scope |1. End 1.1 Scope |");
+  EXPECT_EQ(Words(Joined({clauses[0], clause("Other", "8"), clauses[1]}, kOtherText)),
+            "1. Goods 1.1 Scope 1. Other 1.1 Scope 2. Price 2.1 Scope |");
+
+  // As other word processors have them.
+  const std::u16string file = FromUtf8(folder.Path("clause.docx"));
+  Load(clauses[0]);
+  ASSERT_EQ(Command(VEXA_CMD_SAVE_FILE, const_cast<char16_t*>(file.data())), 1);
+  Command(VEXA_CMD_RESET);
+  for (int count = 0; count < 2; ++count) {
+    ASSERT_EQ(Command(VEXA_CMD_LOAD_FILE, const_cast<char16_t*>(file.data())), 1);
+    Append(kOtherText);
+  }
+  EXPECT_EQ(Words(Pdf({VEXA_CMD_PRINT_SECOND})), "1. Goods 1.1 Scope 2. Goods 2.1 Scope |");
+
+  // Where files are appended by commands, the headings that are there can give the numbers.
+  std::u16string format = u"RTF-dontoverwritestyles,";
+  const std::u16string second = FromUtf8(folder.Path("price.rtf"));
+  WriteFile(folder.Path("price.rtf"), clauses[1]);
+  Command(VEXA_CMD_RESET);
+  Load(clauses[0]);
+  Command(VEXA_CMD_LOAD_FORMAT, format.data());
+  std::string paragraph = "\n";
+  Command(VEXA_CMD_APPEND_MEMORY, paragraph.data());
+  ASSERT_EQ(Command(VEXA_CMD_APPEND_FILE, const_cast<char16_t*>(second.data())), 1);
+  EXPECT_EQ(Words(Pdf({VEXA_CMD_PRINT})), "1. Goods 1.1 Scope 2. Price 2.1 Scope |");
+}
+
+// One person's title must not stand in the next one's PDF.
+TEST_F(Documents, GiveTheirTitleToTheirOwnPagesAlone) {
+  const auto title = [](const std::string& pdf) {
+    return Ask(pdf, "pdfinfo $F | sed -n 's/^Title: *//p'; strings $F | grep -c Anna");
+  };
+  const auto drawn = [&] {
+    VEXA_BeginDoc(environment, FromUtf8(folder.Path("a.pdf")).data(), VEXA_TO_FILE);
+    VEXA_StartPage(environment);
+    VEXA_TextOut(environment, 50, 50, u"Invoice");
+    EXPECT_TRUE(VEXA_EndDoc(environment));
+    return ReadFile(folder.Path("a.pdf"));
+  };
+  IQXEditor& editor = *GetEditor(environment);
+  const std::function<void()> nextTexts[] = {[&] { editor.Set_Text(WideText(u"Bert")); },
+                                             [&] {
+                                               editor.Clear(0, 0);
+                                               editor.Set_Text(WideText(u"Bert"));
+                                             },
+                                             [&] {
+                                               WordBool done;
+                                               editor.LoadFromString(WideText(uR"({\rtf1 Bert})"), 0, nullptr,
+                                                                     &done);
+                                             }};
+  VEXA_SetSProp(environment, VEXA_S_TITLE, u"Shop");
+  for (const auto& next : nextTexts) {
+    Load(R"({\rtf1{\info{\title Letter to Anna}}Dear Miss\par})");
+    EXPECT_EQ(title(drawn()), "Shop\n0\n");
+    EXPECT_EQ(title(Pdf({VEXA_CMD_PRINT})), "Letter to Anna\n2\n");
+    EXPECT_EQ(title(drawn()), "Shop\n0\n");
+    next();
+    EXPECT_EQ(title(Pdf({VEXA_CMD_PRINT})), "Shop\n0\n");
   }
 }
 

@@ -403,6 +403,25 @@ TEST_F(MergingHost, TheFlagsOfTheStatesSteerAReport) {
   EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT_SECOND)), "head 1 2 33 ");
 }
 
+TEST_F(MergingHost, JoinedTextsBehindAReportLookAsWithoutIt) {
+  const std::string letter = R"(\trowd\cellx9000 )" + [] {
+    std::string lines;
+    for (int line = 0; line < 70; ++line) lines += R"(line\line )";
+    return lines;
+  }() + R"(\cell\row\pard end\par)";
+  const auto joined = [&] {
+    Command(VEXA_CMD_CLEAR);
+    Load(R"(begin\par\par\par )" + letter);
+    GetEditor(environment, true)->AppendOtherText(kOtherAsSection);
+    return Ask(Pdf(VEXA_CMD_PRINT_SECOND), "pdftotext -bbox $F - | grep '<word'");
+  };
+  const std::string before = joined();
+  Template(R"(<<#A>>\par row\par <<#/A>>)");
+  flags = [&](int state, auto&) { return state == kAfterGroupRun; };
+  EXPECT_EQ(Command(VEXA_CMD_CREATE_REPORT), 0);
+  EXPECT_EQ(joined(), before);
+}
+
 TEST_F(MergingHost, BandsAnswerForThemselves) {
   IQXReport& report =
       Template(R"(<<#A>>\par <<:HEADER +between -start>>\par <<:DATA +ff//>>\par x\par <<#/A>>)");

@@ -65,10 +65,12 @@ TQXRTFSectionProps* EditorText::FastAppendText(EditorText* source, bool asNewSec
     return nullptr;
   }
 
-  const JoinedText joined = RTFData()->AppendText(*source->ActiveText(), *ActiveText(),
-                                                  {.onNewPage = mode.Has(qxCreateNewPage),
-                                                   .newSection = asNewSection,
-                                                   .newLists = mode.Has(qxCreateNewPage) || asNewSection});
+  const JoinedText joined =
+      RTFData()->AppendText(*source->ActiveText(), *ActiveText(),
+                            {.onNewPage = mode.Has(qxCreateNewPage),
+                             .newSection = asNewSection,
+                             .lists = mode.Has(qxCreateNewPage) || asNewSection ? ListsOfJoinedText::StartNew
+                                                                                : ListsOfJoinedText::GoOn});
   FinishAppend();
   return joined.section;
 }

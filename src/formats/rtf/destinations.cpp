@@ -121,6 +121,7 @@ void Reading::EndDestination() {
     case Destination::FormEntry:
       if (Field* field = OpenField()) field->formEntries.push_back(collected_);
       return;
+    case Destination::OverrideTable: return styles_.GiveLists(lists_);
     case Destination::LevelText: return EndLevelText();
     case Destination::OldNumbering: return EndOldNumbering();
     case Destination::TextAfterNumber: return EndNumberAffix(false);

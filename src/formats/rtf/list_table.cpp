@@ -59,6 +59,16 @@ int ListTable::Get(int overrideNumber) {
   return found->list->usedAs;
 }
 
+void ListTable::GiveWay(int overrideNumber, const TQXRTFNumberingStyle& toList) {
+  const Override* found = Find(overrideNumber);
+  if (!found || !found->list || found->list->usedAs != 0) return;
+  const TQXRTFNumberStyleCollection& styles = props_.NumberStyles();
+  const TQXRTFNumberingStyle* first = styles.FindLevel(toList.Group(), 1);
+  for (int level = 1; level <= std::ssize(found->list->levels); ++level)
+    if (!styles.FindLevel(toList.Group(), level)) return;
+  if (first) found->list->usedAs = first->ID();
+}
+
 bool ListTable::StartsAnew(int overrideNumber) const {
   const Override* found = Find(overrideNumber);
   return found && std::ranges::any_of(found->starts, [](const auto& start) { return start.has_value(); });

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "wordproc/core/attributes/text_style.h"
+#include "wordproc/core/fwd.h"
 
 namespace vexa::rtf {
 
@@ -29,6 +30,8 @@ class ListTable {
 
   // The number style of the first level; all levels are added at the first use. 0 for none.
   int Get(int overrideNumber);
+  // The text counts in the document's list instead, if that has all levels. Comes before the first use.
+  void GiveWay(int overrideNumber, const TQXRTFNumberingStyle& toList);
   // Whether the number style is that of a list without further levels.
   bool HasOneLevel(int numberStyle) const { return simpleLists_.contains(numberStyle); }
   bool StartsAnew(int overrideNumber) const;

@@ -265,6 +265,8 @@ void Reading::SelectList(int number) {
   // Where numbers are text, a style says no more than what its paragraphs repeat.
   if (numbersAreText_ && (numberTexts_.Has(number) || style_)) return;
   const int id = lists_.Get(number);
+  if (id == 0 && group_->destination == Destination::StyleSheet && group_->inStyleEntry)
+    styles_.CurrentEntry()->list = number;
   if (id == 0) return;
   if (!style_ && !oldNumbering_) DeleteFormat(attr::NumberFLAGS);
   if (!style_ && !oldNumbering_) flow_.oldStartNumber.reset();

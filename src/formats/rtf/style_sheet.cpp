@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "formats/rtf/list_table.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/paragraph/look.h"
@@ -27,6 +28,25 @@ void StyleSheet::EndEntry(std::u16string_view name) {
   entry.complete = true;
   indexes_.try_emplace(entry.number, index);
   if (!options_.Has(loAddOnlyUsedStyles) && index < kMostUnusedStyles) Get(entry.number);
+}
+
+void StyleSheet::GiveLists(ListTable& lists) {
+  // Paragraphs that take a style of the document's count in its list, and so do the items below them.
+  for (const Entry& entry : entries_) {
+    if (entry.list == 0 || entry.usedAs == 0 || entry.element) continue;
+    const TQXTextStyle* own = props_.ParStyles().GetTextStyle(entry.usedAs);
+    if (const TQXRTFNumberingStyle* list = props_.NumberStyles().FindParNumberStyle(own).element)
+      lists.GiveWay(entry.list, *list);
+  }
+  for (Entry& entry : entries_) {
+    const int id = entry.list == 0 ? 0 : lists.Get(std::exchange(entry.list, 0));
+    if (id == 0) continue;
+    for (TQXTextStyle* style : {&entry.style, entry.element ? &entry.element->TextStyle() : nullptr}) {
+      if (!style) continue;
+      style->ASet(attr::NumberStyle, id);
+      if (lists.HasOneLevel(id)) style->ASet(attr::NumberLevel, 1);
+    }
+  }
 }
 
 // A number that no entry carries counts the entries.

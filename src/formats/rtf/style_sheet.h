@@ -11,6 +11,8 @@
 
 namespace vexa::rtf {
 
+class ListTable;
+
 class StyleSheet {
  public:
   static constexpr int kNoStyle = -1;
@@ -21,6 +23,7 @@ class StyleSheet {
     TQXTextStyle style;
     std::u16string name;
     int number = 0, basedOn = kNoStyle, next = 0;  // as the file counts
+    int list = 0;                                  // that the file describes further on
     bool isDefault = false;
     bool complete = false;
     int usedAs = 0;                         // the number in the document
@@ -32,6 +35,7 @@ class StyleSheet {
   TQXTextStyle& BeginEntry() { return entries_.emplace_back(&props_).style; }
   Entry* CurrentEntry() { return entries_.empty() ? nullptr : &entries_.back(); }
   void EndEntry(std::u16string_view name);
+  void GiveLists(ListTable& lists);  // which have been read
 
   // The document's number for a style of the file, which is added at its first use; 0 for none.
   int Get(int number);

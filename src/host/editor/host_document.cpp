@@ -1,5 +1,7 @@
 #include "host/editor/host_document.h"
 
+#include <utility>
+
 namespace vexa {
 
 IQXDataBlock* TQXComRTFDataBlock::HostInterface() {
@@ -33,7 +35,15 @@ void HostDocument::LayOutLike(const TQXRTFDataCollectionBase& other) {
   Follow(*takenRules_);
 }
 
+void HostDocument::KeepRowsWhole() {
+  if (Has(qxfDontBreakTableRows)) return;
+  ofText_.Add(qxfDontBreakTableRows);
+  SetFormatOptions(FormatOptions() | ofText_);
+}
+
 void HostDocument::BroadcastToEngines(EngineMessage code, EngineParam param, EngineLink* exceptFor) {
+  if (code == EngineMessage::AfterClear && !ofText_.Empty())
+    SetFormatOptions(FormatOptions() - std::exchange(ofText_, {}));
   if (code == EngineMessage::AfterClear && takenRules_) {
     if (Rules(*this) == *takenRules_) Follow(ownRules_);
     takenRules_.reset();

@@ -27,6 +27,7 @@ class HostDocument : public TQXRTFDataCollection {
  public:
   // Lays its pages out as another document does, until its text goes. What a host has chosen for it stays.
   void LayOutLike(const TQXRTFDataCollectionBase& other);
+  void KeepRowsWhole();                              // until its text goes
   void NoteOwnRules() { ownRules_ = Rules(*this); }  // those that are there before a host chooses any
 
   void BroadcastToEngines(EngineMessage code, EngineParam param = {},
@@ -50,6 +51,7 @@ class HostDocument : public TQXRTFDataCollection {
 
   Rules ownRules_;
   std::optional<Rules> takenRules_;
+  TQXFormatOptions ofText_;
 };
 
 }  // namespace vexa

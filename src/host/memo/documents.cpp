@@ -34,7 +34,7 @@ JoinOptions JoinOptionsOf(int options) {
           .onNewPage = (options & kAppendOnNewPage) != 0,
           .newSection = (options & (kAppendAsSection | kAppendWithPageSize | kAppendRestartOutline)) != 0,
           .ownPaper = (options & kAppendWithPageSize) != 0,
-          .newLists = (options & kAppendRestartOutline) != 0};
+          .lists = options & kAppendRestartOutline ? ListsOfJoinedText::StartNew : ListsOfJoinedText::Kept};
 }
 
 }  // namespace

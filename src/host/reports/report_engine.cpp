@@ -1,5 +1,6 @@
 #include "host/reports/report_engine.h"
 
+#include "host/editor/host_document.h"
 #include "host/editor/host_editor.h"
 #include "host/reports/field_contents.h"
 #include "platform/runtime/restored.h"
@@ -45,6 +46,10 @@ void TQXDLLSuperMerge::ReformatAll() {
 
 void TQXDLLSuperMerge::LoadFromFile(std::u16string_view fileName) {
   link_.Edit(false).LoadFromFile(fileName);
+}
+
+void TQXDLLSuperMerge::KeepRowsWhole() {
+  if (auto* document = dynamic_cast<HostDocument*>(GetDestination())) document->KeepRowsWhole();
 }
 
 TQXMMInsertTextContentsClass TQXDLLSuperMerge::GetContentsClass() {

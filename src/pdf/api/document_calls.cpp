@@ -57,6 +57,7 @@ bool StartDocument(TVEXA_Enviroment& e) {
   e.env->FTestFile = true;
   bool begun = false;
   try {
+    e.env->FInfoWaits = e.ShowInfoOfText(true);
     begun = e.env->BeginDoc(e.PDFWidth, e.PDFHeight, e.PDFXRes);
   } catch (const std::exception& error) {
     DebugOutput("Vexa-ERR: " + std::string(error.what()));
@@ -157,10 +158,12 @@ bool VEXA_DoEndDoc(TVEXA_Enviroment& e) {
   e.State = kClosed;
   if (e.Incomplete) Attempt(e, [&] { e.env->FailOutput(u"Parts of the document are missing"); });
   bool whole = false;
+  const bool withoutText = e.env->FInfoWaits && e.ShowInfoOfText(false);
   Attempt(e, [&] {
     e.env->EndDoc();
     whole = !e.env->OutputFailed();
   });
+  if (withoutText) e.ShowInfoOfText(true);
   if (name.empty()) {  // files are closed by the device
     if (e.ToCallback) e.Tell(e.OnStreamClose, 0, name);
     e.env->SetOutStream(nullptr);

@@ -41,6 +41,9 @@ struct TVEXA_Enviroment {
   std::shared_ptr<void> obj, rtf;
   // True, and logged, while the host handles an event from the middle of the converter's work.
   std::function<bool()> RefusesToEnd = [] { return false; };
+  // Puts what a converter's text says of title and the like in place of what the host says, or takes it back
+  // for a document that doesn't show the text. Answers whether it says anything.
+  std::function<bool(bool shown)> ShowInfoOfText = [](bool) { return false; };
   int32_t x = 0, y = 0, w = 0, h = 0;
   bool ConvertRTFEmbededMeta = false;
   int32_t Last_VEXAParRun = 0;

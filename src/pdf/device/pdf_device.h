@@ -57,6 +57,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   virtual void WriteFileStartCodes();
   virtual void WriteFileEndCodeExtra() {}
   virtual void WriteFileEndCode();
+  void WriteInfo();  // once
   virtual void AllFinish();
   void EndXForm();
   bool AutoStartPage(int32_t W, int32_t H, int32_t XRes, int32_t YRes) override;
@@ -178,6 +179,8 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   int32_t FJPEGCompressQuality = 25;
   TQXPDFCatalogFactory FQXPDFCatalogClass;
   bool FTestFile = false;  // the next failure to make the output file is not reported
+  // Title and the like are written when WriteInfo is called, else at the end of the document.
+  bool FInfoWaits = false;
 
   std::unique_ptr<TBitmap> FThumbNail;  // of the page in work
 

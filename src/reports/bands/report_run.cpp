@@ -100,6 +100,11 @@ class TQXSuperMerge::TemplateFormulas {
   std::unordered_set<int> marked_;
 };
 
+void TQXSuperMerge::KeepRowsWhole() {
+  if (Document* result = GetDestination())
+    result->SetFormatOptions(result->FormatOptions() | TQXFormatOptions{qxfDontBreakTableRows});
+}
+
 bool TQXSuperMerge::Execute(bool initPage) {
   Document* source = GetSource();
   Document* result = GetDestination();

@@ -103,7 +103,7 @@ bool TQXReport::NeedsOwnPages() const {
 
 int TQXReport::Run() {
   TQXRTFDataCollectionBase& result = *engine_->GetDestination();
-  result.SetFormatOptions(result.FormatOptions() | TQXFormatOptions{qxfDontBreakTableRows});
+  engine_->KeepRowsWhole();
   const bool finished = engine_->Execute(false);
   result.SpecialTextAttr(qxInsertpoints)->SetHidden(true);
   result.ReformatAll(true);

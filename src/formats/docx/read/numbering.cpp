@@ -1,5 +1,6 @@
 // Lists: their definitions, and the numbers of their items.
 #include <algorithm>
+#include <charconv>
 #include <utility>
 
 #include "formats/docx/read/reading.h"
@@ -36,6 +37,14 @@ void TakeIndentsOf(const TQXTextStyle& list, TParagraph& par) {
   }
 }
 
+// Of eight digits.
+std::optional<int> NumberOfHex(std::string_view digits) {
+  uint32_t number = 0;
+  const auto end = digits.data() + digits.size();
+  const bool isNumber = std::from_chars(digits.data(), end, number, 16).ptr == end && number != 0;
+  return isNumber ? std::optional(static_cast<int>(number)) : std::nullopt;
+}
+
 // Such codes mean something only in a font of symbols.
 bool IsSymbolCode(char16_t c) {
   return c >> 8 == 0xF0;
@@ -65,8 +74,11 @@ void Reading::ResolveListStyles() {
 }
 
 void Reading::ReadListDefinition(const Tag& tag) {
-  ListDefinition& list = listDefinitions_[tag.Number("abstractNumId").value_or(0)];
+  const int definition = tag.Number("abstractNumId").value_or(0);
+  ListDefinition& list = listDefinitions_[definition];
+  list.number = definition + 1;
   xml_->ForChildren(tag, [&](const Tag& child) {
+    if (child.name == "nsid") list.number = NumberOfHex(child.Word()).value_or(list.number);
     if (child.Is(qxdoc_prefix_w, "styleLink")) list.style = child.Text();
     if (child.Is(qxdoc_prefix_w, "numStyleLink")) list.usedStyle = child.Text();
     const int level = child.Number("ilvl").value_or(0);
@@ -143,10 +155,26 @@ void Reading::AddNumberStyles(ListDefinition& list, int definition) {
     CountPiece();
     TQXRTFNumberingStyle* style = list.styles[level] = props_.NumberStyles().Add();
     style->SetTextStyle(list.levels[level].get());
+    style->marks.rtfId = listDefinitions_[definition].number;
     style->SetGroup(group);
     style->SetLevelInGroup(level + 1);
     style->TextStyle().ASet(attr::NumberLevel, level + 1);
   }
+}
+
+// Paragraphs that take a style of the document's count in its list, and so do the items below them.
+void Reading::TakeListOf(const TQXTextStyle& own, const ParagraphExtras& extras) {
+  const auto instance = listInstances_.find(extras.listNumber.value_or(0));
+  const TQXRTFNumberingStyle* element = props_.NumberStyles().FindParNumberStyle(&own).element;
+  if (instance == listInstances_.end() || !element) return;
+  ListDefinition& common = listDefinitions_[instance->second.definition];
+  ListDefinition& list = instance->second.variant ? *instance->second.variant : common;
+  OutlineLevels styles;
+  props_.NumberStyles().InitGroupArray(element->Group(), styles);
+  for (int level = 0; level < kOutlineLevels; ++level)
+    if (common.levels[level] && !styles[level]) return;
+  if (std::exchange(list.added, true)) return;
+  list.styles = styles;
 }
 
 void Reading::ApplyNumbering(TQXTextStyle& target, const ParagraphExtras& extras) {

@@ -59,6 +59,7 @@ struct ComplexScriptLook {
 
 // An abstractNum. The document gets its number styles when the first paragraph uses it.
 struct ListDefinition {
+  int number = 0;                   // by which copies of the file know the list
   std::u16string style, usedStyle;  // a list style: the one that this defines, or only names
   std::array<std::unique_ptr<TQXTextStyle>, kOutlineLevels> levels;
   OutlineLevels styles{};
@@ -297,6 +298,7 @@ class Reading {
   void AddNumberStyles(ListDefinition& list, int definition);
   const ListDefinition& ListOf(ListInstance& instance);
   void ApplyNumbering(TQXTextStyle& target, const ParagraphExtras& extras);
+  void TakeListOf(const TQXTextStyle& own, const ParagraphExtras& extras);
   int NextListNumber(int definition, int level, const NumberingInfo& numbering, std::optional<int> restart);
   std::optional<int> TakeRestart(std::optional<int> listNumber, int level);
   void CountListItem(TParagraph& par, std::optional<int> listNumber);

@@ -167,8 +167,12 @@ void TQXPDFDevice::WriteFileStartCodes() {
   if (FPDFAMode != vexaaOff && (FDeviceModes.Has(qxConvertColorsToCMYK) || FOptions.Has(qxCMYKMode)))
     Error(qxeText, u"Colours stay RGB: a PDF/A file cannot mix them with CMYK");
   WriteFileStartCodeExtra();
+  if (!FInfoWaits) WriteInfo();
+}
 
-  if (Info.DontSaveInfo) return;
+void TQXPDFDevice::WriteInfo() {
+  FInfoWaits = false;
+  if (FInfoObj || Info.DontSaveInfo) return;
   FInfoObj = std::make_unique<TQXPDFInfo>(this);
   FInfoObj->AsReferenceNr();
   FInfoObj->AsString();  // settles the texts and dates that the metadata repeats
@@ -178,6 +182,7 @@ void TQXPDFDevice::WriteFileStartCodes() {
 }
 
 void TQXPDFDevice::WriteFileEndCode() {
+  if (FInfoWaits) WriteInfo();
   for (const auto& annotation : FAllAnnots)
     if (!annotation->FWasWritten) annotation->WriteIt();
   WriteFileEndCodeExtra();

@@ -41,7 +41,6 @@ TQXRTFDataBlock* TQXRTFDataCollectionBase::Find(TQXPagePropertyKind kind, TQXPag
     if ((kind == qxIsBody || block->Range() == range) && (anyName || SameText(block->Name(), name)))
       return block;
   }
-  if (kind == qxIsFooter && range == qxraOnLastPage) state.lastPageFootHeight = 0;
   return nullptr;
 }
 

@@ -69,7 +69,6 @@ struct DocumentState {
   bool illegalParHeightDuringReformat = false;
   bool pageSizeTooSmallError = false;
   bool lastReformatWasSpeedReformat = false;  // of the pages around one paragraph
-  int lastPageFootHeight = 0;                 // twips
   bool getCellValueError = false;             // a cell value that was asked for was no number
 
   // The last numbers that were given out.

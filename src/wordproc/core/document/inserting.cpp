@@ -174,7 +174,7 @@ class Insertion {
       if (dest_->Name().empty()) dest_->SetName(first.Name());
     }
     if (options_.useFirstLoadedParProps || numberStyle == 0 || dest_->IsTable() ||
-        dest_->AHasAttrib(attr::NumberStyle))
+        dest_->AGetSaid(attr::NumberStyle))
       return;
     dest_->ASet(attr::NumberStyle, numberStyle);
     if (numberLevel) dest_->ASet(attr::NumberLevel, *numberLevel);

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "platform/runtime/restored.h"
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
@@ -14,6 +15,7 @@
 #include "wordproc/core/document/list_counters.h"
 #include "wordproc/core/document/natural_heights.h"
 #include "wordproc/core/document/page_bound.h"
+#include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/outline_counters.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
@@ -38,6 +40,14 @@ void StartListsAnew(const TQXRTFDataCollectionBase& document, TParagraph& first)
     seen->second = item.level;
     if (!par->AHasAttrib(attr::NumberStart)) par->ASet(attr::NumberStart, par->Number());
   }
+}
+
+// So that later texts find them.
+void NoteLists(const TQXRTFDataCollectionBase& document, TParagraph& first) {
+  TQXRTFNumberStyleCollection& lists = document.RTFProps()->NumberStyles();
+  for (TParagraph* par = &first; par; par = par->Next())
+    if (const TQXRTFNumberingStyle* list = par->GetNumberStyleEx().element)
+      lists.NoteUse(*list, document.InRTFProps());
 }
 
 // Columns last until a paragraph says otherwise.
@@ -65,6 +75,8 @@ JoinedText TQXRTFDataCollectionBase::AppendText(TQXRTFDataBlock& source, TQXRTFD
 
   const int lastBlockBefore = Blocks().back()->ID();
   ArrivingNames names(*this);
+  const Restored joining(RTFProps()->NumberStyles().joining,
+                         {{.goesOn = options.lists == ListsOfJoinedText::GoOn}});
   TParagraph* par = original;
   // Counted, since the source may be the target.
   for (int left = source.TopLevel().Count(); left > 0; --left) {
@@ -99,7 +111,8 @@ JoinedText TQXRTFDataCollectionBase::AppendText(TQXRTFDataBlock& source, TQXRTFD
   if (options.ownPaper || onNewPage) start.ASet(attr::BeginsText, 1);
   if ((onNewPage || joined.section) && columnsBefore > 1 && !joined.first->AHasAttrib(attr::COLUMNS))
     joined.first->ASet(attr::COLUMNS, 1);
-  if (options.newLists && !joined.wasEmpty) StartListsAnew(*this, *joined.first);
+  if (options.lists == ListsOfJoinedText::StartNew && !joined.wasEmpty) StartListsAnew(*this, *joined.first);
+  NoteLists(*this, *joined.first);
   state.joined = {.columns = ColumnsAt(target.LastPar(), state.joined)};
   state.joined.par = target.LastPar()->IDPTR();
   NeedReformat();
@@ -114,7 +127,7 @@ TQXRTFSectionProps* TQXRTFDataCollectionBase::AppendAsSection(Document& from,
                                         .newSection = true,
                                         .ownPaper = true,
                                         .ownHeaders = true,
-                                        .newLists = true});
+                                        .lists = ListsOfJoinedText::StartNew});
   if (options.Has(qxRemovePageBreak)) HolderOfBreaks(*joined.first).Exclude(paprNewPage);
   cursor_->SetRTFData(body);
   if (cursor_->RTFData() == body) {

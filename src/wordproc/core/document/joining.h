@@ -1,11 +1,19 @@
 // Appending the text of one document to another.
 #pragma once
 
+#include <cstdint>
+
 #include "wordproc/core/document/bookmark_names.h"
 #include "wordproc/core/fwd.h"
 #include "wordproc/core/textobjects/text_object_types.h"
 
 namespace vexa {
+
+enum class ListsOfJoinedText : uint8_t {
+  Kept,      // those that the text before has, too, go on there
+  StartNew,  // with the numbers that they have alone
+  GoOn,      // also behind lists that are the same but came with another file
+};
 
 struct JoinOptions {
   TQXTextObjTypes skipObjects = {};
@@ -13,7 +21,7 @@ struct JoinOptions {
   bool newSection = false;
   bool ownPaper = false;    // the section has the page size and the margins of the other document,
   bool ownHeaders = false;  // and its headers and footers
-  bool newLists = false;    // which go on with the numbers of the text before otherwise
+  ListsOfJoinedText lists = ListsOfJoinedText::Kept;
 };
 
 struct JoinedText {

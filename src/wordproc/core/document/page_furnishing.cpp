@@ -131,7 +131,6 @@ class PageFurnishing {
   // If the text fits on the page before the last only while that is not the last, it would have no last page.
   void KeepRoomForLastPage(int top, int& bottom) const {
     BlockLayout& layout = body_.layout;
-    if (pageNumber_ == layout.lastPageCount - 1) bottom = std::max(bottom, lastPageFootHeight_);
     if (LastPage())
       layout.lastPageMargins = std::max(layout.lastPageMargins, top + bottom);
     else if (pageNumber_ >= layout.roomForLastPageFrom && layout.lastPageMargins < MostOf(paper_.height))
@@ -276,7 +275,6 @@ class PageFurnishing {
   int PlaceFooter(TQXRTFDataBlock& footer) {
     int bottom =
         TwipsDown(LayOut(footer, document_.Has(qxfIgnoreTrailingEmptyParAtFooter))) + section_.MarginFooter();
-    if (footer.Range() == qxraOnLastPage) document_.state.lastPageFootHeight = bottom;
     if (bottom > MostOf(paper_.height)) bottom = paper_.height / 2;
     const bool closeToText = document_.Has(qxFooterMinimumDistanceToText);
     if (closeToText) bottom = std::max(bottom, paper_.bottom);
@@ -297,8 +295,7 @@ class PageFurnishing {
   PageBox paper_;               // twips, with the margins that the text would have without header and footer
   bool givenMargins_ = false;   // the window that shows the page leaves none for a header or footer
   PageStart::Columns columns_;  // the host may choose others for this page
-  const int lastPageFootHeight_ = document_.state.lastPageFootHeight;  // the search for a footer may clear it
-  int pushedDown_ = 0;                                                 // device units
+  int pushedDown_ = 0;          // device units
 };
 
 }  // namespace

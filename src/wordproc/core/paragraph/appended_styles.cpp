@@ -1,7 +1,10 @@
 #include "wordproc/core/paragraph/appended_styles.h"
 
 #include "platform/files/debug_output.h"
+#include "platform/runtime/restored.h"
 #include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 
 namespace vexa {
@@ -16,12 +19,15 @@ AppendedStyles::AppendedStyles(TQXRTFDataCollectionBase& document)
   paragraphsBefore_ = document.Body()->TopLevel().Count();
   lastBlockBefore_ = document.Blocks().back()->ID();
   document.RTFProps()->ParStyles().HandOver(document.InRTFProps(), aside_.InRTFProps());
+  document.RTFProps()->NumberStyles().PassOn(document.InRTFProps(), aside_.InRTFProps());
 }
 
 AppendedStyles::~AppendedStyles() {
   if (!separates_) return;
   TQXRTFStyleCollection& styles = document_.RTFProps()->ParStyles();
+  TQXRTFNumberStyleCollection& lists = document_.RTFProps()->NumberStyles();
   try {
+    const Restored joining(lists.joining, {{}});
     // The first new paragraph may have taken the place of an empty last one.
     TParagraph* first = document_.Body()->LastPar();
     for (int left = document_.Body()->TopLevel().Count() - paragraphsBefore_; left > 0 && first->PrevPar();
@@ -34,6 +40,7 @@ AppendedStyles::~AppendedStyles() {
     DebugOutput(std::string_view(error.what()));
   }
   styles.HandOver(aside_.InRTFProps(), document_.InRTFProps());
+  lists.PassOn(aside_.InRTFProps(), document_.InRTFProps());
   if (TQXRTFStyleElement* style = styles.GetStyle(defaultStyle_)) style->SetIsDefault(true);
 }
 

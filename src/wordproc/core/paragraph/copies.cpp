@@ -3,7 +3,8 @@
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/paragraph/look.h"
-#include "wordproc/core/properties/style_sheet.h"
+#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/textobjects/object.h"
 
 namespace vexa {
@@ -80,17 +81,37 @@ void CopyDescendants(Par& root, TParagraph& copy, Copy copyOne) {
   }
 }
 
+// The style may name another list that is the same. The copy counts in its own, unless it is to go on there.
+void TakeStyle(TParagraph& copy, int style) {
+  const NumberingInfo list = copy.GetNumberStyleEx();
+  const Indents indents = IndentsOf(copy, list.style);
+  copy.SetStyleNr(style);
+  const auto& joining = copy.RTFProps()->NumberStyles().joining;
+  if (!list.element || !joining || joining->goesOn || copy.GetNumberStyleEx().element == list.element) return;
+  copy.ASet(attr::NumberStyle, list.element->ID());
+  copy.ASet(attr::NumberLevel, list.level);
+  const Indents now = IndentsOf(copy, list.style);
+  if (indents.first && indents.first != now.first) copy.ASet(attr::IndentFirst, *indents.first);
+  if (indents.left && indents.left != now.left) copy.ASet(attr::IndentLeft, *indents.left);
+}
+
 }  // namespace
 
 // Documents with common properties can still have styles of one name that look different.
 void paragraph_tools::TakeStylesFor(TParagraph& copy, const TQXRTFDataCollectionBase& document) {
-  TQXRTFStyleCollection& styles = copy.RTFProps()->ParStyles();
-  TakeStyles(copy, [&](int style) { return styles.ForCopy(style, document.InRTFProps()); });
+  TQXRTFProps& props = *copy.RTFProps();
+  const uint32_t bit = document.InRTFProps();
+  TakeStyles(copy, [&](int style) { return props.ParStyles().ForCopy(style, bit); });
+  TQXRTFNumberStyleCollection& lists = props.NumberStyles();
+  if (const std::optional<int> list = copy.AGet(attr::NumberStyle);
+      lists.joining && lists.joining->goesOn && list > 0)
+    copy.ASet(attr::NumberStyle, lists.SameOf(*list, bit));
 }
 
 void paragraph_tools::TakeStyles(TParagraph& copy, const std::function<int(int)>& ownStyle) {
   const TQXRTFStyleCollection& styles = copy.RTFProps()->ParStyles();
-  if (copy.Style() != 0) copy.SetStyleNr(ownStyle(copy.Style()));
+  if (const int style = copy.Style() == 0 ? 0 : ownStyle(copy.Style()); style != copy.Style())
+    TakeStyle(copy, style);
   uint32_t before = 0, after = 0;
   const auto takeOfCharacters = [&](uint32_t word) {
     if (CharAttrIndex(word) == before) return WithCharAttrIndex(word, after);

@@ -222,6 +222,42 @@ TQXRTFStyleElement* TQXRTFNumberStyleCollection::FindEqual(const TQXRTFStyleElem
   return nullptr;
 }
 
+bool TQXRTFNumberStyleCollection::IsSameList(const TQXRTFStyleElement& one,
+                                             const TQXRTFStyleElement& other) const {
+  if (one.marks.rtfId == 0 || one.marks.rtfId != other.marks.rtfId) return false;
+  for (int level = 1; level <= kOutlineLevels; ++level) {
+    const TQXRTFStyleElement* first = FindLevel(one.Group(), level);
+    const TQXRTFStyleElement* second = FindLevel(other.Group(), level);
+    if (!first != !second || (first && !first->TextStyle().AIsEqual(&second->TextStyle()))) return false;
+  }
+  return true;
+}
+
+int TQXRTFNumberStyleCollection::SameOf(int id, uint32_t document) {
+  const TQXRTFStyleElement* list = joining ? GetStyle(id) : nullptr;
+  if (!list || list->Group() == 0 || document == 0 || (list->usedBy_ & document) != 0) return id;
+  const auto [known, isNew] = joining->same.try_emplace(id, id);
+  // The latest one goes on.
+  for (int index = Count(); isNew && known->second == id && index-- > 0;) {
+    const TQXRTFStyleElement& own = *Items(index);
+    if ((own.usedBy_ & document) != 0 && own.LevelInGroup() == list->LevelInGroup() && IsSameList(*list, own))
+      known->second = own.ID();
+  }
+  return known->second;
+}
+
+void TQXRTFNumberStyleCollection::NoteUse(const TQXRTFStyleElement& list, uint32_t document) {
+  if ((list.usedBy_ & document) == document) return;
+  for (int level = 1; level <= kOutlineLevels; ++level)
+    if (TQXRTFStyleElement* style = FindLevel(list.Group(), level)) style->usedBy_ |= document;
+}
+
+void TQXRTFNumberStyleCollection::PassOn(uint32_t from, uint32_t to) {
+  for (int index = 0; index < Count(); ++index)
+    if (uint32_t& users = Items(index)->usedBy_; users != kAllDocuments && (users & from) != 0)
+      users = (users & ~from) | to;
+}
+
 int TQXRTFNumberStyleCollection::ResolveGroup(int group) const {
   return group == -1 ? std::max(defaultGroup_, 1) : group;
 }

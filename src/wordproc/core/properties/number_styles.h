@@ -5,9 +5,11 @@
 #include <array>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 
 #include "wordproc/core/properties/style_sheet.h"
 
@@ -152,6 +154,18 @@ class TQXRTFNumberStyleCollection : public TQXRTFStyleCollection {
   int GetOutlineGroupId(int id) const;  // -1 when there is no such style
   std::vector<OutlineSample> GetOutlineList() const;
   int UnusedGroup() const;
+
+  // While a text joins a document. Lists are the same that have the same number in their files and look alike
+  // on all levels.
+  struct Joining {
+    bool goesOn = false;                // the text counts on in the document's lists
+    std::unordered_map<int, int> same;  // by the numbers of their styles
+  };
+  std::optional<Joining> joining;
+  // The document's own list that is the same as the given one of such a text; that one if there is none.
+  int SameOf(int id, uint32_t document);
+  void NoteUse(const TQXRTFStyleElement& list, uint32_t document);  // by text that was copied
+  void PassOn(uint32_t from, uint32_t to);  // those of one document are another's from now on
   int DefaultGroupNr() const { return defaultGroup_; }
   void SetDefaultGroupNr(int group) { defaultGroup_ = group; }
 
@@ -168,6 +182,7 @@ class TQXRTFNumberStyleCollection : public TQXRTFStyleCollection {
  private:
   int ResolveGroup(int group) const;
   TQXRTFNumberingStyle* AddMember(int group, int level);
+  bool IsSameList(const TQXRTFStyleElement& one, const TQXRTFStyleElement& other) const;
   void AddSimpleStyles();
   void AddBulletStyles();
   void AddFirstOutlineGroup();

@@ -398,13 +398,20 @@ int TQXRTFStyleCollection::ForCopy(int id, uint32_t document) {
     }
     StyleLook look = element.Look();
     look.base = base;
+    // One that only names another list is the same, if that is.
+    StyleLook own = look;
+    TQXRTFNumberStyleCollection& lists = props_.NumberStyles();
+    for (uint32_t& word : own.words)
+      if (AttrCode(word) == attr::NumberStyle)
+        word = AttrWord(attr::NumberStyle, lists.SameOf(AttrValue(word), document));
     std::u16string name = element.Name();
     TQXRTFStyleElement* taken = GetStyle(name, document);
-    for (int number = 2; taken && taken->Look() != look; ++number) {
+    for (int number = 2; taken && taken->Look() != look && taken->Look() != own; ++number) {
       name = element.Name() + u' ' + IntToStr16(number);
       taken = GetStyle(name, document);
     }
-    if (!taken && name == element.Name() && look.base == element.TextStyle().Style()) {
+    if (lists.joining && lists.joining->goesOn) look = own;
+    if (!taken && name == element.Name() && look == element.Look()) {
       element.usedBy_ |= document;
       taken = &element;
     } else if (!taken) {

@@ -175,9 +175,9 @@ void LayOutWithLastPage(TQXRTFDataBlock& block) {
     if (count > expected) tooFew = expected;
     pages.lastPageCount = count;
     if (count == tooFew) {
-      // It fits there only without the margins of the last page, which is one more then. The page before the
-      // last leaves room for them, too.
-      pages.roomForLastPageFrom = count - 1;
+      // It fits there only without the margins of the last page, which is one more then, and would be empty.
+      // So the page before the last leaves room for them, too.
+      pages.roomForLastPageFrom = count;
       pages.lastPageCount = count + 1;
     }
     layout::LayOutBlock(block);

@@ -93,6 +93,7 @@ page 2 1320x720
 
 // It is the last one only as long as the text ends there with the margins that it has then.
 TEST(Pages, ShowTheFooterOfTheLastOneThereAlone) {
+  constexpr size_t kFullPage = 5;  // above the usual footer
   for (const TQXPagePropertyRange range : {qxraOnLastPage, qxraNotOnLastPage})
     for (int lines = 1; lines <= 24; ++lines) {
       SmallPages test((range == qxraOnLastPage ? R"({\footer)" + kPar + "usual}" : "") + Numbers(lines), 7);
@@ -102,6 +103,12 @@ TEST(Pages, ShowTheFooterOfTheLastOneThereAlone) {
       test.document->Header()->SetMarginFooter(144);
       test.Layout();
       const int last = test.Body().PageCount() - 1;
+      // The page before it leaves room only where the last one would have no text otherwise.
+      const std::vector<size_t> counts = LinesPerPage(test);
+      for (int page = 0; range == qxraOnLastPage && page < last; ++page)
+        EXPECT_TRUE(counts[page] == kFullPage ||
+                    (page == last - 1 && counts[page] + counts[last] <= kFullPage))
+            << lines << " lines, page " << page;
       for (int page = 0; page <= last; ++page)
         EXPECT_EQ(test.Page(page).FindRTFData(&footer) != nullptr,
                   (page == last) == (range == qxraOnLastPage))
