@@ -115,6 +115,18 @@ TEST(HostCursor, BeginsAnEmptyTextWithTheFirstParagraph) {
   }
 }
 
+TEST(HostCursor, ADeletedBookmarkLeavesItsNameToAnother) {
+  TestHost host("x");
+  int64_t made = 0;
+  host.Cursor().InputBookmark(Wide("b"), Wide("one"), 0, &made);
+  EXPECT_EQ(host.Editor().CodeDeletePairs(qxobjBookmark, u"b", false), 1);
+  host.Cursor().InputBookmark(Wide("b"), Wide("two"), 0, &made);
+  host.Cursor().SelectParagraph();
+  host.Editor().CutToClipboard();
+  host.Editor().PasteFromClipboard();
+  EXPECT_TRUE(Ask(host.Cursor(), &C::MoveToBookmark, Wide("b")));
+}
+
 TEST(HostCursor, EditsTables) {
   const CursorEdit edits[] = {
       {[](C& c) { Ask(c, &C::TableSort, 1, 0, 1, C::kSortNumbers); }, "t|[[h|n]|[a|9]|[b|10]|[z]]"},

@@ -51,8 +51,9 @@ void ArrivingNames::ForNewObjects(Visit visit) const {
 
 void ArrivingNames::CollectOthers(BookmarkNames& names) const {
   names.names_.clear();
-  const auto note = [&](const TQXTextObj& object) {
-    if (IsBookmark(object)) names.names_.insert(KeyOf(object.Name()));
+  const auto note = [&](const TQXTextObj& object) {  // a paragraph may still hold one that is no longer in it
+    if (IsBookmark(object) && !object.IsEndTag() && object.ParentPosInPar() >= 0)
+      names.names_.insert(KeyOf(object.Name()));
   };
   for (const auto& block : document_.Blocks()) {
     if (IsNew(*block)) continue;
