@@ -124,6 +124,7 @@ void WriteRecord(TCanvas& canvas, uint32_t command, const TQXRect& rect, std::u1
 void WriteOutline(TCanvas& canvas, int32_t level, const TQXRect& place, const VEXA_Char* name,
                   const VEXA_Char* title) {
   constexpr int32_t kMostLevels = 100;
+  if (title && !*title) title = nullptr;  // hosts in other languages have no null for a text
   level = std::clamp(level, -kMostLevels, kMostLevels);
   if (name && title) WriteRecord(canvas, record::Destination, place, name);
   if (!title) {

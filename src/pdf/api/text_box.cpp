@@ -3,9 +3,12 @@
 #include <algorithm>
 #include <numeric>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "platform/fonts/bidi.h"
+#include "platform/graphics/command_records.h"
+#include "platform/graphics/link_targets.h"
 #include "platform/runtime/blanks.h"
 
 namespace vexa {
@@ -20,12 +23,16 @@ class TextBox {
     int64_t height = int64_t(box.bottom) - box.top;
     while (*text != 0 && top + lineHeight <= height) {
       Line line = BreakLine(text);
+      const bool cutsWord = !line.endsParagraph && line.drawn == line.taken;
+      if (cutsWord && !showsPieces) StartPieces(text);
       DrawLine(line);
+      if (!cutsWord) EndPieces();
       Forget(line.taken);
       text += line.taken;
       top += lineHeight;
       if (line.endsBox) break;
     }
+    EndPieces();
     return text;
   }
 
@@ -90,6 +97,24 @@ class TextBox {
     advances.erase(advances.begin(), advances.begin() + static_cast<ptrdiff_t>(count));
   }
 
+  // An address that is wider than the box is one link all the same.
+  void StartPieces(const char16_t* text) {
+    constexpr size_t kLongest = 4096;
+    size_t length = 0;
+    while (length < kLongest && !IsBlank(text[length])) ++length;
+    const std::u16string_view word(text, length);
+    if (!BeginsWithAddress(word)) return;
+    showsPieces = true;
+    std::u16string pieces(1, kAddressInPieces);
+    if (length < kLongest) pieces += AddressAtStart(word);
+    QXGdiCommentTextW(canvas.Context(), record::Link, {}, pieces);
+  }
+
+  void EndPieces() {
+    if (std::exchange(showsPieces, false))
+      QXGdiCommentTextW(canvas.Context(), record::Link, {}, std::u16string(1, kAfterPieces));
+  }
+
   void DrawLine(const Line& line) {
     std::u16string_view text = std::u16string_view(measured).substr(0, line.drawn);
     while (text.ends_with(u' ')) text.remove_suffix(1);
@@ -126,6 +151,7 @@ class TextBox {
     int32_t x = box.left, done = 0;
     size_t blank = text.find(u' ');
     for (const auto& [from, to, level] : WordsAsSeen(text)) {
+      if (from > 0) EndPieces();
       canvas.TextOut(x, clip.top, text.substr(from, to + 1 - from), {}, &clip);  // with its blank
       x += widthOf(from, to);
       if (blank == text.npos) continue;  // behind the last one
@@ -162,6 +188,7 @@ class TextBox {
   BoxAlign align;
   int32_t lineHeight;
   int32_t top = 0;
+  bool showsPieces = false;  // of an address
   // From the start of the line on, as far as it is measured.
   std::u16string measured;
   std::vector<int32_t> advances;

@@ -229,7 +229,8 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   std::vector<int32_t> FOpenRepeated;                      // the numbers of those in work, outermost first
   std::unordered_map<int32_t, LinkTarget*> FNumberedTargets;
   std::vector<TQXRect> FLinksOfPage;
-  std::vector<std::pair<TQXRect, std::u16string>> FAutoLinks;  // addresses, which wait for the page's end
+  std::vector<DrawnLink> FAutoLinks;  // addresses, which wait for the page's end
+  LinkTarget* FAddressInPieces = nullptr;
 
   std::map<std::u16string, int32_t> FImageClones;         // by their keys
   std::unordered_map<std::string, int32_t> FLetterForms;  // by their outlines
@@ -241,6 +242,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
  private:
   LinkTarget* TargetOfRecord(std::u16string_view text);
   void AddLink(const DrawnLink& link);
+  void MarkPieces(std::u16string_view record);
   void AddAutoLinks();
   void BeginRepeated(int32_t number, const TQXRect& place);
   void EndRepeated();

@@ -180,6 +180,7 @@ class TQXGenericPSDevice : public TQXGenericDevice {
 
   bool FOutputIsOpen = false;
   bool FNeedMoveTo = false;
+  bool FShowsPieces = false;  // of an address: texts have it from PSCreateAutoLink, whatever they begin with
   int32_t FCurrentXPos = 0, FCurrentYPos = 0;
   int32_t FCurrentTextXPos = 0, FCurrentTextYPos = 0;  // behind the last text
   std::string* FCurrMemStream = nullptr;

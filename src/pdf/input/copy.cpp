@@ -9,6 +9,10 @@
 
 namespace vexa {
 
+std::string InputCopy::TextFor(std::string_view objectsOfFile) const {
+  return places.TextWithPlaces(TextWithoutActions(objectsOfFile));
+}
+
 void InputCopy::FindReferences(std::string_view text) {
   seen.resize(static_cast<size_t>(file.ObjectCount()));
   InputScanner scanner(text);
@@ -29,7 +33,7 @@ void InputCopy::Take(std::string_view text) {
     if (object.value.kind == InputValue::None || type == "Page" || type == "Pages") continue;
     size += std::ssize(object.value.text) + std::ssize(object.data);
     if (size > file.Size()) throw Error("Objects of the file lie inside each other");
-    FindReferences(object.isStream ? object.value.text : TextWithoutActions(object.value.text));
+    FindReferences(object.isStream ? object.value.text : TextFor(object.value.text));
     objects.push_back(object);
   }
 }
@@ -70,7 +74,7 @@ void InputCopy::Write(TQXPDFFile& output) const {
       output.RawWrite(object.data);
       output.RawWriteLN("\r\nendstream");
     } else {
-      output.RawWriteLN(TextWithoutActions(object.value.text));
+      output.RawWriteLN(TextFor(object.value.text));
     }
     output.RawWriteLN("endobj");
   }

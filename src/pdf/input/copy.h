@@ -2,16 +2,21 @@
 // comes along.
 #pragma once
 
+#include <string>
+#include <string_view>
 #include <vector>
 
 #include "pdf/fwd.h"
 #include "pdf/input/input_pdf.h"
+#include "pdf/input/named_places.h"
 
 namespace vexa {
 
 class InputCopy {
  public:
-  explicit InputCopy(const InputPdf& file) : file(file) {}
+  explicit InputCopy(const InputPdf& file) : file(file), places(file) {}
+  // Objects as the new document has them: links lead to the same places, and nothing happens by itself.
+  std::string TextFor(std::string_view objectsOfFile) const;
   void Take(std::string_view text);  // everything that this piece of syntax leads to
   void Write(TQXPDFFile& output) const;
   bool NamesFonts() const;  // that readers must have, since the file does not hold them
@@ -21,6 +26,7 @@ class InputCopy {
  private:
   void FindReferences(std::string_view text);
   const InputPdf& file;
+  const NamedPlaces places;
   std::vector<bool> seen;
   std::vector<InputValue> waiting;
   std::vector<InputObject> objects;

@@ -12,6 +12,7 @@ namespace vexa {
 namespace {
 
 bool LeadsToFile(std::string_view target) {
+  if (target.starts_with(static_cast<char>(kAddressInPieces))) target.remove_prefix(1);
   if (target.starts_with(static_cast<char>(kNumberedTarget))) return true;  // or so it may
   constexpr std::string_view kSchemes[] = {"launch://", "launchn://", "file://", "gotor://"};
   const std::string folded = FoldAscii(target);

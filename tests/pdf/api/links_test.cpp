@@ -44,6 +44,23 @@ TEST_F(DrawingApi, AddressesInATextBecomeLinksUnlessTheyHaveOne) {
   EXPECT_EQ(plain.find("/URI (https://two"), std::string::npos);
 }
 
+TEST_F(DrawingApi, AnAddressThatABoxCutsIsOneLink) {
+  for (const int32_t align : {0, 3}) {
+    Begin();
+    VEXA_SetTextDefaultAttr(pdf, u"Courier New", 10);  // 6 points a letter
+    VEXA_TextRect(pdf, 10, 20, 100, 200, u"Pay at https://pay.example/invoice/2024?key=abcdef, by Friday",
+                  align);
+    const std::string plain = Plain(End());
+    size_t links = 0, whole = 0;
+    for (size_t at = 0; (at = plain.find("/URI (", at)) != plain.npos; ++at) ++links;
+    for (size_t at = 0; (at = plain.find("(https://pay.example/invoice/2024?key=abcdef)", at)) != plain.npos;
+         ++at)
+      ++whole;
+    EXPECT_EQ(links, 3u) << plain;
+    EXPECT_EQ(whole, 3u);
+  }
+}
+
 TEST_F(DrawingApi, OutlinesFollowTheirLevels) {
   struct Entry {
     int32_t level;
@@ -56,7 +73,7 @@ TEST_F(DrawingApi, OutlinesFollowTheirLevels) {
   const Case cases[] = {
       {{{0, u"a"}, {1, u"\u7B2C"}, {0, u"c"}, {-1, u"d"}}, "(a(\u7B2Cc)d)"},
       {{{0, u"a"}, {3, u"b"}, {-2, u"c"}}, "(a(-(-(b))c))"},
-      {{{0, u"a"}, {1, nullptr}, {0, u"b"}, {-1, nullptr}, {0, u"c"}}, "(a(b)c)"},
+      {{{0, u"a"}, {1, nullptr}, {0, u"b"}, {-1, u""}, {0, u"c"}}, "(a(b)c)"},
   };
   for (const Case& each : cases) {
     SCOPED_TRACE(each.shape);

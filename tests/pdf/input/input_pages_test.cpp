@@ -167,6 +167,25 @@ TEST_F(InputPages, AnnotationsDoNothingByThemselves) {
   EXPECT_NE(PdfText(written, 2).find("named"), std::string::npos);
 }
 
+TEST_F(InputPages, LinksToNamesLeadToTheirPlaces) {
+  MadePdf file = TwoPages();
+  file.Object(1, "<</Type/Catalog/Pages 2 0 R/Dests<</c1[5 0 R/XYZ 1 2 0]>>/Names<</Dests 12 0 R>>>>");
+  file.Object(
+      4,
+      "<</Type/Page/Parent 3 0 R/Contents 6 0 R/Annots[<</Subtype/Link/Rect[0 0 9 9]/Dest/c1>> 11 0 R "
+      "<</Subtype/Link/Rect[0 9 9 18]/A<</S/GoToR/F(other.pdf)/D(b(2))>>>>]>>");
+  file.Object(11, "<</Subtype/Link/Rect[0 0 9 9]/A<</D(b\\050\\62\\))/S/GoTo>>>>");
+  file.Object(12, "<</Kids[12 0 R 13 0 R]>>");
+  file.Object(13, "<</Names[(a)[4 0 R/Fit]<622832 29>14 0 R]>>");
+  file.Object(14, "<</D[5 0 R/XYZ 3 4 0]>>");
+  file.Finish();
+  const std::string written = Write(file.bytes, 1);
+  EXPECT_EQ(CheckPdf(written), "");
+  EXPECT_NE(written.find("/Dest[5 0 R/XYZ 1 2 0]"), written.npos) << written;
+  EXPECT_NE(written.find("/D[5 0 R/XYZ 3 4 0]/S/GoTo"), written.npos);
+  EXPECT_NE(written.find("/D(b(2))"), written.npos) << "it names a place in another file";
+}
+
 // Words behind a scanned picture need no font of their own.
 TEST_F(InputPages, AnArchiveTellsOfFontsThatAreMissing) {
   for (const char* mode : {"0", "3"}) {

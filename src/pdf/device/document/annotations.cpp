@@ -118,19 +118,29 @@ LinkTarget* TQXPDFDevice::TargetOfRecord(std::u16string_view text) {
 
 // An address that is shown by a link of its own needs no other, but that one may come later.
 void TQXPDFDevice::PSCreateAutoLink(const TQXRect& area, std::u16string_view url) {
-  if (!FOpenRepeated.empty())
-    return PSCreateHyperLink(area.left, area.top, area.Width(), area.Height(), url, {});
-  if (CurrentPage && !LastXForm) FAutoLinks.emplace_back(area, url);
+  if (!CurrentPage || LastXForm) return;
+  LinkTarget* target = FShowsPieces ? FAddressInPieces : &TargetOf(url);
+  if (!target) return;
+  if (FOpenRepeated.empty())
+    FAutoLinks.push_back({area, target});
+  else
+    AddLink({area, target});
+}
+
+void TQXPDFDevice::MarkPieces(std::u16string_view record) {
+  FShowsPieces = record.front() == kAddressInPieces;
+  FAddressInPieces = FShowsPieces && record.size() > 1 ? TargetOfRecord(record.substr(1)) : nullptr;
 }
 
 void TQXPDFDevice::AddAutoLinks() {
-  for (const auto& [area, url] : std::exchange(FAutoLinks, {})) {
+  FShowsPieces = false;
+  for (const auto& [area, target] : std::exchange(FAutoLinks, {})) {
     const TQXPoint middle{area.left / 2 + area.right / 2, area.top / 2 + area.bottom / 2};
     const auto covers = [&](const TQXRect& other) {
       return other.left <= middle.x && middle.x <= other.right && other.top <= middle.y &&
              middle.y <= other.bottom;
     };
-    if (std::ranges::none_of(FLinksOfPage, covers)) CurrentPage->AddIndexLink(area, TargetOf(url), {});
+    if (std::ranges::none_of(FLinksOfPage, covers)) CurrentPage->AddIndexLink(area, *target, {});
   }
   FLinksOfPage.clear();
 }

@@ -5,7 +5,6 @@
 #include <cstring>
 
 #include "pdf/device/pdf_device.h"
-#include "pdf/input/actions.h"
 #include "pdf/input/copy.h"
 #include "pdf/input/page_content.h"
 #include "pdf/objects/page.h"
@@ -27,7 +26,7 @@ std::string BoxText(const RectF& box) {
 // A page of the input file in the new tree. It keeps its number, so links to it still lead there.
 class PageOfInputFile : public TQXPDFPage {
  public:
-  PageOfInputFile(TQXPDFDevice* owner, const InputPage& page)
+  PageOfInputFile(TQXPDFDevice* owner, const InputPage& page, const InputCopy& copy)
       : TQXPDFPage(owner), generation(page.generation) {
     FObjNumber = page.number;
     CurrentPageSize72cx = static_cast<float>(page.Width());
@@ -35,7 +34,7 @@ class PageOfInputFile : public TQXPDFPage {
     const InputPageAttributes& attributes = page.attributes;
     // The structure tree that the numbers of its marks belong to does not come along, and what would run
     // when the page is opened must not.
-    FExtra = TextWithoutActions(page.entries.TextWithout(
+    FExtra = copy.TextFor(page.entries.TextWithout(
         {"Type", "Parent", "StructParents", "Resources", "MediaBox", "CropBox", "Rotate", "AA"}));
     FExtra += "/Resources " + attributes.resources + "\n/MediaBox " + BoxText(page.Box());
     if (attributes.cropBox) FExtra += "\n/CropBox " + BoxText(*attributes.cropBox);
@@ -128,7 +127,7 @@ void TakePagesOver(TQXPDFDevice& device, const InputPdf& file, const std::vector
   std::vector<std::unique_ptr<TQXPDFPage>> taken;
   for (const InputPage& page : pages) {
     reader.Check(page);
-    taken.push_back(std::make_unique<PageOfInputFile>(&device, page));
+    taken.push_back(std::make_unique<PageOfInputFile>(&device, page, copy));
     copy.Take(taken.back()->FExtra);
   }
   WriteObjects(device, file, copy, pages, reader);

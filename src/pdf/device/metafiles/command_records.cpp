@@ -15,6 +15,7 @@
 #include "pdf/objects/byte_text.h"
 #include "pdf/objects/outline.h"
 #include "pdf/objects/structure_tree.h"
+#include "platform/graphics/link_targets.h"
 #include "platform/metafile/records.h"
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
@@ -178,6 +179,7 @@ void TQXPDFDevice::PSCommand(const TQXRect& R, int32_t command, std::u16string_v
   int32_t w = R.Width(), h = R.Height();
   switch (command) {
     case record::Link:
+      if (s.starts_with(kAddressInPieces) || s.starts_with(kAfterPieces)) return MarkPieces(s);
       if (!std::exchange(FIgnoreNextLink, false)) PSCreateHyperLink(R.left, R.top, w, h, s, {});
       break;
     case record::UnmappedLink:

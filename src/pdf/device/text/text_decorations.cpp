@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "pdf/device/text/text_call.h"
+#include "platform/graphics/link_targets.h"
 #include "platform/runtime/numbers.h"
 
 namespace vexa {
@@ -14,15 +15,6 @@ constexpr size_t kLongestBookmark = 255;
 
 bool IsTransparent(Colour colour, const TQXGenericPSDevice& device) {
   return device.FDeviceModes.Has(qxWhiteBrushIsTransparent) && (colour == 0xFFFFFF || colour == 0xFF000000);
-}
-
-// Up to the first blank, without the signs that end a sentence or a bracket behind it.
-size_t AddressLength(std::u16string_view text) {
-  std::u16string_view address = text.substr(0, text.find_first_of(u" \t\u00A0"));
-  while (!address.empty() &&
-         std::u16string_view(u".,;:!?)]}>\"'").find(address.back()) != std::u16string_view::npos)
-    address.remove_suffix(1);
-  return address.size();
 }
 
 }  // namespace
@@ -101,10 +93,11 @@ void TQXTextCall::DrawLine(double length, double y, double thickness) {
 
 // True for a text that only names the bookmark to go to: it is not seen itself.
 bool TQXTextCall::MakeLink() {
-  if (!device.FOptions.Has(qxCreateAutoLinks) || options & kTextGlyphIndex || text.size() < 8) return false;
+  if (!device.FOptions.Has(qxCreateAutoLinks) || options & kTextGlyphIndex) return false;
   const bool toBookmark = text.starts_with(kBookmark);
-  if (!toBookmark && !text.starts_with(u"http://") && !text.starts_with(u"https://")) return false;
+  if (!toBookmark && !device.FShowsPieces && !BeginsWithAddress(text)) return false;
   const size_t length = toBookmark ? text.size() : AddressLength(text);
+  if (length == 0) return false;
   const double end = Width(0, length);
   TQXRect area{INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN};
   for (const PointF corner :
@@ -115,7 +108,7 @@ bool TQXTextCall::MakeLink() {
             std::max(area.bottom, at.y)};
   }
   if (!toBookmark) {
-    device.PSCreateAutoLink(area, text.substr(0, length));
+    device.PSCreateAutoLink(area, AddressAtStart(text));
     return false;
   }
   device.PSCreateHyperLink(area.left, area.top, Round(double(area.right) - area.left),

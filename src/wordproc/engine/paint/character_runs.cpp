@@ -225,10 +225,14 @@ std::u16string LinePainter::TargetOf(const TQXTextObj& link) {
     return kNumberedTarget + IntToStr16(found->second);
   std::u16string target = link.Source();
   if (target.size() < kLongTarget) return target;
-  // Several engines may print into one PDF, so the numbers are the process's.
-  static std::atomic<uint32_t> numbers = 0;
-  const uint32_t number = known[&link] = numbers++ % INT32_MAX;
+  const uint32_t number = known[&link] = NewTargetNumber();
   return kNumberedTarget + IntToStr16(number) + u'=' + target;
+}
+
+// Several engines may print into one PDF, so the numbers are the process's.
+uint32_t LinePainter::NewTargetNumber() {
+  static std::atomic<uint32_t> numbers = 0;
+  return numbers++ % INT32_MAX;
 }
 
 }  // namespace vexa

@@ -49,6 +49,12 @@ class LinePainter {
     TFont font;  // as measuring has left the canvas
     Colour brush;
   };
+  // The last web address that was painted in pieces.
+  struct Address {
+    const TParagraph* par = nullptr;
+    int from = 0, to = 0;
+    std::u16string record = {};  // which stands before each of them
+  };
   struct Range {
     int from = 0, to = 0;
     bool Has(int pos) const { return pos >= from && pos < to; }
@@ -84,6 +90,14 @@ class LinePainter {
   const TQXTextObj* LinkAtLineStart() const;
   void MarkLinkEndingAt(size_t last);  // if one ends with that run
   std::u16string TargetOf(const TQXTextObj& link);
+  static uint32_t NewTargetNumber();
+
+  // ---- addresses.cpp ----
+  bool BeginsRun(int pos) const;
+  void ReadAddress(int from);
+  bool ShowsPieceOfAddress(const Run& run);
+  void BeginPiece();
+  void EndPiece();
 
   // ---- text_output.cpp ----
   void UseFontOf(Run& run);
@@ -157,6 +171,7 @@ class LinePainter {
   std::vector<Cell> cells_;
   std::vector<Run> runs_;
   std::vector<Object> objects_;
+  Address address_;
   std::u16string text_;
   std::vector<int32_t> advances_;
 

@@ -173,6 +173,8 @@ void LinePainter::WriteText(const Run& run, int x, bool rightToLeft) {
   const Colour effect = run.look.effectColor;
   if (run.look.outlineDraw) state_.UsePen(colour, u / 2);
   state_.marks.Text(*par_, run.from, run.link);
+  const bool isPiece = ShowsPieceOfAddress(run);
+  if (isPiece) BeginPiece();
   if (run.look.outlineDraw) state_.dc.BeginPath();
   switch (run.look.effect) {
     case qxeffNone: write(0, 0, colour); break;
@@ -190,6 +192,7 @@ void LinePainter::WriteText(const Run& run, int x, bool rightToLeft) {
     state_.dc.EndPath();
     canvas_.PaintPath(true, false);
   }
+  if (isPiece) EndPiece();
 }
 
 void LinePainter::WriteNumber(int x, const std::u16string& text) {

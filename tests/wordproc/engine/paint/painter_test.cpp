@@ -105,6 +105,32 @@ TEST(Painter, ALinkCoversItsTextOverThePageEnd) {
   EXPECT_NEAR(std::stod(rect[2]), 161, 3);
 }
 
+TEST(Painter, AnAddressInPiecesIsOneLink) {
+  const std::string narrow = R"(\paperw4000\paperh6000\margl200\margr200\margt200\margb200\fs24 )";
+  const std::string path = Repeated("mmmmmmmmm/", 4);
+  struct Case {
+    std::string text, target;
+    int pieces;
+  };
+  const Case cases[] = {
+      {"https://a.example/" + path + ", or", "https://a.example/" + path, 3},
+      {R"(https://b.example/{\b TOKEN}. No)", "https://b.example/TOKEN", 2},
+      {R"(https://c.example/{\b x}{\v hidden words}y)", "https://c.example/xy", 3},
+      {"https://d.example/" + Repeated(path, 6), "https://d.example/" + Repeated(path, 6), 14},
+      {"https://e.example/short. More", "https://e.example/short", 1},
+      {R"(\fs8 In https://f.example/{\b https://g.example})", "", 0},
+  };
+  for (const Case& each : cases) {
+    SCOPED_TRACE(each.text);
+    LaidOut test(narrow + each.text + R"(\par)");
+    const std::string pdf = PaintedPdf(test.engine), urls = PdfInfo(pdf, "-url");
+    EXPECT_EQ(Count(urls, "Annotation"), each.pieces) << urls;
+    size_t whole = 0;
+    for (size_t at = 0; (at = urls.find(" " + each.target + "\n", at)) != urls.npos; ++at) ++whole;
+    EXPECT_EQ(static_cast<int>(whole), each.pieces) << urls;
+  }
+}
+
 TEST(Painter, ASpanKeepsItsStyleOverThePageEnd) {
   // Each page has two lines.
   TestEngine test(
