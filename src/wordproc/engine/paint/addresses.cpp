@@ -19,8 +19,8 @@ enum class Part { Text, Unseen, Unknown, End };
 
 Part PartOfAddress(const TParagraph& par, int pos) {
   if (const TQXTextObj* object = par.GetObjectRef(pos)) {
-    constexpr TQXTextObjTypes kMarks = {qxobjMergeField, qxobjHyperlink, qxobjBookmark, qxobjTextProtection,
-                                        qxobjSPANStyle,  qxobjCode,      qxobjXMLTag,   qxobjCondition};
+    constexpr TQXTextObjTypes kMarks = {qxobjMergeField, qxobjBookmark, qxobjTextProtection, qxobjSPANStyle,
+                                        qxobjCode,       qxobjXMLTag,   qxobjCondition};
     if (kMarks.Has(object->ObjType())) return Part::Unseen;
     if (IsFieldAroundResult(*object)) return AnswerFor(*object).empty() ? Part::Unseen : Part::Unknown;
     // Such a text belongs to the page, and that of another line is not known here.
@@ -50,9 +50,14 @@ bool LinePainter::BeginsRun(int pos) const {
 void LinePainter::ReadAddress(int from) {
   address_ = {par_, from, from, std::u16string(1, kAddressInPieces)};
   bool known = BeginsRun(from);
+  constexpr WrtStyle kRaised = {afsSuper, afsSub};
+  const bool isRaised = par_->IsCharStyle(from, kRaised);
   std::u16string text;
   for (int& pos = address_.to; pos < par_->CharCount() && pos - from <= kLongest; ++pos) {
-    if (!par_->IsCharObject(pos) && IsHidden(*par_, pos)) continue;
+    if (!par_->IsCharObject(pos)) {
+      if (par_->IsCharStyle(pos, kRaised) != isRaised) break;  // the number of a note
+      if (IsHidden(*par_, pos)) continue;
+    }
     const Part part = PartOfAddress(*par_, pos);
     if (part == Part::End) break;
     if (part == Part::Text) text += par_->CharItem(pos);

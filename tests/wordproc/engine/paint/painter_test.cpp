@@ -117,7 +117,7 @@ TEST(Painter, AnAddressInPiecesIsOneLink) {
       {R"(https://b.example/{\b TOKEN}. No)", "https://b.example/TOKEN", 2},
       {R"(https://c.example/{\b x}{\v hidden words}y)", "https://c.example/xy", 3},
       {"https://d.example/" + Repeated(path, 6), "https://d.example/" + Repeated(path, 6), 14},
-      {"https://e.example/short. More", "https://e.example/short", 1},
+      {R"(https://e.example/short{\super 1}. More)", "https://e.example/short", 1},
       {R"(\fs8 In https://f.example/{\b https://g.example})", "", 0},
   };
   for (const Case& each : cases) {
