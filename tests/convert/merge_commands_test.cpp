@@ -91,6 +91,21 @@ TEST_F(MergingHost, FormattedValuesAreAsLargeAsTheirFieldUnlessTheySayOtherwise)
   }
 }
 
+TEST_F(MergingHost, ClausesGoOnWithTheNumbersOfTheirHeadings) {
+  const std::string head =
+      R"({\stylesheet{\s1\ls1 heading 1;}}{\*\listtable{\list{\listlevel\levelnfc0\levelstartat1)"
+      R"({\leveltext\'02\'00.;}{\levelnumbers\'01;}}\listid7}})"
+      R"({\*\listoverridetable{\listoverride\listid7\listoverridecount0\ls1}}\pard\s1\ls1 )";
+  Load(head + R"(Parties\par\pard <Goods>\par <Price>\par end)");
+  Command(VEXA_CMD_TOKENS_TO_FIELDS);
+  onField = [&](std::u16string_view name, IQXFieldContents& field) {
+    field.Set_Options(kFieldTakesFirstPar);
+    field.Set_StringValue(WideText(FromUtf8(R"({\rtf1)" + head + ToUtf8(name) + R"(\par\pard text})")));
+  };
+  Command(VEXA_CMD_MERGE);
+  EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)), "1. Parties 2. Goods text 3. Price text end ");
+}
+
 TEST_F(MergingHost, AFieldChangesBetweenLinksPicturesAndTables) {
   Load("a <f> b");
   Command(VEXA_CMD_TOKENS_TO_FIELDS);

@@ -83,6 +83,15 @@ void TakeLoadedLook(TParagraph& dest, const TParagraph& first, const TQXMMInsert
   dest.MarkStale();
 }
 
+// The rest of the field's paragraph joins the last one of the value, with the style that this has there. When
+// that is a numbered heading's, the text below it is none.
+void KeepOutOfLists(TParagraph& last, const TParagraph& dest) {
+  const std::optional<int> list =
+      dest.ABaseStyle() ? dest.ABaseStyle()->AGetSaid(attr::NumberStyle) : std::nullopt;
+  if (list > 0 && last.Style() == 0 && !last.IsTable() && !last.AGetSaid(attr::NumberStyle))
+    last.ASet(attr::NumberStyle, 0);
+}
+
 void ImposeFieldLook(TParagraph& first, const TParagraph& dest, const TQXMMInsertTextContents& contents) {
   const bool parAttr = contents.options.Has(mmIgnoreNewParAttr);
   const bool charAttr = contents.options.Has(mmIgnoreNewCharAttr);
@@ -158,6 +167,7 @@ void TQXRTFDataBlockEd::DoMergeAfterLoadText(TQXRTFDataCollectionBase& document,
   DropLoneHalves(*loadedText);
   TakeFieldFont(*first, *dest, contents->MergeAttr().CA());
   TakeLoadedLook(*dest, *first, *contents);
+  if (TParagraph* last = loadedText->LastPar(); last != first) KeepOutOfLists(*last, *dest);
   ImposeFieldLook(*first, *dest, *contents);
 }
 
