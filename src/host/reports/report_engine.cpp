@@ -5,7 +5,6 @@
 #include "host/reports/field_contents.h"
 #include "platform/runtime/restored.h"
 #include "platform/runtime/scope_exit.h"
-#include "platform/text/code_pages.h"
 
 namespace vexa {
 namespace {
@@ -105,7 +104,6 @@ void TQXDLLSuperMerge::DoBeforeProcessGroup(TQXBand& band, GroupRun& run) {
   bool skip = refused;
   RaiseState(band, kBeforeGroupRun, run.count, skip);
   run.processGroup = !skip && !(refused && run.count == 1);
-  if (skip) runsWithoutEnd_ = 0;
 }
 
 void TQXDLLSuperMerge::DoAfterProcessGroupData(TQXBand& band, std::unique_ptr<TObject>& customData,
@@ -118,11 +116,6 @@ void TQXDLLSuperMerge::DoAfterProcessGroup(TQXBand& band, std::unique_ptr<TObjec
   TQXSuperMerge::DoAfterProcessGroup(band, customData, abort);
   if (link_.ParentEvents()) abort = false;
   RaiseState(band, kAfterGroupRun, -1, abort);
-  // A host that does not know the group would be asked until the memory is full.
-  constexpr int kMostRuns = 1'000'000;
-  runsWithoutEnd_ = abort ? 0 : runsWithoutEnd_ + 1;
-  if (runsWithoutEnd_ > kMostRuns)
-    throw Error("Nobody has ended the group \"" + ToUtf8(band.name) + "\" after a million runs");
 }
 
 void TQXDLLSuperMerge::DoReadVariable(TQXEvalType& variable) {

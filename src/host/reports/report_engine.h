@@ -44,7 +44,6 @@ class TQXDLLSuperMerge final : public TQXSuperMerge, private ReportEditor {
   TQXDLLEventObj& link_;
   TQXCustomEvalEngine ownEvaluator_;
   TQXDLLReportBand eventBand_;
-  int runsWithoutEnd_ = 0;  // of groups, since the host has last ended one
 };
 
 }  // namespace vexa

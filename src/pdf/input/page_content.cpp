@@ -1,5 +1,7 @@
 #include "pdf/input/page_content.h"
 
+#include <unordered_map>
+
 #include "pdf/objects/filters.h"
 #include "pdf/objects/pdf_file.h"
 #include "pdf/objects/stream.h"
@@ -12,7 +14,8 @@ namespace {
 // without end.
 constexpr int64_t kDecodedPerByte = 1000;
 constexpr int64_t kMostOfOnePage = 1 << 28;
-constexpr size_t kCostOfPart = 300;  // as looking a stream up takes as long as decoding so many bytes
+constexpr int64_t kMostRepeated = 1 << 24;  // of streams that a page names again
+constexpr size_t kCostOfPart = 300;         // as looking a stream up takes as long as decoding so many bytes
 
 std::string FilterNames(const InputPdf& file, const InputDictionary& dictionary) {
   InputValue filter = file.Resolve(dictionary.Find("Filter"));
@@ -84,7 +87,17 @@ void InputContentReader::Check(const InputPage& page) {
 
 std::string InputContentReader::Decoded(const InputPage& page) {
   std::string content;
-  for (const InputObject& stream : Streams(page)) content += Decode(stream, stream.data) + "\n";
+  std::unordered_map<int32_t, int64_t> sizes;  // by object number
+  for (const InputObject& stream : Streams(page)) {
+    const auto known = sizes.find(stream.number);
+    if (known != sizes.end()) repeated += known->second;
+    if (repeated > kMostRepeated) throw Error("A page repeats its contents too often");
+    const std::string part = Decode(stream, stream.data);
+    sizes[stream.number] = std::ssize(part);
+    if (std::ssize(content) + std::ssize(part) > kMostOfOnePage)
+      throw Error("The contents of a page are too large");
+    content += part + "\n";
+  }
   return content;
 }
 

@@ -33,6 +33,7 @@ class InputContentReader {
   TQXPDFFile& output;
   const InputPdf& file;
   int64_t budget;
+  int64_t repeated = 0;  // bytes of streams that a page names more than once
 };
 
 }  // namespace vexa

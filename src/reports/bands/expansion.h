@@ -41,6 +41,7 @@ class BandExpansion {
   bool BeginRun(Level& level, bool wanted);
   bool EndRun(Level& level);  // true when another run has begun
   void CloseGroup(Level& level);
+  void CountRun(const Level& level);
   std::optional<bool> RunStartCode(Level& level);
   void PrintHeaders(Level& level);
   void PrintHeadersEarly(Level& level);
@@ -52,6 +53,7 @@ class BandExpansion {
   const bool wholeText_;
   BandPrinter printer_;
   bool pageBreakAfterBand_ = false;
+  int runs_ = 0;  // of all groups, each counted once for every group around it, at least once
   Set<TQXPagePropertyKind> blankOnFirstPage_;  // headers, footers
 };
 

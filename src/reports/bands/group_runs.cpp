@@ -1,6 +1,8 @@
 // The runs of a group, with the headers and footers around and between them.
 #include <algorithm>
 
+#include "platform/runtime/error.h"
+#include "platform/text/code_pages.h"
 #include "reports/bands/expansion.h"
 #include "wordproc/core/cursor/text_walk.h"
 
@@ -66,6 +68,7 @@ bool BandExpansion::BeginRun(Level& level, bool wanted) {
   level.isLastRun_ = run.isLastRun;
   if (!run.processGroup || !level.group_->HasChildren() || engine_.Aborted()) return false;
 
+  CountRun(level);
   // After the event, since that is where a handler goes to the record that the formulas read.
   band.runCount = level.count_;
   engine_.RunVariables(band, level.count_);
@@ -74,6 +77,18 @@ bool BandExpansion::BeginRun(Level& level, bool wanted) {
   level.runStart_ = nullptr;
   level.paragraph_ = level.group_->ChildPar();
   return true;
+}
+
+// A host that does not know a group would be asked until the memory is full, and groups inside each other
+// multiply their runs.
+void BandExpansion::CountRun(const Level& level) {
+  constexpr int kMostRuns = 1'000'000;
+  int around = 0;
+  for (const Level* open = level.previous_; open; open = open->previous_) around += open->repeats_ ? 1 : 0;
+  runs_ += std::max(around, 1);
+  if (runs_ > kMostRuns)
+    throw Error("The groups of the report run too often, the last of them is \"" +
+                ToUtf8(level.GroupBand()->name) + "\"");
 }
 
 bool BandExpansion::EndRun(Level& level) {

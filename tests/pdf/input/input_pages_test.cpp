@@ -205,6 +205,22 @@ TEST_F(InputPages, AnArchiveTellsOfFontsThatAreMissing) {
   }
 }
 
+TEST_F(InputPages, APageMayRepeatItsContentsButNotWithoutEnd) {
+  for (const int times : {3, 200}) {
+    MadePdf file;
+    std::string parts;
+    for (int i = 0; i < times; ++i) parts += "4 0 R ";
+    file.Object(1, "<</Type/Catalog/Pages 2 0 R>>");
+    file.Object(2, "<</Type/Pages/Count 1/Kids[3 0 R]>>");
+    file.Object(3, "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Contents[" + parts + "]>>");
+    file.Stream(4, "0 0 10 10 re f" + std::string(100'000, ' '));
+    file.Finish();
+    errors.clear();
+    EXPECT_EQ(CheckPdf(Write(file.bytes, 3)), "");
+    EXPECT_EQ(errors.empty(), times == 3) << times;
+  }
+}
+
 TEST_F(InputPages, WhatCannotBeReadIsReported) {
   auto with = [](auto change, std::string_view trailer = "/Root 1 0 R") {
     MadePdf file = TwoPages();

@@ -272,6 +272,20 @@ TEST(Expansion, AnAbortEndsTheRunAtTheNextParagraph) {
   EXPECT_EQ(report.engine.Stack(), nullptr);
 }
 
+TEST(Expansion, GroupsInsideEachOtherEndBeforeTheMemoryIsFull) {
+  std::string start, end;
+  for (int level = 0; level < 100; ++level) {
+    start += "<<#G>>|";
+    end += "<<#/G>>|";
+  }
+  TestReport report(start + "text|" + end);
+  report.runs[u"G"] = 2;
+  EXPECT_THROW(report.engine.Execute(true), Error);
+  EXPECT_FALSE(report.engine.Running());
+  report.runs[u"G"] = 1;
+  EXPECT_EQ(report.Run(), "text");
+}
+
 TEST(Expansion, AHandlerThatDeletesTheTemplateOrTheResultDoesNoHarm) {
   TestReport report("<<#A>>|<<:DATA>>|<<a>>|<<#/A>>");
   report.runs[u"A"] = 3;
