@@ -117,6 +117,11 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     std::optional<int> start;
   };
   // All that one saving gathers.
+  struct Tab {
+    std::string_view kind, leader;  // as the format names them; a stop that is cleared has no leader
+    int position;
+    bool operator==(const Tab&) const = default;
+  };
   struct Saving {
     std::unique_ptr<TQXIoZIPInterfaceAbstract> package;
     Part document;
@@ -146,6 +151,9 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     std::vector<ListInstance> listInstances;
     Section section;
     LinkLook linkLook;
+    // The tab stops written last. Thousands of paragraphs may have the same hundreds.
+    std::vector<Tab> tabs;
+    std::string markupOfTabs;
   };
 
   TQXDOCXWriterOut& Out() const { return part_->out; }

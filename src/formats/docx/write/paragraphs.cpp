@@ -351,18 +351,28 @@ void TQXDOCXWriter::WriteTabs(const TQXTextStyle& style) {
   if (style.TabstopCount() == 0) return;
   const TQXTextStyle* base = style.ABaseStyle();
   if (base) base = TabStopsOf(*base);
+  std::vector<Tab> tabs;
   for (int i = 0; base && i < base->TabstopCount(); ++i) {
     const int position = base->TabstopGet(i).position;
-    if (style.TabstopFind(position) < 0)
-      Out().WriteProperty(qxdocx_tab, WAttributes("val", "clear")("pos", Bounded(position)));
+    if (style.TabstopFind(position) < 0) tabs.push_back({"clear", {}, Bounded(position)});
   }
   for (int i = 0; i < style.TabstopCount(); ++i) {
     const TabStop stop = style.TabstopGet(i);
     const int position = stop.position == kRightMostTabPosition ? style.TextAreaWidth() : stop.position;
-    Out().WriteProperty(qxdocx_tab,
-                        WAttributes("val", QXDOCXTabKinds[stop.kind <= tkBarTab ? stop.kind : tkLeft])(
-                            "leader", QXDOCXTabFills[stop.fill])("pos", Bounded(position)));
+    tabs.push_back({QXDOCXTabKinds[stop.kind <= tkBarTab ? stop.kind : tkLeft], QXDOCXTabFills[stop.fill],
+                    Bounded(position)});
   }
+  if (tabs != saving_->tabs) {
+    saving_->markupOfTabs.clear();
+    for (const Tab& tab : tabs) {
+      WAttributes attributes("val", tab.kind);
+      if (!tab.leader.empty()) attributes("leader", tab.leader);
+      attributes("pos", tab.position);
+      saving_->markupOfTabs.append("<w:tab").append(attributes).append("/>");
+    }
+    saving_->tabs = std::move(tabs);
+  }
+  Out().WriteString(saving_->markupOfTabs);
 }
 
 void TQXDOCXWriter::WriteShading(const TQXTextStyle& style) {
