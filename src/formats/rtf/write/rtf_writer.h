@@ -122,6 +122,10 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   };
   // What one file has numbered, and where it stands.
   struct FileState {
+    // The latest headers or footers, which later sections show if they have none.
+    struct HandedDown {
+      TQXRTFDataBlock *ofAllPages = nullptr, *ofTitlePages = nullptr, *writtenForTitlePages = nullptr;
+    };
     std::vector<FontCharsetList::Pair> fonts;   // the emoji font last
     std::unordered_map<int, int> fontNumbers;   // by font index and character set
     std::unordered_map<int, int> styleNumbers;  // by the ID of the style
@@ -131,6 +135,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
     std::vector<ListRestart> restarts;
     std::unordered_map<const TQXTextStyle*, int> restartedItems;     // their list
     std::unordered_map<int, std::vector<TQXRTFDataBlock*>> headers;  // and footers, by section
+    std::unordered_map<TQXPagePropertyKind, HandedDown> handedDown;
     std::unordered_map<int, int> pairs;                 // of objects that only this program knows, by tag
     std::unordered_map<int, std::u16string> bookmarks;  // the open ones, by tag
     std::unordered_map<const TParagraph*, const TParagraph*> spanStarts;  // of cells merged upwards
@@ -181,7 +186,11 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
 
   // ---- Pages and sections (sections.cpp)
   void FindHeaders();
+  void AddHeadersOfDocument(std::vector<TQXRTFDataBlock*>& blocks);
   bool HasHeader(int sectionID, TQXPagePropertyRanges ranges) const;
+  bool HasTitlePage(const TQXRTFSectionProps& section) const;
+  void WriteInheritedTitleTexts(const TQXRTFSectionProps& section);
+  void HandDown(TQXRTFDataBlock& block, TQXPagePropertyRange range);
   std::string HeaderOpening(const TQXRTFDataBlock& block) const;
   void WritePageFormat();
   void WritePaperColour();

@@ -23,11 +23,27 @@ void TQXRTFWriterEx::FindHeaders() {
     file_.headers[block->UsedForSectionID()].push_back(block.get());
     twoSided |= block->Range() == qxraOnOddPages || block->Range() == qxraOnEvenPages;
   }
-  // The first section is the document of the file. Without headers of its own it shows the document's.
+  // The first section is the document of the file. What it doesn't say itself it shows from the document.
   save.globalSectionID = file_.headers.contains(file_.firstSectionID) ? file_.firstSectionID : 0;
+  if (save.globalSectionID != 0) AddHeadersOfDocument(file_.headers[file_.firstSectionID]);
   file_.specialPages = HasHeader(save.globalSectionID, {qxraOnLastPage, qxraNotOnFirstAndLastPages});
   file_.titlePage = HasHeader(save.globalSectionID, {qxraOnFirstPage, qxraNotOnFirstPage});
   file_.facingPages = file_.specialPages || twoSided;
+}
+
+void TQXRTFWriterEx::AddHeadersOfDocument(std::vector<TQXRTFDataBlock*>& blocks) {
+  const auto ofDocument = file_.headers.find(0);
+  const TQXRTFSectionProps& section = *RTFDataCollection().GetSectionProps(file_.firstSectionID);
+  if (ofDocument == file_.headers.end() || section.Select().Has(qxsec_SelectHeaderFooter)) return;
+  const std::vector<TQXRTFDataBlock*> own = blocks;
+  for (TQXRTFDataBlock* block : ofDocument->second) {
+    TQXPagePropertyRanges hiding{block->Range(), qxraOnAllPages};
+    if (block->Range() == qxraOnFirstPage) hiding.Add(qxraOnOddPages);
+    if (std::ranges::none_of(own, [&](const TQXRTFDataBlock* other) {
+          return other->Kind() == block->Kind() && hiding.Has(other->Range());
+        }))
+      blocks.push_back(block);
+  }
 }
 
 bool TQXRTFWriterEx::HasHeader(int sectionID, TQXPagePropertyRanges ranges) const {
@@ -37,6 +53,10 @@ bool TQXRTFWriterEx::HasHeader(int sectionID, TQXPagePropertyRanges ranges) cons
                              [&](const TQXRTFDataBlock* block) { return ranges.Has(block->Range()); });
 }
 
+bool TQXRTFWriterEx::HasTitlePage(const TQXRTFSectionProps& section) const {
+  return section.Layout().hasTitlePg || HasHeader(section.SectionID(), {qxraOnFirstPage});
+}
+
 void TQXRTFWriterEx::WriteHeaderLayout() {
   Put("\\endnhere\\sectdefaultcl");
   if (file_.specialPages) Put("\\qxspecialhf");
@@ -44,7 +64,33 @@ void TQXRTFWriterEx::WriteHeaderLayout() {
   if (file_.facingPages) Put("\\facingp");
 }
 
+// In the file, a title page shows nothing that was not said for one.
+void TQXRTFWriterEx::WriteInheritedTitleTexts(const TQXRTFSectionProps& section) {
+  if (section.Select().Has(qxsec_SelectHeaderFooter) || !HasTitlePage(section)) return;
+  const auto own = file_.headers.find(section.SectionID());
+  for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter}) {
+    if (own != file_.headers.end() && std::ranges::count(own->second, kind, &TQXRTFDataBlock::Kind) > 0)
+      continue;
+    const FileState::HandedDown& texts = file_.handedDown[kind];
+    TQXRTFDataBlock* shown =
+        section.Layout().hasTitlePg && texts.ofTitlePages ? texts.ofTitlePages : texts.ofAllPages;
+    if (!shown || shown == texts.writtenForTitlePages) continue;
+    const Restored range(file_.rangeOfElement, std::optional(qxraOnFirstPage));
+    WriteElement(*shown);
+  }
+}
+
+void TQXRTFWriterEx::HandDown(TQXRTFDataBlock& block, TQXPagePropertyRange range) {
+  FileState::HandedDown& texts = file_.handedDown[block.Kind()];
+  if (range == qxraOnAllPages) texts.ofAllPages = &block;
+  if (range != qxraOnFirstPage) return;
+  texts.writtenForTitlePages = &block;
+  if (block.Range() == qxraOnFirstPage) texts.ofTitlePages = &block;
+}
+
 void TQXRTFWriterEx::WriteElements(int sectionID) {
+  if (!writtenBody_ && sectionID != save.globalSectionID)
+    WriteInheritedTitleTexts(*RTFDataCollection().GetSectionProps(sectionID));
   const auto found = file_.headers.find(sectionID);
   if (writtenBody_ || found == file_.headers.end()) return;
   std::vector<TQXRTFDataBlock*> blocks = found->second;
@@ -55,8 +101,10 @@ void TQXRTFWriterEx::WriteElements(int sectionID) {
       sectionID == save.globalSectionID && !file_.specialPages && !HasHeader(sectionID, {qxraNotOnFirstPage});
   for (TQXRTFDataBlock* block : blocks) {
     if (save.dontSaveElements.Has(block->Kind())) continue;
-    if (staysClear && block->Range() == qxraOnFirstPage && !TakesRoom(*block) && block->Name().empty())
+    if (staysClear && block->Range() == qxraOnFirstPage && !TakesRoom(*block) && block->Name().empty()) {
+      HandDown(*block, qxraOnFirstPage);
       continue;
+    }
     // Other programs take one for all pages as one for those behind the title page.
     if (titlePage && block->Range() == qxraOnAllPages &&
         std::ranges::none_of(blocks, [&](const TQXRTFDataBlock* other) {
@@ -108,6 +156,7 @@ std::string TQXRTFWriterEx::HeaderOpening(const TQXRTFDataBlock& block) const {
 bool TQXRTFWriterEx::WriteElementStart(TQXRTFDataBlock& block) {
   const std::string opening = HeaderOpening(block);
   if (opening.empty()) return false;
+  HandDown(block, file_.rangeOfElement.value_or(block.Range()));
   Put(opening);
   if (block.Readonly() && !rtfOpt.noQuorileProps) Put("\\qxreadonly1");
   flows_.emplace_back();
@@ -213,7 +262,7 @@ void TQXRTFWriterEx::WriteSectionBreak(const TParagraph& par, bool newPage) {
   WriteSectionLayout(section);
   if (section.Select().Has(qxsec_ResetOutlineNums)) Put("\\qxresoutl1");
   if (section.Select().Has(qxsec_SelectHeaderFooter)) Put("\\sectionpg");
-  if (section.Layout().hasTitlePg || HasHeader(file_.sectionID, {qxraOnFirstPage})) Put("\\titlepg");
+  if (HasTitlePage(section)) Put("\\titlepg");
   const TParagraph& top = *par.ParentParentPar();
   if (!par.ParentPar() || !par.PrevPar())
     file_.columns = std::max(top.AGetDef(attr::COLUMNS, file_.columns), 1);

@@ -3,6 +3,7 @@
 #include "platform/files/stream.h"
 #include "platform/text/code_pages.h"
 #include "support/painting.h"
+#include "support/pdf_readers.h"
 #include "support/rtf.h"
 #include "wordproc/core/io/writer.h"
 #include "wordproc/core/paragraph/frame.h"
@@ -495,6 +496,33 @@ TEST(RtfWriter, ATitlePageShowsWhatAllPagesDo) {
   const std::string saved = document->AsANSIString(u"RTF");
   for (const char* group : {"{\\headerf{", "{\\header{", "{\\footerf{", "{\\footer{"})
     EXPECT_NE(saved.find(group), std::string::npos) << group;
+}
+
+// As in a document of joined texts, where also the first section is one of its own.
+TEST(RtfWriter, SectionsWithAHeaderAlsoShowTheDocumentsFooter) {
+  const auto pages = [](TQXRTFDataCollectionBase& document) {
+    TQXRTFEnginePaint engine;
+    engine.SetRTFDataOrProps(&document, nullptr);
+    engine.SetDisplayedText(document.Body());
+    engine.ReformatAll();
+    return test::PdfText(PaintedPdf(engine));
+  };
+  const std::pair<TQXPagePropertyKind, TQXPagePropertyRange> ofSection[] = {{qxIsHeader, qxraOnFirstPage},
+                                                                            {qxIsHeader, qxraOnAllPages},
+                                                                            {qxIsFooter, qxraOnFirstPage},
+                                                                            {qxIsFooter, qxraOnEvenPages},
+                                                                            {qxIsFooter, qxraOnAllPages}};
+  for (const auto& [kind, range] : ofSection)
+    for (const int start : {0, 1}) {
+      const auto document = LoadRtf(R"({\footer all}a\par\page b\par\page c)");
+      TParagraph& par = *document->FirstBodyPar()->Sibling(start);
+      par.SetSectionID(document->AddSectionProps()->SectionID());
+      par.Include(paprNewSection);
+      document->Append(kind, range, u"", par.SectionID())->FirstPar()->SetText(u"own");
+      const std::string shown = pages(*document);
+      EXPECT_NE(shown.find("own"), std::string::npos);
+      EXPECT_EQ(pages(*SavedAndLoaded(*document)), shown) << kind << ' ' << range << ' ' << start;
+    }
 }
 
 TEST(RtfWriter, OtherProgramsShowAHeaderOnLeftPagesToo) {
