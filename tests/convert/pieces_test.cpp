@@ -227,5 +227,17 @@ TEST(Pieces, HaveTheirOwnEntriesInATableOfContents) {
   EXPECT_TRUE(Holds(Outline(pdf), "First @1"));
 }
 
+TEST(Pieces, BeginWithTheirHeading) {
+  for (const char16_t* html : {u"<h1>Web</h1>", u"<h1>Web</h1><p>x</p>"}) {
+    Host host("{\\rtf1 a\\par PLACE\\par b}", true);
+    host.Select(u"PLACE");
+    host.cursor->InputHTML(WideText(html));
+    EXPECT_TRUE(Holds(Outline(host.Pdf()), "Web @1")) << ToUtf8(html);
+    WordBool done = 0;
+    host.cursor->Undo(&done);
+    EXPECT_FALSE(Holds(Outline(host.Pdf()), "PLACE")) << ToUtf8(html);
+  }
+}
+
 }  // namespace
 }  // namespace vexa::test

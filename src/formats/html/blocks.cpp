@@ -454,7 +454,7 @@ void Reading::OpenParagraph(const Tag& tag, OpenTag& open) {
   par.SetAClass(tag.LowercaseName());
   TakeLook(open.look, par);
   ShowThrough(GroundAround(), open.look.box, par);
-  if (element == Element::Item && hidingTags_ == 0) MakeItem(tag, open.look.box, par);
+  if (element == Element::Item && (hidingTags_ == 0 || !hidesWords_)) MakeItem(tag, open.look.box, par);
   if (const TQXTextStyle* around = flow_.LookOfBlock(); around && (!divTree_ || par.IsCell())) {
     StandInside(*around, par);
     KeepRoomForText(*around, par);

@@ -165,6 +165,7 @@ void BoxRule::Add(const TQXCSSParserStyle& rule) {
     }
     if (SameText(d.Name(), u"-qx-behind-numbers")) behindNumbers = d.GetStringValue({});
     if (SameText(d.Name(), u"-qx-number-indent") && d.AtomCount() > 0) numberIndent = d.GetAtoms(0).AsTwips();
+    if (SameText(d.Name(), u"-qx-keeps-words")) keepsWords = true;
     if (SameText(d.Name(), u"display")) ReadDisplay(rule, d, *this);
     if (d.CSS() == qxcss_float) floats = d.HasValue(u"left") || d.HasValue(u"right");
     if (d.CSS() == qxcss_position) isPlaced = d.HasValue(u"absolute") || d.HasValue(u"fixed");
@@ -189,6 +190,7 @@ void BoxRule::Add(const TQXCSSParserStyle& rule) {
 void BoxRule::Underlay(const BoxRule& weaker) {
   isBox |= weaker.isBox;
   if (!isShown) isShown = weaker.isShown;
+  keepsWords |= weaker.keepsWords;
   if (!hasOwnLines) hasOwnLines = weaker.hasOwnLines;
   if (!items) items = weaker.items;
   for (auto setsOff : {&BoxRule::floats, &BoxRule::isPlaced, &BoxRule::isColumn, &BoxRule::isInlineBox,

@@ -48,6 +48,7 @@ struct BoxRule {
   // What sets an element within a line off from the text beside it.
   std::optional<bool> floats = {}, isPlaced = {}, isColumn = {}, isInlineBox = {}, hasRoomBeside = {};
   std::optional<bool> isShown = {};
+  bool keepsWords = false;      // of a hidden paragraph or row that we have saved: they are not hidden
   int place = 0;                // by automatic margins, as attr::Box_Align; 0 where it says nothing of them
   int openSides = 0;            // attr::BorderFlags of those that have no line
   bool saysWholeLines = false;  // and so none of their colour, kind and width are those of weaker rules

@@ -324,14 +324,14 @@ bool Reading::PrepareContent() {
 // What browsers leave out is not lost when the page is saved. A paragraph without other text is hidden
 // itself.
 void Reading::HideContent() {
-  const bool hides = hidingTags_ > 0;
-  if (TQXCharAttr now = attr_.CA(); hides && !now.StylesOn().Has(afsHidden)) {
+  const bool hides = hidingTags_ > 0, hidesWords = hides && hidesWords_;
+  if (TQXCharAttr now = attr_.CA(); hidesWords && !now.StylesOn().Has(afsHidden)) {
     now.DecideStyles({afsHidden}, {afsHidden});
     attr_.SetCA(now);
     attrIsHidden_ = true;
   }
   // Of one in a hidden block, other programs would show the lines and the ground.
-  if (hides && flow_.unused && flow_.text->Has(paprHidden)) ClearLook(*flow_.text);
+  if (hidesWords && flow_.unused && flow_.text->Has(paprHidden)) ClearLook(*flow_.text);
   if (!hides || (flow_.unused && !flow_.text->IsCell())) flow_.text->SetHidden(hides);
 }
 

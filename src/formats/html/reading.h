@@ -323,6 +323,7 @@ class Reading {
   TQXCharAttr spaceAttr_;
   bool pendingPageBreak_ = false;
   int hidingTags_ = 0;         // what they hold is hidden text
+  bool hidesWords_ = false;    // and not only its paragraph
   bool attrIsHidden_ = false;  // for their sake, until the next element
   bool ignoreText_ = false;
   bool readingHead_ = false;

@@ -326,6 +326,7 @@ void Reading::OpenRow(const Tag& tag, ElementLook& look) {
   if (!Table()->table) return EndBlock();
   StartRow();
   TParagraph& row = *Table()->row;
+  row.SetHidden(!look.isShown);
   TakeLook(look, row);
   ShowThrough(GroundOf(*Table()->table), look.box, row);
   Table()->tablesAt = look.tablesAt;

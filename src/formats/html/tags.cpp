@@ -74,7 +74,8 @@ void Reading::Dispatch(Tag& read) {
     if (open.info.element >= Division && open.info.element <= Cell) flow_.blanksAhead.clear();
     // What an object of ours hides is only its look in browsers.
     open.hides = info.element != Skipped && info.element != TextObject &&
-                 (info.element == Unknown || info.element >= kFirstBodyElement) && !open.look.isShown;
+                 (info.element == Unknown || info.element >= kFirstBodyElement) && !open.look.isShown &&
+                 !(info.element == Row && open.look.box.keepsWords);
     open.standsApart = StandsApart(open);
     KeepApart(open);
     StartHiding(open);
@@ -120,6 +121,7 @@ bool Reading::PassesFragment(const Tag& tag) {
 
 void Reading::StartHiding(OpenTag& open) {
   if (!open.hides || hidingTags_++ > 0) return;
+  hidesWords_ = !open.look.box.keepsWords;
   if (open.info.element > Quote || open.info.element == Unknown) PrintPendingSpace();
   open.lineHadText = flow_.lineHasText;
   open.roomAbove = flow_.roomAbove;

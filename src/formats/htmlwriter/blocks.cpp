@@ -64,6 +64,13 @@ int TQXHTMLWriter::LargestLettersIn(const TParagraph& par) const {
   return largest;
 }
 
+// Nobody is to see it, and no style would hide it. A cell keeps its place in its row.
+bool TQXHTMLWriter::LeavesOut(const TParagraph& par) const {
+  if (!opt.noStyles && !htmlOpt.dontWriteStyleParam) return false;
+  const TParagraph* hidden = IsWrittenAsCell(par, range_) ? par.ParentPar() : &par;
+  return hidden && IsOutOfSight(*hidden) && !(IsTextParagraph(*hidden) && hidden->HasChildren());
+}
+
 bool TQXHTMLWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType type) {
   CloseCharAttrTags();
   SuspendPairs(0);
@@ -72,7 +79,10 @@ bool TQXHTMLWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType type) 
   lastCharAttrIndex_ = kNoCharAttr;
   UpdateCharAttrEx(par.CharCount() == 0 ? CharAttrIndex(par.LoadedCharAttr()) : 0, &par, -1);
 
-  if (type == qxIsHTML_UOL) {
+  if (LeavesOut(par) || (IsWrittenAsCell(par, range_) && ContinuesAnother(par))) {
+    open_.push_back({.lists = lists_.size()});
+    ++lockWriting_;
+  } else if (type == qxIsHTML_UOL) {
     CloseLists(OuterLists());
     const std::string_view closing = OpenList(par, par.GetNumberStyle(), false);
     open_.push_back({.tag = std::string(closing.substr(2, 2)), .lists = lists_.size(), .isList = true});
@@ -80,9 +90,6 @@ bool TQXHTMLWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType type) 
     open_.push_back(StartTable(par));
   } else if (type == qxIsTableRow) {
     open_.push_back(StartRow(par));
-  } else if (IsWrittenAsCell(par, range_) && ContinuesAnother(par)) {
-    open_.push_back({.lists = lists_.size()});
-    ++lockWriting_;
   } else {
     open_.push_back(IsWrittenAsCell(par, range_) ? StartCell(par) : StartText(par));
     // Without it a browser gives an empty paragraph no height.
@@ -253,7 +260,9 @@ void TQXHTMLWriter::WriteTextAttributes(TParagraph& par, std::u16string_view cla
       IsHigherThanLetters(least, par.AGetDefInherited(attr::CharFontSize, UsualFontSize())))
     css += "line-height:normal;-qx-least-line:" + CssLength(least) + ';';
   css += moreCss;
-  if (par.CharCount() > 0 && IsOutOfSight(par)) css += "display:none;";
+  const bool hidesItself = par.Has(paprHidden) || par.Has(qxstHidden) || par.Has(qxstHidden2);
+  if (par.CharCount() > 0 && IsOutOfSight(par) && (hidesItself || !IsHiddenRow(par.ParentRow())))
+    css += kHiddenCss;
   css += WriteDirection(par);
 
   constexpr std::string_view kAlignments[] = {"left", "center", "right", "justify"};

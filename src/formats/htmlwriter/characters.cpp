@@ -153,7 +153,8 @@ void TQXHTMLWriter::OpenCharAttrTags() {
   signs_ = SymbolCharacters(font ? RTFProps().GetFontName(*font) : u"");
   CloseFontTags();
   SwitchStyleTags(attributes.StylesOn() | StylesOfDistance(attributes));
-  if (!htmlOpt.dontWriteFontParams) OpenFontTags(attributes);
+  // Nothing else would hide what nobody is to see.
+  if (!htmlOpt.dontWriteFontParams || attributes.StylesOn().Has(afsHidden)) OpenFontTags(attributes);
   // The size of the run takes back that raised and lowered signs are small. Our reader passes over this tag.
   smallOpen_ = (fontOpen_ || spanOpen_) && attributes.Has(attr::CharFontSize) &&
                attributes.StylesOn().HasAny({afsSuper, afsSub});

@@ -113,6 +113,7 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   std::string_view OpenList(const TParagraph& par, const TQXTextStyle* numbering, bool placed);
   void CloseLists(size_t staying);
   void ArrangeLists(const TParagraph& par, const TQXTextStyle* numbering, int group, int level);
+  bool LeavesOut(const TParagraph& par) const;
   OpenElement StartText(TParagraph& par);
   void WriteTextAttributes(TParagraph& par, std::u16string_view className, std::string_view tag,
                            std::string_view moreCss);
@@ -188,9 +189,13 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
 // The first paragraph of a cell is the cell itself. Its style must not reach those behind it, as a class of
 // the cell would in a browser. In a web page it does.
 bool HasLookOfItsOwn(const TParagraph& cell);
+bool IsHiddenRow(const TParagraph* row);  // by itself or with its table
 // A merged cell is written with the one that it belongs to.
 bool ContinuesAnother(const TParagraph& cell);
 
+// Browsers leave it out with all its words. Our reader hides the paragraph or row alone, so that they are
+// seen once it is shown again.
+constexpr std::string_view kHiddenCss = "display:none;-qx-keeps-words:1;";
 constexpr std::string_view kBreakBeforeCss = "page-break-before:always;";
 
 void StartHtmlWriter();

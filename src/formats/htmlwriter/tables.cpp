@@ -66,6 +66,10 @@ bool HasLookOfItsOwn(const TParagraph& cell) {
   return cell.Has(paprIsTable) && cell.HasChildren() && cell.CharCount() > 0 && !StandsWithinIndents(cell);
 }
 
+bool IsHiddenRow(const TParagraph* row) {
+  return row && (row->Has(paprHidden) || (row->ParentPar() && row->ParentPar()->Has(paprHidden)));
+}
+
 TQXHTMLWriter::OpenElement TQXHTMLWriter::StartTable(TParagraph& table) {
   CloseLists(OuterLists());
   OpenElement element{.tag = "table", .lists = lists_.size()};
@@ -122,7 +126,7 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartRow(TParagraph& row) {
   WriteVerticalAlignment(row.AGetDef(attr::VertAlignment, 0));
   std::string css = Css(row, {});
   if (row.Has(paprNewPage)) css += kBreakBeforeCss;
-  if (row.Has(paprHidden) || (row.ParentPar() && row.ParentPar()->Has(paprHidden))) css += "display:none;";
+  if (IsHiddenRow(&row)) css += kHiddenCss;
   if (const int least = row.AGetDefInherited(attr::BoxMinHeight, 0); least > 0)
     htmlOpt.dontWriteStyleParam ? WriteParam("height", PixelsOf(least))
                                 : void(css += "height:" + CssLength(least) + ';');

@@ -266,6 +266,7 @@ void TQXTextWriterXML::OpenRun(uint32_t index, const TParagraph& par) {
   for (const uint8_t code : {attr::CharFont, attr::CharFontSize})
     if (!look.Has(code) && ofPar.Has(code)) look.Set(code, ofPar.Value(code));
   look.DecideStyles(ofPar.StyleMask() - look.StyleMask(), ofPar.StylesOn());
+  if (IsOutOfSight(par)) look.DecideStyles({afsHidden}, {afsHidden});
   Attr().SetCA(look);
   if (!xmlOpt.noTextTag) {
     StartTag tag(u"text");

@@ -39,7 +39,13 @@ std::optional<double> QXRepExtractNumber(std::u16string_view text) {
 }
 
 std::optional<double> QXRepExtractNumber(const TParagraph& cell, std::span<const std::u16string> fieldNames) {
-  if (fieldNames.empty()) return QXRepExtractNumber(FirstTextOf(cell).Text());
+  if (fieldNames.empty()) {
+    // The currency may have a paragraph of its own.
+    for (const TParagraph* par = &cell; par; par = NextTextIn(cell, *par))
+      if (const std::u16string text = par->Text(); !text.empty())
+        if (const std::optional<double> number = QXRepExtractNumber(text)) return number;
+    return QXRepExtractNumber(FirstTextOf(cell).Text());
+  }
   const auto isNamed = [&](const TQXTextObj* object) {
     return IsStartTag(object) && object->ObjType() == qxobjMergeField &&
            std::ranges::any_of(fieldNames, [&](const std::u16string& name) { return object->NameIs(name); });

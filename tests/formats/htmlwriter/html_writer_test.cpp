@@ -8,6 +8,7 @@
 #include "support/rtf.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
@@ -205,8 +206,24 @@ TEST(HtmlWriter, HiddenParagraphsAndRowsAreNotShown) {
   second.SetHidden(true);
   second.NextPar()->ChildPar()->SetHidden(true);
   const std::string html = Written(*document, u"HTML-onlybody,-dontwritefontparams,");
-  EXPECT_TRUE(Holds(html, "<div style=\"display:none;\">b")) << html;
-  EXPECT_TRUE(Holds(html, "<tr valign=\"top\" style=\"display:none;\">")) << html;
+  EXPECT_TRUE(Holds(html, "<div style=\"display:none;")) << html;
+  EXPECT_TRUE(Holds(html, "<tr valign=\"top\" style=\"display:none;")) << html;
+
+  const auto back = LoadBytes(html, u"HTML");
+  TParagraph& paragraph = *back->FirstBodyPar()->NextPar();
+  TParagraph& row = *paragraph.NextPar()->ChildPar();
+  for (TParagraph* each : {&paragraph, &row}) {
+    EXPECT_TRUE(each->Has(paprHidden));
+    each->SetHidden(false);
+  }
+  for (const TParagraph* each : {&paragraph, row.ChildPar()})
+    EXPECT_FALSE(IsOutOfSight(*each) || HidesEachCharacter(*each));
+
+  for (const std::u16string format : {u"-nostyles,", u"-dontwritestyleparam,"}) {
+    const std::string plain = Written(*document, u"HTML-onlybody,-dontwritefontparams," + format);
+    EXPECT_TRUE(Holds(plain, ">a<") && Holds(plain, ">d<")) << plain;
+    EXPECT_FALSE(Holds(plain, ">b<") || Holds(plain, ">c<")) << plain;
+  }
 }
 
 TEST(HtmlWriter, Tables) {

@@ -44,6 +44,12 @@ TEST(XmlText, DashesAndBulletsAreCharacters) {
   EXPECT_EQ(SavedXml(*LoadRtf(R"(a\emdash\bullet b)")), "<div>a&#8212;&#8226;b</div>");
 }
 
+TEST(XmlText, TheWordsOfHiddenParagraphsAreHidden) {
+  const auto document = LoadRtf(R"(a\par b)");
+  document->FirstBodyPar()->SetHidden(true);
+  EXPECT_EQ(SavedXml(*document), "<div><hidden>a</hidden></div><div>b</div>");
+}
+
 TEST(XmlText, WhatIsWrittenIsReadAgain) {
   for (
       const std::string xml : {

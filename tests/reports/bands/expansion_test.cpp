@@ -415,7 +415,7 @@ TEST(ReportFunctions, CollectElements) {
 }
 
 TEST(ReportFunctions, CalculatedFieldsReadTheCellsAround) {
-  TestReport report(RtfRow("1", "$2") + RtfRow("none", "30") + RtfRow("7", ""));
+  TestReport report(RtfRow("1", "$2") + RtfRow("none", "EUR\\par 30") + RtfRow("7", ""));
   SetTextApart(*report.source.FirstBodyPar()->GetCell(1, 1));
   const std::pair<std::u16string_view, std::u16string_view> cases[] = {
       {u"SumAbove()", u"32"}, {u"SumAbove(1)", u"30"}, {u"Mult_Left(2)", u"7"}, {u"1+(", u"[ERR]"}};

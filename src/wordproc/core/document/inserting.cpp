@@ -6,6 +6,7 @@
 #include "platform/runtime/scope_exit.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/headings.h"
 #include "wordproc/core/document/insertion_undo.h"
 #include "wordproc/core/document/table_pasting.h"
 #include "wordproc/core/paragraph/edit_tools.h"
@@ -105,6 +106,7 @@ class Insertion {
     const int count = line.CharCount();
     if (takeSource_) {
       dest_->TakeLook(line, LookPart::Borders);
+      if (HeadingLevel(line.AClass()) > 0) TakeElementOf(line);
     } else {
       if (mergeSource_) dest_->AMerge(&line, false, 1, attr::kLastLayout);
       if (mergeSource_ && dest_->TabstopCount() == 0) dest_->TabstopAssign(&line);
@@ -162,6 +164,13 @@ class Insertion {
     return end;
   }
 
+  // Headings of web pages are known by it.
+  void TakeElementOf(const TParagraph& par) {
+    dest_->SetParagraphType(par.ParagraphType());
+    TQXRTFDataCollectionBase& document = *dest_->Document();
+    dest_->SetAClassNr(document.GetAClassNr(source_.DataCollection()->GetAClassName(par.AClassNr())));
+  }
+
   void TakeLookOf(const TParagraph& first) {
     const int numberStyle = dest_->AGetDef(attr::NumberStyle, 0);
     const std::optional<int> numberLevel = dest_->AGet(attr::NumberLevel);
@@ -169,7 +178,7 @@ class Insertion {
       TakeLookOfContent(*dest_, first);
     } else {
       dest_->TakeLook(first);
-      dest_->SetParagraphType(first.ParagraphType());
+      TakeElementOf(first);
       dest_->SetProp(dest_->Prop() | (first.Prop() - kBreakProps));
       if (dest_->Name().empty()) dest_->SetName(first.Name());
     }

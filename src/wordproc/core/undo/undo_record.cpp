@@ -130,6 +130,7 @@ struct TQuorileUndoObject::Properties {
         name(par.Name()),
         flags(par.Prop() - kCursorFlags),
         style(par.Style()),
+        classNr(par.AClassNr()),
         sectionId(par.SectionID()),
         minWidth(par.layout.minWidth),
         maxWidth(par.layout.maxWidth),
@@ -167,6 +168,7 @@ struct TQuorileUndoObject::Properties {
 
   void RestoreAll(TParagraph& par) const {
     if (par.ParagraphType() != type) par.SetParagraphType(type);
+    par.SetAClassNr(classNr);
     if (par.Name() != name && !par.Has(qxstyDontChangeName)) par.SetName(name);
     par.SetLoadedCharAttr(endAttr);
     RestoreAttributes(par);
@@ -175,7 +177,7 @@ struct TQuorileUndoObject::Properties {
   std::vector<uint32_t> words, tabs;
   std::u16string name;
   TParProp flags;
-  int style, sectionId, minWidth, maxWidth, isWidth;
+  int style, classNr, sectionId, minWidth, maxWidth, isWidth;
   uint32_t endAttr;
   TQXParagraphType type, parentKind;
   bool hadChildren;
