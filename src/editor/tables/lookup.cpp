@@ -1,6 +1,7 @@
 // The table round the cursor, and tables and paragraphs by name.
 #include "editor/editor.h"
 #include "editor/tables/table_change.h"
+#include "wordproc/core/tables/cell_text.h"
 
 namespace vexa {
 
@@ -92,7 +93,7 @@ bool EditorTables::IsLastLine() {
 bool EditorTables::MoveToCell(int col, int row, std::u16string_view tableName) {
   const TParagraph* table = tableName.empty() ? Table() : FindParagraph(tableName);
   TParagraph* cell = IsTablePar(table) ? CellIn(table->Children(row), col) : nullptr;
-  return cell && TextCursor()->MoveTo(cell, 0);
+  return cell && TextCursor()->MoveTo(&FirstLineOf(*cell), 0);
 }
 
 bool EditorTables::MoveToTable(std::u16string_view tableName) {

@@ -5,6 +5,7 @@
 #include "editor/window/keyboard.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/tables/cell_text.h"
 
 namespace vexa {
 
@@ -269,6 +270,7 @@ void Keyboard::MoveToNeighbourCell(TParagraph& cell) {
   if (const TParagraph* table = cell.ParentTable(); !target && table && !Has(qxNoEditOutsideTable))
     target = back ? table->PrevPar() : table->NextPar();
   if (!target) return;
+  target = &FirstLineOf(*target);
   editor_.HideSelection();
   if (!Cursor().MoveTo(target, 0)) return;
   Cursor().GetCharAttr();

@@ -5,7 +5,6 @@
 
 #include "host/paragraph/tree_edits.h"
 #include "wordproc/core/cursor/text_marker.h"
-#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 #include "wordproc/core/tables/cell_text.h"
@@ -23,8 +22,7 @@ bool TQXTextCursor::GoTo(TParagraph* par) {
 }
 
 bool TQXTextCursor::GoToCell(TParagraph* cell) {
-  return GoTo(cell && OnlyHoldsParagraphs(*cell) && IsTextParagraph(*cell->ChildPar()) ? cell->ChildPar()
-                                                                                       : cell);
+  return GoTo(cell ? &FirstLineOf(*cell) : nullptr);
 }
 
 bool TQXTextCursor::InThisText(const TParagraph* par) const {

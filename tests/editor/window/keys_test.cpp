@@ -74,6 +74,12 @@ TEST(WindowKeys, TabWalksThroughCellsAndLevels) {
   s.window.Type(u"\t");
   EXPECT_EQ(s.editor.TableRowCount(), 3);
 
+  ShownEditor page("");
+  page.editor.LoadFromString("<table><tr><td>a<td><p>b</p></table>", u"HTML");
+  ASSERT_TRUE(page.editor.MoveToTable({}));
+  page.window.Type(u"\tB");
+  EXPECT_EQ(page.Body(), "[[a|B]]");
+
   ShownEditor list("item");
   list.editor.FirstPar()->SetNumberingLevel(1);
   list.window.Type(u"\t\t");

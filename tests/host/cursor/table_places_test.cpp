@@ -101,6 +101,18 @@ TEST(TablePlaces, MergedCellsKeepTheirText) {
                "|x a |^ b |y c |^ d |^ e z ", "c", edits);
 }
 
+TEST(TablePlaces, MergedCellsKeepTheirTextAlsoWhereAWideColumnLeavesThemNoRoom) {
+  const Edit edits[] = {{"remove",
+                         [](TestHost& host) {
+                           Ask(host.Cursor(), &C::SetColWidth, 0, 1500, 0);
+                           RemoveRow(host);
+                         },
+                         "|x b z "}};
+  ExpectPlaces(R"(\trowd\trftsWidth3\trwWidth1000\clvmgf\cellx500\cellx1000\intbl x\cell a\cell\row)"
+               R"(\trowd\trftsWidth3\trwWidth1000\clvmrg\cellx500\cellx1000\intbl\cell b\cell\row\pard z)",
+               "|x a |^ b z ", "a", edits);
+}
+
 TEST(TablePlaces, AColumnIsWhatStandsInLine) {
   const auto emptyColumn = [](TestHost& host) { host.Cursor().SelectTableColumn(), host.Cursor().Delete(1); };
   const Edit inner[] = {{"column", emptyColumn, "|a  c |total 3 |d  f z "}};

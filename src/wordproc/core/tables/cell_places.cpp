@@ -97,6 +97,7 @@ TParagraph* CellInLineWith(const TParagraph& cell, const TParagraph* row) {
   if (byNumber && !(NamesAllWidths(own) && NamesAllWidths(*row))) return byNumber;
   const size_t number = cell.SiblingNr();
   const std::vector<int> ownEdges = EdgesOfCells(own), edges = EdgesOfCells(*row);
+  if (byNumber && edges == ownEdges) return byNumber;  // also one that has no room left
   const int left = ownEdges[number];
   auto edge = edges.begin();
   for (TParagraph* each = row->ChildPar(); each; each = each->NextPar(), ++edge) {

@@ -43,6 +43,10 @@ bool OnlyHoldsParagraphs(const TParagraph& cell) {
   return cell.Has(paprIsTable) && cell.CharCount() == 0 && cell.HasChildren() && cell.Hidden();
 }
 
+TParagraph& FirstLineOf(TParagraph& cell) {
+  return OnlyHoldsParagraphs(cell) && IsTextParagraph(*cell.ChildPar()) ? *cell.ChildPar() : cell;
+}
+
 TParagraph* NextTextIn(const TParagraph& cell, const TParagraph& par) {
   TParagraph* next = par.NextWithin(&cell);
   while (next && next->IsTable()) next = next->NextAfter(&cell);

@@ -16,6 +16,8 @@ void SetTextApart(TParagraph& cell);
 bool HoldsTable(const TParagraph& cell);
 // Whether it is the cell of a web page that has all its text in paragraphs, and no line itself.
 bool OnlyHoldsParagraphs(const TParagraph& cell);
+// Where the cursor goes that enters the cell: the cell itself, but for one that has no line.
+TParagraph& FirstLineOf(TParagraph& cell);
 
 // These pass over tables in the cell. They also take a paragraph that is no cell.
 TParagraph* NextTextIn(const TParagraph& cell, const TParagraph& par);  // from one of its paragraphs on
