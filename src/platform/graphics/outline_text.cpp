@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "platform/fonts/stacked_marks.h"
 #include "platform/text/unicode.h"
 
 namespace vexa {
@@ -71,6 +72,25 @@ bool IsPlain(const Font& face, std::u16string_view text) {
   return true;
 }
 
+// Each face says where its marks stand above, below and in its letters. The text is in visual order.
+void PlaceMarks(OutlineText& outline, std::u16string_view text) {
+  if (std::ranges::none_of(text, [](char16_t c) { return c >= kFirstHebrew; })) return;
+  auto glyph = outline.glyphs.begin();
+  for (size_t from = 0; from < text.size();) {
+    auto marked = glyph;
+    size_t to = from;
+    for (; to < text.size() && glyph->face == marked->face; ++glyph) NextCodePoint(text, to);
+    size_t at = from;
+    for (const StackedMark& mark : StackedMarks(*outline.faces[marked->face], text.substr(from, to - from))) {
+      for (; at < from + mark.unit; ++marked) NextCodePoint(text, at);
+      marked->index = mark.glyph;
+      marked->x = mark.x;
+      marked->y = mark.y;
+    }
+    from = to;
+  }
+}
+
 }  // namespace
 
 std::shared_ptr<const Font> OutlineFont(const LogFont& request) {
@@ -116,6 +136,7 @@ OutlineText OutlineGlyphs(const std::shared_ptr<const Font>& selected, std::u16s
     }
     result.glyphs.push_back(glyph);
   }
+  PlaceMarks(result, text);
   return result;
 }
 

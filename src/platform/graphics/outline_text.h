@@ -19,6 +19,7 @@ struct OutlineText {
     uint16_t face;   // in faces
     uint32_t unit;   // the code unit of the text that it stands for
     int32_t advance;
+    int32_t x = 0, y = 0;  // of a mark: from where it would stand, in thousandths of the font size, y upward
   };
   std::vector<Glyph> glyphs;
   std::vector<std::shared_ptr<const Font>> faces;  // the selected one first

@@ -60,8 +60,12 @@ TextLayout LayOutText(const DeviceContext& context, TQXPoint at, uint32_t option
     bool rightToLeft = (options & kTextRightToLeft) || (context.State().textAlign & kReadRightToLeft);
     OutlineText outline = OutlineGlyphs(selected, text, rightToLeft);
     layout.faces = std::move(outline.faces);
+    constexpr double kThousandth = kOutlineSize / 1000.0;
     for (const OutlineText::Glyph& glyph : outline.glyphs) {
-      if (glyph.index != kMissingGlyph) layout.glyphs.push_back({glyph.index, glyph.face, layout.width});
+      if (glyph.index != kMissingGlyph)
+        layout.glyphs.push_back({glyph.index, glyph.face,
+                                 layout.width + glyph.x * kThousandth * layout.scale.x,
+                                 -glyph.y * kThousandth * layout.scale.y});
       layout.width += advances[glyph.unit];
       // The second half of a pair may have a width of its own in records.
       if (IsHighSurrogate(text[glyph.unit]) && glyph.unit + 1 < text.size())
@@ -91,7 +95,7 @@ TextLayout LayOutText(const DeviceContext& context, TQXPoint at, uint32_t option
 
 void TextLayout::AppendOutline(const Glyph& glyph, Path& path) const {
   const GlyphPath& outline = faces[glyph.face]->GlyphOutline(glyph.index);
-  Matrix matrix = Matrix{scale.x, 0, 0, scale.y, glyph.x, 0}.Then(toDevice);
+  Matrix matrix = Matrix{scale.x, 0, 0, scale.y, glyph.x, glyph.y}.Then(toDevice);
   size_t count = std::min(outline.points.size(), outline.types.size());
   auto at = [&](size_t i) { return matrix.Map(outline.points[i].x, outline.points[i].y); };
   for (size_t i = 0; i < count; ++i) {

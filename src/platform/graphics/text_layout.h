@@ -18,7 +18,8 @@ class DeviceContext;
 struct TextLayout {
   struct Glyph {
     uint16_t index, face;
-    double x;  // of its origin on the baseline, in the text's frame
+    double x;      // of its origin, in the text's frame
+    double y = 0;  // below the baseline; only marks stand off it
   };
   std::vector<Glyph> glyphs;
   std::vector<std::shared_ptr<const Font>> faces;  // at the outline size; the selected one first

@@ -65,6 +65,7 @@ const Drawing kLetters[] = {
     {.text = u"Greek \u03A9\u03BC\u03AD\u03B3\u03B1"},
     {.text = u"\u0421\u044A\u0435\u0448\u044C \u0436\u0435 \u00E9", .face = u"Times New Roman"},
     {.text = u"\u05E9\u05DC\u05D5\u05DD \u05E2\u05D5\u05DC\u05DD 12"},
+    {.text = u"\u05E9\u05C1\u05B8\u05DC\u05D5\u05B9\u05DD \u05D1\u05BC"},
     {.text = u"\u0645\u0631\u062D\u0628\u0627 \u0628\u0627\u0644"},
     {.text = u"x \u2192 y \u2264 \u221E \u2211 \u2713 \u00BD"},
     {.text = u"abgd \u00A3\u00A5", .face = u"Symbol"},

@@ -36,6 +36,7 @@ TEST(TextReading, LettersComeBackInEveryFontMode) {
       {u"\u0421\u044A\u0435\u0448\u044C \u0436\u0435 \u0435\u0449\u0451", false},
       {u"\u05E9\u05DC\u05D5\u05DD \u05E2\u05D5\u05DC\u05DD", false},
       {u"\u05E9\u05DC\u05D5\u05DD (\u05E2\u05D5) \u05DC\u05DD", false},
+      {u"\u05E9\u05C1\u05B8\u05DC (\u05D0\u05B8\u05D1) \u05D5\u05B9\u05DD", false},
       {u"in parts: cafe\u0301 n\u0303", true, u"in parts: caf\u00E9 \u00F1"},
       {kArabic, false},
       {kArabic, false, kArabic, {.lfItalic = 1}},

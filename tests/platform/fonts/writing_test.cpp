@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "platform/fonts/stacked_marks.h"
 #include "support.h"
 
 namespace vexa::test {
@@ -36,6 +37,22 @@ TEST(Writing, RightToLeftTextsAsTheyAreSeen) {
     for (int32_t advance : placed.advances) placedWidth += advance;
     EXPECT_EQ(placedWidth, font->TextWidth(c.seen));
   }
+}
+
+TEST(Writing, HebrewPointsStandAtTheirLetters) {
+  const auto font = MakeFont({u"Arial", -1000});
+  uint16_t shinWithDot = 0, qamats = 0;
+  font->GlyphIndexes(u"\uFB2A", &shinWithDot);
+  font->GlyphIndexes(u"\u05B8", &qamats);
+  // Shin with its dot and a qamats, as they are seen: the marks before their letter.
+  const std::vector<StackedMark> marks = StackedMarks(*font, u"ab \u05B8\u05C1\u05E9");
+  ASSERT_EQ(marks.size(), 3u);
+  EXPECT_EQ(marks[0].unit, 3u);
+  EXPECT_EQ(marks[0].glyph, qamats);
+  EXPECT_NEAR(marks[0].x, font->TextWidth(u"\u05E9") / 2, 60);  // its ink lies around its origin
+  EXPECT_EQ(marks[1].glyph, kMissingGlyph);
+  EXPECT_EQ(marks[2].glyph, shinWithDot);
+  EXPECT_TRUE(StackedMarks(*font, u"ab \u05E9").empty());
 }
 
 TEST(Writing, AnEmptyTextStaysEmpty) {

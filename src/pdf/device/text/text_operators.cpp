@@ -46,30 +46,33 @@ int32_t TQXShownCodes::Code(size_t i) const {
 }
 
 void TQXTextCall::ShowRun(size_t from, size_t to) {
+  const auto show = [this](size_t first, size_t last) {
+    for (size_t at = first; at < last && !unjoined.empty(); ++at) {
+      if (!IsMirrored(at)) continue;
+      if (at > first) ShowCodes(first, at);
+      first = at + 1;
+      // Not all readers turn a bracket back when they order the letters.
+      device.PSStartText();
+      buffer.Append("/Span<</ActualText" + BinToHexString(UTF16BEString(unjoined.substr(at, 1))) + ">>BDC ");
+      ShowCodes(at, first);
+      buffer.Append("EMC ");
+    }
+    if (first < last) ShowCodes(first, last);
+  };
   const Font* shown = plain || device.FCurrType3Font ? nullptr : device.PSPlatformFont();
   const size_t start = from;
   if (shown)
     for (const StackedMark& mark : StackedMarks(*shown, text.substr(from, to - from))) {
       const size_t at = start + mark.unit;
       if (at < from) continue;
-      if (at > from) ShowCodes(from, at);
+      show(from, at);
       from = at + 1;
       DrawMark(*shown, mark);
       KeepSearchable(at, from, pen);
       device.PSWriteTextAttributes(nullptr, 0);
       pen += Width(at, from);
     }
-  for (size_t at = from; at < to && !unjoined.empty(); ++at) {
-    if (!IsMirrored(at)) continue;
-    if (at > from) ShowCodes(from, at);
-    from = at + 1;
-    // Not all readers turn a bracket back when they order the letters.
-    device.PSStartText();
-    buffer.Append("/Span<</ActualText" + BinToHexString(UTF16BEString(unjoined.substr(at, 1))) + ">>BDC ");
-    ShowCodes(at, from);
-    buffer.Append("EMC ");
-  }
-  if (from < to) ShowCodes(from, to);
+  show(from, to);
 }
 
 // Some readers take the end of a mark in a tagged text for the end of both, and lose what follows.

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "pdf/device/text/text_call.h"
 #include "platform/graphics/outline_text.h"
@@ -31,11 +30,11 @@ int32_t BaselineOfGlyphs(const Font& font) {
 
 // A path that others paint has the units of the page. Points are whole numbers, so they are taken large and
 // written small.
-void JoinPath(TQXPDFDeviceWorkBuffer& buffer, const GlyphPath& outline, double x, const Matrix& toPage) {
+void JoinPath(TQXPDFDeviceWorkBuffer& buffer, const GlyphPath& outline, PointF origin, const Matrix& toPage) {
   constexpr double kFine = 64;
   std::vector<TQXPoint> points;
   for (const TQXPoint& point : outline.points) {
-    const PointF at = toPage.Map(point.x + x, -point.y);
+    const PointF at = toPage.Map(origin.x + point.x, origin.y - point.y);
     points.push_back({Round(at.x * kFine), Round(at.y * kFine)});
   }
   TQXGenericPSDevice::PSWritePointPath(points, outline.types, buffer, 1 / kFine, -1 / kFine, 0, 0);
@@ -56,8 +55,9 @@ int32_t TQXGenericPSDevice::RenderGlyphOutlines(std::u16string_view text, const 
   for (const OutlineText::Glyph& glyph : outline.glyphs) {
     if (glyph.index != kMissingGlyph) {
       const GlyphPath& path = outline.faces[glyph.face]->GlyphOutline(glyph.index);
-      PSWritePointPath(path.points, path.types, buffer, 1, 1, width, baseline);
-      Enclose(buffer.bbox, path, {width, baseline});
+      const TQXPoint origin{width + glyph.x, baseline + glyph.y};
+      PSWritePointPath(path.points, path.types, buffer, 1, 1, origin.x, origin.y);
+      Enclose(buffer.bbox, path, origin);
     }
     width += glyph.advance;
   }
@@ -76,6 +76,7 @@ void TQXTextCall::BeginOutlines(const Matrix& letters) {
 }
 
 void TQXTextCall::DrawMark(const Font& shown, const StackedMark& mark) {
+  if (mark.glyph == kMissingGlyph) return;
   const GlyphPath& path = shown.GlyphOutline(mark.glyph);
   if (path.points.empty()) return;
   Matrix letters = Matrix::Scale(size * scaling / kOutlineEm, size / kOutlineEm).Then(frame);
@@ -103,28 +104,30 @@ void TQXTextCall::DrawOutlines(size_t from, size_t to) {
   if (!inPath) BeginOutlines(letters);
 
   bool drawn = false, referred = false;
-  double x = 0, moved = 0;
-  const auto add = [&](const Font& shown, uint16_t glyph) {
+  double x = 0;
+  PointF moved;
+  const auto add = [&](const Font& shown, uint16_t glyph, PointF at) {
     if (glyph == kMissingGlyph) return;
     const GlyphPath& path = shown.GlyphOutline(glyph);
     if (path.points.empty()) return;
     if (const std::string form = inPath ? std::string() : device.PSLetterForm(path); !form.empty()) {
-      buffer.AppendFloats({1, 0, 0, 1, x - std::exchange(moved, x), 0}, 2);
+      buffer.AppendFloats({1, 0, 0, 1, at.x - moved.x, at.y - moved.y}, 2);
+      moved = at;
       buffer.Append(" cm " + form + " Do ");
       referred = true;
       return;
     }
     drawn = true;
     if (inPath)
-      JoinPath(buffer, path, x, letters);
+      JoinPath(buffer, path, at, letters);
     else
-      TQXGenericPSDevice::PSWritePointPath(path.points, path.types, buffer, 1, 1, x, 0);
+      TQXGenericPSDevice::PSWritePointPath(path.points, path.types, buffer, 1, 1, at.x, at.y);
   };
   const auto measured = [&](size_t i) { return advances.empty() ? 0 : advances[i] / unit; };
 
   if (options & kTextGlyphIndex) {
     for (size_t i = from; i < to; ++i) {
-      add(*font, text[i]);
+      add(*font, text[i], {x, 0});
       x += advances.empty() ? font->GlyphAdvance(text[i]) : measured(i);
     }
   } else {
@@ -134,7 +137,7 @@ void TQXTextCall::DrawOutlines(size_t from, size_t to) {
       const OutlineText outline =
           OutlineGlyphs(selected, text.substr(first, last - first), options & kTextRightToLeft);
       for (const OutlineText::Glyph& glyph : outline.glyphs) {
-        add(*outline.faces[glyph.face], glyph.index);
+        add(*outline.faces[glyph.face], glyph.index, {x + glyph.x, double(glyph.y)});
         const size_t i = first + glyph.unit;
         const bool pair = IsHighSurrogate(text[i]) && i + 1 < last;
         x += advances.empty() ? glyph.advance : measured(i) + (pair ? measured(i + 1) : 0);
