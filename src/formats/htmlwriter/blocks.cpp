@@ -239,11 +239,12 @@ void TQXHTMLWriter::WriteTextAttributes(TParagraph& par, std::u16string_view cla
                                         std::string_view moreCss) {
   WriteClassAttribute(className, tag);
   const bool numberInText = htmlOpt.writeNumbers && par.GetNumberStyle();
+  const bool isItem = tag == "li", isPlacedItem = isItem && PlacesItem(par);
   const std::unique_ptr<TQXTextStyle> inFrame = par.Cell() ? nullptr : LookInFrame(par);
   std::string css = Css(inFrame ? *inFrame : par,
                         {.addBorderProps = !par.Cell(),
-                         .ignoreMargins = tag == "li" && !PlacesItem(par),
-                         .ignoreIndentFirst = numberInText || (tag == "li" && PlacesItem(par)),
+                         .ignoreMargins = isItem && !isPlacedItem,
+                         .ignoreIndentFirst = numberInText || isPlacedItem,
                          .basisIndent = numberInText ? par.NumberingLevel() * kNumberLevelIndent : 0,
                          .largestLetters = LargestLettersIn(par)});
   if (par.CharCount() == 0 && !htmlOpt.dontWriteFontParams) {

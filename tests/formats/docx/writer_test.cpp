@@ -89,7 +89,6 @@ TEST(DocxWriter, ReferencesAndRestartsHoldInOtherPrograms) {
   EXPECT_EQ(Par(*LoadBytes(savedLevel("0", "04Note"), u"DOCX")).GetNumberText().text, u"Note");
 }
 
-// Other programs would make one table of two.
 TEST(DocxWriter, NumbersLookAsTheEndOfTheirParagraph) {
   const std::string xml =
       BodyXml(R"({\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}}\listid1}})"
@@ -141,6 +140,7 @@ TEST(DocxWriter, KeepsToWhatTheFormatHolds) {
   EXPECT_EQ(Par(*SavedAndLoaded(*list)).GetObjectRef(0)->Extra()->Count(), 40);
 }
 
+// Other programs would make one table of two.
 TEST(DocxWriter, TablesStayApartAndInPlaceInOtherPrograms) {
   const auto document = LoadDocx(Table(Cell(P(R("a")))) + Table(Cell(P(R("b")))));
   const std::string package = document->AsANSIString(u"DOCX");

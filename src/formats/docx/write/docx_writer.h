@@ -116,12 +116,12 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     int list, level;
     std::optional<int> start;
   };
-  // All that one saving gathers.
   struct Tab {
     std::string_view kind, leader;  // as the format names them; a stop that is cleared has no leader
     int position;
     bool operator==(const Tab&) const = default;
   };
+  // All that one saving gathers.
   struct Saving {
     std::unique_ptr<TQXIoZIPInterfaceAbstract> package;
     Part document;

@@ -13,6 +13,16 @@
 #include "wordproc/core/properties/section_props.h"
 
 namespace vexa {
+namespace {
+
+bool HasAny(const std::vector<TQXRTFDataBlock*>& blocks, TQXPagePropertyKind kind,
+            TQXPagePropertyRanges ranges) {
+  return std::ranges::any_of(blocks, [&](const TQXRTFDataBlock* block) {
+    return block->Kind() == kind && ranges.Has(block->Range());
+  });
+}
+
+}  // namespace
 
 // ---- Headers and footers ----
 
@@ -39,10 +49,7 @@ void TQXRTFWriterEx::AddHeadersOfDocument(std::vector<TQXRTFDataBlock*>& blocks)
   for (TQXRTFDataBlock* block : ofDocument->second) {
     TQXPagePropertyRanges hiding{block->Range(), qxraOnAllPages};
     if (block->Range() == qxraOnFirstPage) hiding.Add(qxraOnOddPages);
-    if (std::ranges::none_of(own, [&](const TQXRTFDataBlock* other) {
-          return other->Kind() == block->Kind() && hiding.Has(other->Range());
-        }))
-      blocks.push_back(block);
+    if (!HasAny(own, block->Kind(), hiding)) blocks.push_back(block);
   }
 }
 
@@ -106,24 +113,17 @@ void TQXRTFWriterEx::WriteElements(int sectionID) {
       continue;
     }
     // Other programs take one for all pages as one for those behind the title page.
-    if (titlePage && block->Range() == qxraOnAllPages &&
-        std::ranges::none_of(blocks, [&](const TQXRTFDataBlock* other) {
-          return other->Kind() == block->Kind() && other->Range() == qxraOnFirstPage;
-        })) {
+    if (titlePage && block->Range() == qxraOnAllPages && !HasAny(blocks, block->Kind(), {qxraOnFirstPage})) {
       const Restored range(file_.rangeOfElement, std::optional(qxraOnFirstPage));
       WriteElement(*block);
     }
-    const bool isForTheRest = block->Range() == qxraNotOnFirstPage &&
-                              std::ranges::none_of(blocks, [&](const TQXRTFDataBlock* other) {
-                                return other->Kind() == block->Kind() && other->Range() == qxraOnAllPages;
-                              });
+    const bool isForTheRest =
+        block->Range() == qxraNotOnFirstPage && !HasAny(blocks, block->Kind(), {qxraOnAllPages});
     const Restored range(file_.rangeOfElement, std::optional(isForTheRest ? qxraOnAllPages : block->Range()));
     WriteElement(*block);
     // With facing pages, other programs show one for all pages only on those at the right.
     if (file_.facingPages && !file_.specialPages && block->Range() == qxraOnAllPages &&
-        !rtfOpt.noQuorileProps && std::ranges::none_of(blocks, [&](const TQXRTFDataBlock* other) {
-          return other->Kind() == block->Kind() && other->Range() == qxraOnEvenPages;
-        })) {
+        !rtfOpt.noQuorileProps && !HasAny(blocks, block->Kind(), {qxraOnEvenPages})) {
       const Restored again(file_.rangeOfElement, std::optional(qxraOnEvenPages));
       Put("\\qxhfagain1");
       WriteElement(*block);
