@@ -14,6 +14,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/document/headings.h"
+#include "wordproc/core/io/web_frames.h"
 
 namespace vexa {
 
@@ -85,13 +86,14 @@ class ContentsWriter {
   }
 
   void CollectEntries() {
+    const auto isLeftOut = [this](const TParagraph& par) {
+      return par.ParagraphType() == qxIsTable && !mode_.Has(qxtocAlsoProcessTables) && !IsFrameOfBlocks(par);
+    };
     TParagraph* par = request_.firstPar ? request_.firstPar : editor_.FirstPar();
-    for (; par; par = par == request_.stopPar ? nullptr : par->NextPar()) {
-      if (par->ParagraphType() != qxIsTable)
-        Examine(*par);
-      else if (mode_.Has(qxtocAlsoProcessTables))
-        ForEachCell(*par, [&](TParagraph& cell) { Examine(cell); });
-    }
+    for (; par; par = par == request_.stopPar ? nullptr : par->NextPar())
+      for (TParagraph* each = par; each;
+           each = isLeftOut(*each) ? each->NextAfter(par) : each->NextWithin(par))
+        if (!each->IsTable()) Examine(*each);
   }
 
   void Examine(TParagraph& par) {

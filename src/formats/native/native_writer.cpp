@@ -12,6 +12,7 @@
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/document/contents.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/headings.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/lone_cell.h"
 #include "wordproc/core/io/web_frames.h"
@@ -242,7 +243,8 @@ std::string TQUORILEWriter::WriteNumberingAndGetAttrText(const TQXTextStyle& sty
   const auto* par = dynamic_cast<const TParagraph*>(&style);
   const TCustomParagraphObj* band = par ? par->ParagraphObjFind(QXPAROBJ_BAND) : nullptr;
   const bool loneCell = par && IsLoneCell(*par, range_);
-  if (!numbering && !band && !loneCell) return style.AGetQXSS({.abbreviated = abbreviated_});
+  const int heading = par ? HeadingLevelOfElement(*par) : 0;
+  if (!numbering && !band && !loneCell && heading == 0) return style.AGetQXSS({.abbreviated = abbreviated_});
 
   TQXTextStyle stored(&RTFProps());
   std::vector<uint32_t> words = style.Words();
@@ -250,6 +252,7 @@ std::string TQUORILEWriter::WriteNumberingAndGetAttrText(const TQXTextStyle& sty
   if (band && (!band->ExtraAsString().empty() || style.AHasAttrib(attr::BANDPAR_2)))
     PutWord(words, attr::BANDPAR_2, style.AStringToNumber(band->ExtraAsString()));
   if (numbering) PutWord(words, attr::NumberStyle, std::max(file_.basisNumberID, 1));
+  if (heading > 0) PutWord(words, attr::ParIsOutline, heading);
   if (loneCell) std::erase_if(words, [](uint32_t word) { return AttrCode(word) == attr::BorderFlags; });
   stored.SetWords(std::move(words));
   stored.SetTabWords(style.TabWords());

@@ -100,6 +100,21 @@ TEST(TableOfContents, HasEntriesOfOneStyle) {
   EXPECT_EQ(first.NextPar()->Style(), first.Style());
 }
 
+TEST(TableOfContents, FindsHeadingsWithinFramesAndCells) {
+  for (const bool tables : {false, true}) {
+    const auto editor = EditorWith({});
+    editor->LoadFromString(
+        "<p>x<div style='border:1px solid'><h1>a</h1><p>x<table><tr><td><h2>b</h2><td>x</table></div>"
+        "<table><tr><td><h1>c</h1><p>x<h2>d</h2><td>x</table><h1>e</h1>",
+        u"HTML");
+    TQXCreateTableOfContentsMode mode{qxtocUseParIsOutline, qxtocCreateOutlineBookmarks};
+    mode.Put(qxtocAlsoProcessTables, tables);
+    for (int time = 0; time < 2; ++time)
+      EXPECT_EQ(editor->CreateTableOfContents({.mode = mode}), tables ? 5 : 2);
+    EXPECT_EQ(CheckDocument(*editor->RTFData()), "");
+  }
+}
+
 TEST(MailMerge, LoadsOnlyFilesThatTheHostNames) {
   const test::TestFolder folder;
   const std::string file = folder.Path("secret.txt");

@@ -6,6 +6,7 @@
 #include "formats/docx/write/element_stream.h"
 #include "platform/runtime/error.h"
 #include "platform/text/code_pages.h"
+#include "wordproc/core/document/headings.h"
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/section_props.h"
@@ -212,6 +213,7 @@ TEST(DocxWriter, AWebPageLooksAlikeInOtherPrograms) {
       {"<div style='background:red;padding:5pt'>a</div>", R"(<w:ind w:left="100" qx:insetLeft="100")"},
       {"<table width=200><tr><td width=200 style='padding:0'><hr width=96>b</table>",
        R"(<v:rect style="width:72pt;)"},
+      {"<h2>a</h2>", R"(<w:outlineLvl w:val="1"/>)"},
       {"<hr width=96 align=left>", R"(o:hralign="left")"},
       {"<hr width=96 align=right>", R"(o:hralign="right")"},
       {"<table><tr align=right><td>a</table>", R"(<w:tr><w:tc>)"},  // the text, not the row
@@ -224,6 +226,7 @@ TEST(DocxWriter, AWebPageLooksAlikeInOtherPrograms) {
     EXPECT_EQ(PrintBody(*again), PrintBody(*page)) << html;
     const TParagraph &first = *page->FirstBodyPar(), &copy = *again->FirstBodyPar();
     EXPECT_EQ(BorderFlagsOf(copy), BorderFlagsOf(first)) << html;
+    EXPECT_EQ(HeadingLevel(copy), HeadingLevel(first)) << html;
     EXPECT_EQ(copy.AGetDef(attr::IndentLeft, 0), first.AGetDef(attr::IndentLeft, 0)) << html;
   }
 }

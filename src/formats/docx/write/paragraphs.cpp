@@ -5,6 +5,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/headings.h"
 #include "wordproc/core/io/lone_cell.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -342,7 +343,9 @@ void TQXDOCXWriter::WriteParProps(const TQXTextStyle& style, const TParagraph* p
     out.WriteValue(qxdocx_jc, QXDOCXAlignments[0]);
   writeNamed(qxdocx_textAlignment, attr::VertAlignment, QXDOCXVertAlignments);
   // The format counts from 0, and has plain text behind the last level.
-  if (const auto level = style.AGet(attr::ParIsOutline))
+  std::optional<int> level = style.AGet(attr::ParIsOutline);
+  if (const int ofElement = par ? HeadingLevelOfElement(*par) : 0; ofElement > 0) level = ofElement;
+  if (level)
     out.WriteValue(qxdocx_outlineLvl, *level > 0 ? std::min(*level, kOutlineLevels) - 1 : kOutlineLevels);
 }
 

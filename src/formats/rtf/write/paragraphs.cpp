@@ -7,6 +7,7 @@
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/headings.h"
 #include "wordproc/core/io/lone_cell.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -50,6 +51,12 @@ std::string TabWords(const TQXTextStyle& style) {
     words += WordIfSet(stop.kind == tkBarTab ? "\\tb" : "\\tx", position);
   }
   return words;
+}
+
+// Other programs know headings by the second word, which counts from 0.
+std::string OutlineWords(std::optional<int> level) {
+  const int ofOthers = std::min(level.value_or(0), kOutlineLevels) - 1;
+  return WordIfSet("\\toc", level) + (ofOthers < 0 ? "" : WordIfSet("\\outlinelevel", ofOthers));
 }
 
 std::string SwitchWords(const TQXTextStyle& style, bool ignoreKeepN) {
@@ -168,7 +175,7 @@ TQXRTFWriterEx::ParFormat TQXRTFWriterEx::FormatOf(const TQXTextStyle& style, bo
   format[kAlignment] = WordOfChoice(kAlignments, style.AGetInherited(attr::Alignment));
   if (format[kAlignment].empty() && style.Style() != 0) format[kAlignment] = "\\ql";
   format[kSwitches] = SwitchWords(style, opt.ignoreKeepN);
-  format[kOutline] = WordIfSet("\\toc", style.AGetSaid(attr::ParIsOutline));
+  format[kOutline] = OutlineWords(style.AGetSaid(attr::ParIsOutline));
   if (isCell) return format;
   format[kBorders] = BorderWords(style, BorderOwner::Paragraph);
   format[kShading] = ShadingWords(style, false);
@@ -191,7 +198,6 @@ void TQXRTFWriterEx::WriteParProps(const TParagraph& par) {
     words[kLineSpacing] = "\\slmult0\\sl0";
     words[kAlignment] = "\\ql";
     words[kVerticalAlignment] = "\\vertalt";
-    words[kOutline] = "\\toc0";
     return words;
   }();
   ParFormat format = FormatOf(par, IsCellBeingWritten(par));
@@ -200,6 +206,7 @@ void TQXRTFWriterEx::WriteParProps(const TParagraph& par) {
     format[kBorders] = BorderWords(par, BorderOwner::Paragraph, 0, kSmallestStep);
   if (IsLoneCell(par, range_)) format[kBorders].clear();
   if (tableLevel_ == 0 && !opt.noPageBreaks && BeginsPageByWord(par)) format[kSwitches] += "\\pagebb";
+  if (const int level = HeadingLevelOfElement(par); level > 0) format[kOutline] = OutlineWords(level);
   if (par.Has(paprRightToLeft)) {
     format[kDirection] = "\\rtlpar";
     // In RTF the left is the left for them too.

@@ -21,10 +21,13 @@ bool IsHidden(const TParagraph& par, int pos, const TQXCharAttr& around) {
 
 int HeadingLevel(const TParagraph& par) {
   const std::optional<int> level = par.AGetInherited(attr::ParIsOutline);
-  // What a web page calls a heading is one for readers of the PDF, and to the document a text like others.
-  if (!level) return HeadingLevel(par.AClass());
+  if (!level) return HeadingLevelOfElement(par);
   // Level 1 may only say that it is a heading, and leave the depth to its number.
   return level == 1 ? std::max(par.AGetDefInherited(attr::NumberLevel, 0), 1) : std::max(*level, 0);
+}
+
+int HeadingLevelOfElement(const TParagraph& par) {
+  return par.AGetInherited(attr::ParIsOutline) ? 0 : HeadingLevel(par.AClass());
 }
 
 int HeadingLevel(std::u16string_view name) {

@@ -29,6 +29,12 @@ inline bool IsSeamless(const TParagraph& table) {
 inline bool StandsWithinIndents(const TParagraph& par) {
   return par.Has(qxstLoadedFromHTML) || par.Has(paprReadFromHTML);
 }
+// To its author it is no table: blocks with a frame or ground around them stand in one of one cell.
+inline bool IsFrameOfBlocks(const TParagraph& table) {
+  const TParagraph* row = table.ChildPar();
+  const TParagraph* cell = row ? row->ChildPar() : nullptr;
+  return table.Has(paprReadFromHTML) && cell && !row->NextPar() && !cell->NextPar();
+}
 
 // Saved text says so, for when it is loaded again.
 inline bool TellsOfOwnFrame(const TParagraph& par) {

@@ -5,6 +5,7 @@
 #include "support/painting.h"
 #include "support/pdf_readers.h"
 #include "support/rtf.h"
+#include "wordproc/core/document/headings.h"
 #include "wordproc/core/io/writer.h"
 #include "wordproc/core/paragraph/frame.h"
 #include "wordproc/core/paragraph/look.h"
@@ -291,7 +292,7 @@ TEST(RtfWriter, AWebPageComesBackInEachFormat) {
   const auto page = LoadBytes(
       "<body bgcolor='#112233'><table border=1 cellpadding=9><tr><td><p "
       "hidden>h</p><div>a</div><div></div>b<td>c</table>"
-      "<a href=u style='text-decoration:none'>d</a>",
+      "<a href=u style='text-decoration:none'>d</a><h3>e</h3>",
       u"HTML");
   for (const std::u16string_view format : {u"RTF", u"DOCX", u"QUORILE"}) {
     const auto copy = SavedAndLoaded(*page, format);
@@ -300,7 +301,8 @@ TEST(RtfWriter, AWebPageComesBackInEachFormat) {
     std::string shown;
     for (const TParagraph* par = copy->FirstBodyPar(); par; par = par->Next())
       if (!par->IsTable() && !par->Hidden()) shown += std::to_string(par->CharCount());
-    EXPECT_EQ(shown, "1113") << shown;
+    EXPECT_EQ(shown, "11131") << shown;
+    EXPECT_EQ(HeadingLevel(*copy->Body()->LastPar()), 3);
     // Cells stand side by side, and not in one frame.
     const TParagraph& cell = *copy->FirstBodyPar()->ChildPar()->ChildPar();
     EXPECT_FALSE(FrameRunOf(cell).goesOn);
@@ -365,6 +367,7 @@ TEST(RtfWriter, AWebPageLooksAlikeInOtherPrograms) {
       {"<div style='background:red;padding:5pt'>a</div>", R"(\brdrl\qxbrdrno1\brdrs\brdrw5\brdrcf1\brsp100)"},
       {"<table><tr><td>a</table><table><tr><td>b</table><hr>", R"(\pard\sl-20\slmult0\qxignpar\par)"},
       {"<hr width=96 align=right>", R"({\sp{\sn alignHR}{\sv 2}})"},
+      {"<h2>a</h2>", R"(\toc2\outlinelevel1)"},
   };
   for (const auto& [html, words] : cases) {
     const auto page = LoadBytes(std::string(html) + "<p>z", u"HTML");
@@ -378,6 +381,7 @@ TEST(RtfWriter, AWebPageLooksAlikeInOtherPrograms) {
       EXPECT_EQ(BorderFlagsOf(*copy), BorderFlagsOf(*par)) << html;
       EXPECT_EQ(PlainGroundOf(*copy), PlainGroundOf(*par)) << html;
       EXPECT_EQ(copy->Hidden(), par->Hidden()) << html;
+      EXPECT_EQ(HeadingLevel(*copy), HeadingLevel(*par)) << html;
       EXPECT_EQ(PaddingOfCell(*copy, attr::PaddingLeft), PaddingOfCell(*par, attr::PaddingLeft)) << html;
     }
   }
