@@ -86,6 +86,10 @@ void TQXTextCall::DrawMark(const Font& shown, const StackedMark& mark) {
   device.PSStartGraphic(false);
   Restored zoom(buffer.QuickZoomLevel);
   BeginOutlines(letters);
+  if (const std::string form = device.PSLetterForm(path); !form.empty()) {
+    buffer.Append(form + " Do Q\n");
+    return;
+  }
   TQXGenericPSDevice::PSWritePointPath(path.points, path.types, buffer, 1, 1, 0, 0);
   buffer.Append("f\nQ ");
 }
