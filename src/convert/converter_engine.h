@@ -58,8 +58,7 @@ class TVEXARtfEngine : public TQXDLLEventObj {
   bool ShowInfo(bool ofText);
   // Pages count from 0. False when a page has no room for a line; see PrintDocument.
   bool PrintPages(TQXDllRichText& editor, int first = 0, int last = INT_MAX);
-  // What the environment's callback answers for a merge field; empty keeps the field's text.
-  // Nothing where the host has not answered, and then the field keeps its text.
+  // What the environment's callback answers for a merge field. Without an answer the field keeps its text.
   std::optional<std::u16string> AskFieldText(std::u16string_view name) const;
 
   converter::TQXPdfCreator pdfCreator{*this};

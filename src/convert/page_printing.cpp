@@ -10,6 +10,7 @@
 #include "pdf/api/document_calls.h"
 #include "pdf/api/properties.h"
 #include "platform/files/debug_output.h"
+#include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "platform/runtime/scope_exit.h"
@@ -54,14 +55,9 @@ void PackParagraphsEndingOn(const TQXVirtPage& page) {
     if (line.par && line.lineNr == line.par->LastLine()) line.par->Pack();
 }
 
-bool IsVisible(char16_t c) {
-  return c > u' ';
-}
-
 const TParagraph* LastWithWords(const TQXRTFDataBlock& text) {
   const TParagraph* par = text._FirstPar() ? text.LastPar()->LastInnerChild() : nullptr;
-  while (par && (par->IsTable() || par->Hidden() || std::ranges::none_of(par->CharItem(), IsVisible)))
-    par = par->Prev();
+  while (par && (par->IsTable() || par->Hidden() || TrimRight(par->CharItem()).empty())) par = par->Prev();
   return par;
 }
 
@@ -69,8 +65,7 @@ const TParagraph* LastWithWords(const TQXRTFDataBlock& text) {
 bool IsCut(const TQXRTFDataBlock& text, const TQXVirtPage& page, int edge) {
   const TParagraph* last = LastWithWords(text);
   if (!last) return false;
-  const std::u16string_view words = last->CharItem();
-  const auto end = std::ranges::find_if(words.rbegin(), words.rend(), IsVisible).base() - words.begin();
+  const auto end = std::ssize(TrimRight(last->CharItem()));
   int bottom = 0;
   for (const TQXVirtPageImageLineRef& record : page.Lines()) {
     bottom = std::max(bottom, record.y + record.h);

@@ -135,7 +135,6 @@ TEST_F(Documents, BeginAPageAlsoWithHiddenText) {
     }
 }
 
-// The files name their styles alike, and mean other looks.
 // As if each were printed alone.
 TEST_F(Documents, HaveOutlinesOfTheirOwn) {
   VEXA_SetCallback(environment, VEXA_ON_MESSAGE, [](intptr_t own, int32_t number, const void*, int32_t) {
@@ -147,6 +146,7 @@ TEST_F(Documents, HaveOutlinesOfTheirOwn) {
   EXPECT_EQ(Ask(Outline(pdf), "sed 's/ @.*//' $F"), "page\nA\n B\npage\n\n C\n");
 }
 
+// The files name their styles alike, and mean other looks.
 TEST_F(Documents, KeepTheirStylesWhenFilesAreAppended) {
   const auto page = [](const std::string& colour) {
     return "<style>p{color:" + colour + "}</style><p>" + colour + "</p><p>" + colour + "</p>";

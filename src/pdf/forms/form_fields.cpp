@@ -206,7 +206,7 @@ bool TQXPDFDeviceEX::JoinTextField(TQXPDFLink& widget, const std::u16string& nam
     place.FAnnotMode |= kNotAField;
   };
   if (!first.field) {
-    if (!first.hint.empty()) hint = first.hint;
+    if (!first.hint.empty()) hint = first.hint;  // entriesOf writes it
     first.field = PlaceAnnotation(std::make_unique<TQXPDFLink>(this), nullptr);
     first.field->FValueStr = entriesOf(*first.field, FieldPart::Field) + "/Kids []";
     TQXPDFLink& place = *std::exchange(form.FFields[first.listedAt], first.field);

@@ -4,7 +4,7 @@
 #include <unordered_set>
 #include <vector>
 
-#include "pdf/objects/text_strings.h"
+#include "pdf/objects/dictionary_strings.h"
 #include "platform/runtime/error.h"
 
 namespace vexa {
@@ -22,38 +22,8 @@ struct BracketWithNames {
   std::vector<NameInText> place = {};
 };
 
-// "(a\)b\101)" or "<613B>": the bytes that it stands for.
 std::string BytesOfString(const InputValue& value) {
-  const std::string_view text = value.Inside();
-  std::string bytes;
-  if (value.text.front() == '<') {
-    int high = -1;
-    for (char c : text) {
-      const int digit = HexDigitOf(c);
-      if (digit < 0) continue;
-      if (high >= 0) bytes += static_cast<char>(high * 16 + digit);
-      high = high >= 0 ? -1 : digit;
-    }
-    if (high >= 0) bytes += static_cast<char>(high * 16);
-    return bytes;
-  }
-  constexpr std::string_view kEscapes = "nrtbf", kMeanings = "\n\r\t\b\f";
-  const auto isOctal = [&](size_t i) { return i < text.size() && text[i] >= '0' && text[i] <= '7'; };
-  for (size_t i = 0; i < text.size(); ++i) {
-    if (text[i] != '\\' || ++i == text.size()) {
-      if (i < text.size()) bytes += text[i];
-    } else if (isOctal(i)) {
-      int code = text[i] - '0';
-      for (int more = 0; more < 2 && isOctal(i + 1); ++more) code = code * 8 + text[++i] - '0';
-      bytes += static_cast<char>(code);
-    } else if (text[i] == '\r' || text[i] == '\n') {  // the string goes on in the next line
-      if (text.substr(i, 2) == "\r\n") ++i;
-    } else {
-      const size_t escape = kEscapes.find(text[i]);
-      bytes += escape == kEscapes.npos ? text[i] : kMeanings[escape];
-    }
-  }
-  return bytes;
+  return FindString(value.text, 0)->bytes;
 }
 
 }  // namespace

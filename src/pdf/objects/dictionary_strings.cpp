@@ -27,6 +27,10 @@ void AppendEscaped(std::string& bytes, std::string_view text, size_t& at) {
     bytes += static_cast<char>(code);
     return;
   }
+  if (text[at] == '\r' || text[at] == '\n') {  // the string goes on in the next line
+    at += text.substr(at).starts_with("\r\n") ? 2 : 1;
+    return;
+  }
   char c = text[at++];
   size_t letter = kLetters.find(c);
   bytes += letter == kLetters.npos ? c : kCodes[letter];

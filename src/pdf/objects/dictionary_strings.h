@@ -1,4 +1,4 @@
-// The strings inside dictionary text that a host wrote: its field values, names and hints.
+// The strings inside dictionary text: a host's field values, names and hints, and what a file read in has.
 #pragma once
 
 #include <optional>
