@@ -97,10 +97,10 @@ JoinedText TQXRTFDataCollectionBase::AppendText(TQXRTFDataBlock& source, TQXRTFD
   if (options.ownHeaders) JoinMarginTexts(*this, from, sections);
   JoinLooksOfLinks(*this, from, target, joined, lastBlockBefore);
   if (joined.wasEmpty && &target == Body()) state.naturalHeights = from.state.naturalHeights;
+  KeepNaturalHeights(joined.first, from.state.naturalHeights, state.naturalHeights);
   for (const auto& block : Blocks())
-    if (block.get() == &target || block->ID() > lastBlockBefore)
-      KeepNaturalHeights(block.get() == &target ? joined.first : block->_FirstPar(),
-                         from.state.naturalHeights, state.naturalHeights);
+    if (block->ID() > lastBlockBefore)
+      KeepNaturalHeights(block->_FirstPar(), from.state.naturalHeights, state.naturalHeights);
   if (options.ownHeaders) {
     const bool beganWithText = target.FirstPar()->CurrentSectionID() == 0;  // which has the loaded headers
     KeepMarginTextsApart(*this, *joined.section, [&](const TQXRTFDataBlock& block) {

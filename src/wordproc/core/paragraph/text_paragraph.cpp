@@ -1,7 +1,5 @@
 #include "wordproc/core/paragraph/text_paragraph.h"
 
-#include "wordproc/core/properties/rtf_props.h"
-
 namespace vexa {
 
 bool IsOutOfSight(const TParagraph& par) {
@@ -13,7 +11,7 @@ bool IsOutOfSight(const TParagraph& par) {
 
 bool HidesEachCharacter(const TParagraph& par) {
   for (int pos = 0; pos < par.CharCount(); ++pos)
-    if (!par.RTFProps()->Attributes().GetCharAttr(par.CharAttr(pos)).StylesOn().Has(afsHidden)) return false;
+    if (!par.IsCharStyle(pos, {afsHidden})) return false;
   return true;
 }
 

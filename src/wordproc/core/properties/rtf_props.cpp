@@ -139,6 +139,7 @@ uint32_t TQXRTFProps::AttachRTFData(TQXRTFDataCollectionBase* document) {
   if (slot == slots_.end()) slot = std::ranges::find(slots_, nullptr);
   if (slot == slots_.end()) return 0;
   *slot = document;
+  static_assert(kPieceBeingRead >> kDocumentSlots == 1);  // the bit behind those of the documents
   return 1u << (slot - slots_.begin());
 }
 

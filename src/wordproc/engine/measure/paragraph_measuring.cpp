@@ -180,16 +180,15 @@ class ParagraphMeasurer {
     const TextMetrics& metrics = font.Metrics();
     const bool defaultCharset = request.defCharSet == kDefaultFontCharset;
     const auto usual = [&] { return Round(request.size / 100.0 * 24 * request.resolution / kTwipsPerInch); };
-    const bool asInFont = hasNaturalHeights_;
-    int height = asInFont ? font.HeightOfLine() : metrics.tmHeight,
-        base = asInFont ? font.AscentOfLine() : metrics.tmAscent;
+    int height = hasNaturalHeights_ ? font.HeightOfLine() : metrics.tmHeight,
+        base = hasNaturalHeights_ ? font.AscentOfLine() : metrics.tmAscent;
     if (defaultCharset && font.HasOutsizeCell()) {
       height = usual();
       base = MulDiv(height, 4, 5);
     }
     if (document_.Has(qxUseAbsoluteFontHeight))
       height = usual();
-    else if (!asInFont && (!defaultCharset || !document_.Has(qxDontAddExternalFontLeading)))
+    else if (!hasNaturalHeights_ && (!defaultCharset || !document_.Has(qxDontAddExternalFontLeading)))
       height += metrics.tmExternalLeading;
     return {ToCell(height), ToCell(base)};
   }
@@ -220,9 +219,10 @@ class ParagraphMeasurer {
     TQXCharAttr record = engine_.AttributesOf(par_.LoadedCharAttr(), stack_);
     if (CharAttrIndex(par_.LoadedCharAttr()) == 0) {
       // As high as a letter typed here. Its style may name a font alone.
-      const auto size = par_.AGetInherited(attr::CharFontSize);
-      if (!size) record = document_.ANSITextAttr()->CA();
-      if (size) record.Set(attr::CharFontSize, *size);
+      if (const auto size = par_.AGetInherited(attr::CharFontSize))
+        record.Set(attr::CharFontSize, *size);
+      else
+        record = document_.ANSITextAttr()->CA();
       if (const auto font = par_.AGetInherited(attr::CharFont)) record.Set(attr::CharFont, *font);
     }
     const TQXFontCacheInput request = engine_.PropsToFontValues(record, open_);

@@ -44,7 +44,6 @@ void ParagraphCuts::Join() {
     first->DeleteParagraphEnd();
     if (endsFrame) first->ASetAdd(attr::BorderFlags, kLastOfBorderRun);
   }
-  while (!cuts_.empty()) cuts_.pop_back();
 }
 
 }  // namespace vexa

@@ -1,6 +1,7 @@
 #include "outline_format.h"
 #include "platform/files/files.h"
 #include "platform/runtime/scope_exit.h"
+#include "wordproc/core/document/natural_heights.h"
 #include "wordproc/core/nesting.h"
 #include "wordproc/core/properties/style_sheet.h"
 
@@ -214,9 +215,11 @@ TEST_F(Loading, AnotherDocumentIsAppendedAsASection) {
   EXPECT_TRUE(document.Find(qxIsHeader, qxraOnAllPages, u"", id));
   EXPECT_FALSE(document.Find(qxIsFooter, qxraOnAllPages, u"", id));
 
-  letter.state.naturalHeights = true;  // all lines of a document stand alike
+  letter.state.naturalHeights = true;  // each text keeps the heights of its lines
   document.AppendAsSection(letter);
   EXPECT_FALSE(document.state.naturalHeights);
+  EXPECT_FALSE(HasNaturalHeights(*document.Body()->FirstPar(), false));
+  EXPECT_TRUE(HasNaturalHeights(*document.Body()->LastPar(), false));
   document.Clear();
   document.AppendAsSection(letter);
   EXPECT_TRUE(document.state.naturalHeights);
