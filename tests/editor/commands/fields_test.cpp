@@ -1,7 +1,9 @@
 // Objects, the table of contents and mail merge.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <ctime>
+#include <string>
 
 #include "platform/text/code_pages.h"
 #include "support/editors.h"
@@ -211,6 +213,28 @@ TEST(MailMerge, BookmarksThatReachOutOfAFieldStayWhole) {
     EXPECT_EQ(CheckDocument(*editor->RTFData(), true), "");
     EXPECT_EQ(BodyOf(*editor), after);
   }
+}
+
+TEST(MailMerge, ALongParagraphStaysOne) {
+  std::string rtf;
+  std::u16string filled;
+  for (int i = 0; i < 3000; ++i) {
+    rtf += "[name] has a seat in row " + std::to_string(i) + ". ";
+    filled += u"Zoë has a seat in row " + FromUtf8(std::to_string(i)) + u". ";
+  }
+  const auto editor = LetterWith(rtf);
+  editor->RTFData()->Body()->SetActivateUNDO(false);
+  int paragraphs = 0;
+  editor->OnMailMergeGetText = [&](auto, FieldContents& contents) {
+    paragraphs = std::max(paragraphs, editor->RTFData()->Body()->TopLevel().Count());
+    contents.SetWideStringValue(u"Zoë");
+  };
+  editor->MergeText();
+  EXPECT_GT(paragraphs, 1);  // while it lasts, so that no value moves all that follows
+  EXPECT_EQ(CheckDocument(*editor->RTFData(), true), "");
+  EXPECT_EQ(editor->RTFData()->Body()->TopLevel().Count(), 1);
+  EXPECT_TRUE(editor->FirstPar()->Text() == filled);
+  EXPECT_TRUE(editor->TextCursor()->TextMarkers().empty());
 }
 
 TEST(MailMerge, AHandlerThatThrowsLeavesNothingLocked) {
