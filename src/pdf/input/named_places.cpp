@@ -2,25 +2,15 @@
 
 #include <algorithm>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
+#include "pdf/input/text_changes.h"
 #include "pdf/objects/dictionary_strings.h"
 #include "platform/runtime/error.h"
 
 namespace vexa {
 namespace {
-
-struct NameInText {
-  size_t start, length;
-  std::string_view place;
-};
-
-struct BracketWithNames {
-  bool isDictionary = false, atKey = true;
-  std::string key = {};
-  bool goesToPlace = false;  // an action that stays in the document
-  std::vector<NameInText> place = {};
-};
 
 std::string BytesOfString(const InputValue& value) {
   return FindString(value.text, 0)->bytes;
@@ -82,43 +72,20 @@ std::string_view NamedPlaces::Find(const InputValue& written) const {
 }
 
 std::string NamedPlaces::TextWithPlaces(std::string_view text) const {
-  std::vector<NameInText> pieces;
-  std::vector<BracketWithNames> open(1);
-  const bool mayName = text.find("/Dest") != text.npos || text.find("/GoTo") != text.npos;
-  InputScanner scanner(mayName ? text : std::string_view());
-  for (InputValue token = scanner.Token(); token.kind != InputValue::None; token = scanner.Token()) {
-    if (token.IsWord("<<") || token.IsWord("[")) {
-      open.push_back({.isDictionary = token.IsWord("<<")});
-      continue;
+  if (text.find("/Dest") == text.npos && text.find("/GoTo") == text.npos) return std::string(text);
+  std::vector<TextChange> changes;
+  ForEachDictionary(text, [&](const std::vector<EntryInText>& entries) {
+    const bool staysInDocument = std::ranges::any_of(
+        entries, [](const EntryInText& entry) { return entry.key == "S" && entry.value.AsName() == "GoTo"; });
+    for (const EntryInText& entry : entries) {
+      if (entry.key != "Dest" && !(staysInDocument && entry.key == "D")) continue;
+      const std::string_view name = entry.value.text, place = Find(entry.value);
+      if (place.empty()) continue;
+      const auto start = static_cast<size_t>(name.data() - text.data());
+      changes.push_back({start, start + name.size(), place});
     }
-    BracketWithNames& around = open.back();
-    if (token.IsWord(">>") || token.IsWord("]")) {
-      if (open.size() == 1) break;
-      if (around.goesToPlace) pieces.insert(pieces.end(), around.place.begin(), around.place.end());
-      open.pop_back();
-    } else if (around.isDictionary && around.atKey) {
-      around.key = token.AsName();
-      around.atKey = false;
-      continue;
-    } else if (around.key == "S") {
-      around.goesToPlace = token.AsName() == "GoTo";
-    } else if (around.key == "Dest" || around.key == "D") {
-      const std::string_view place = Find(token);
-      auto& found = around.key == "Dest" ? pieces : around.place;
-      if (!place.empty())
-        found.push_back({static_cast<size_t>(token.text.data() - text.data()), token.text.size(), place});
-    }
-    open.back().atKey = true;
-  }
-
-  std::ranges::sort(pieces, {}, &NameInText::start);
-  std::string changed;
-  size_t from = 0;
-  for (const NameInText& piece : pieces) {
-    changed.append(text.substr(from, piece.start - from)).append(piece.place);
-    from = piece.start + piece.length;
-  }
-  return changed.append(text.substr(from));
+  });
+  return WithChanges(text, std::move(changes));
 }
 
 }  // namespace vexa
