@@ -188,9 +188,8 @@ constexpr int kDocxWidestLine = 96;         // eighths of a point
 constexpr int kDocxWidestBorderSpace = 31;  // points
 constexpr int kDocxSizePerHalfPoint = 50;   // attr::CharFontSize counts hundredths of a point
 constexpr int kDocxLowered = 0x8000;        // added to attr::CharLevel
-constexpr int kDocxLineBetweenColumns = 1;  // in attr::COLFLAGS
 // In attr::ParFlags. The bits above the stored ones are working state, or are saved in other ways.
-constexpr int kDocxWidowControl = 0x20, kDocxNoWidowControl = 0x40, kDocxStoredParFlags = 0xFF;
+constexpr int kDocxStoredParFlags = 0xFF;
 
 // The four outer sides, in the order in which they are written.
 struct QXDOCXSide {

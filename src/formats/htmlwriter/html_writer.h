@@ -189,7 +189,6 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
 // The first paragraph of a cell is the cell itself. Its style must not reach those behind it, as a class of
 // the cell would in a browser. In a web page it does.
 bool HasLookOfItsOwn(const TParagraph& cell);
-bool IsHiddenRow(const TParagraph* row);  // by itself or with its table
 // A merged cell is written with the one that it belongs to.
 bool ContinuesAnother(const TParagraph& cell);
 

@@ -9,6 +9,7 @@
 #include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 
@@ -64,10 +65,6 @@ bool ContinuesAnother(const TParagraph& cell) {
 
 bool HasLookOfItsOwn(const TParagraph& cell) {
   return cell.Has(paprIsTable) && cell.HasChildren() && cell.CharCount() > 0 && !StandsWithinIndents(cell);
-}
-
-bool IsHiddenRow(const TParagraph* row) {
-  return row && (row->Has(paprHidden) || (row->ParentPar() && row->ParentPar()->Has(paprHidden)));
 }
 
 TQXHTMLWriter::OpenElement TQXHTMLWriter::StartTable(TParagraph& table) {

@@ -5,6 +5,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/languages.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/attributes/values.h"
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/interfaces/attr_interface.h"
 #include "wordproc/core/paragraph/look.h"
@@ -172,7 +173,7 @@ void Reading::ReadParagraphProperty(const Tag& tag, TQXTextStyle& target, Paragr
       return;
     default:
       if (origin_.RestoresAllProperties() && tag.Is(qxdoc_prefix_w, "widowControl"))
-        target.ASetAdd(attr::ParFlags, tag.IsOn() ? kDocxWidowControl : kDocxNoWidowControl);
+        target.ASetAdd(attr::ParFlags, tag.IsOn() ? kWidowControl : kNoWidowControl);
   }
 }
 

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "formats/docx/read/reading.h"
+#include "wordproc/core/attributes/values.h"
 #include "wordproc/core/properties/section_props.h"
 
 namespace vexa::docx {
@@ -65,7 +66,7 @@ void Reading::ReadSection(const Tag& parent) {
   TParagraph& start = *section_.start;
   if (std::exchange(section_.columns, columns) > 1 || columns > 1) start.ASet(attr::COLUMNS, columns);
   if (columns > 1) start.ASet(attr::COLUMN_X, gap);
-  if (lineBetween && start.AHasAttrib(attr::COLUMNS)) start.ASet(attr::COLFLAGS, kDocxLineBetweenColumns);
+  if (lineBetween && start.AHasAttrib(attr::COLUMNS)) start.ASet(attr::COLFLAGS, kLineBetweenColumns);
   if (start.PrevPar() && begins != QXDOCXSectionStart::Continuous)
     start.Include(begins == QXDOCXSectionStart::NextColumn ? paprNewColumn : paprNewPage);
   if (OnlyBody()) return;

@@ -199,6 +199,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   void WriteSectPr();
   void WritePageBorders(const TQXRTFSectionProps& section);
   bool WriteHeaderReferences(const TQXRTFSectionProps& section);
+  void ReferToHeader(const TQXRTFSectionProps& section, TQXPagePropertyKind kind, TQXPagePropertyRange pages);
   bool WritesHeaders() const;
 
   // ---- Runs (runs.cpp)

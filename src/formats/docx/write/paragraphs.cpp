@@ -4,6 +4,7 @@
 #include "formats/docx/write/docx_writer.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/attributes/values.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/headings.h"
 #include "wordproc/core/io/lone_cell.h"
@@ -124,7 +125,7 @@ WAttributes GroundParams(Colour ground, int distance) {
 
 WAttributes FlagsOf(const TParagraph& par) {
   const int flags = par.AGetDef(attr::ParFlags, 0) & kDocxStoredParFlags;
-  const int ofWidowControl = flags & (flags & kDocxNoWidowControl ? kDocxNoWidowControl : kDocxWidowControl);
+  const int ofWidowControl = flags & (flags & kNoWidowControl ? kNoWidowControl : kWidowControl);
   return WAttributes().Exact("flags", flags, ofWidowControl);
 }
 
@@ -300,8 +301,8 @@ void TQXDOCXWriter::WriteParProps(const TQXTextStyle& style, const TParagraph* p
   const bool newPage =
       par ? StartsNewPage(*par) : !opt.noPageBreaks && style.AGetDef(attr::ParFlags, 0) & kPageBreakBefore;
   if (newPage) out.WriteProperty(qxdocx_pageBreakBefore);
-  if (const int flags = style.AGetDef(attr::ParFlags, 0); flags & (kDocxWidowControl | kDocxNoWidowControl))
-    out.WriteProperty("widowControl", flags & kDocxNoWidowControl ? WAttributes("val", 0) : WAttributes());
+  if (const int flags = style.AGetDef(attr::ParFlags, 0); flags & (kWidowControl | kNoWidowControl))
+    out.WriteProperty("widowControl", flags & kNoWidowControl ? WAttributes("val", 0) : WAttributes());
   WriteNumberReference(style, par);
 
   // Those of a cell are the cell's.

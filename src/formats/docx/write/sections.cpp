@@ -3,6 +3,7 @@
 
 #include "formats/docx/write/docx_writer.h"
 #include "platform/runtime/numbers.h"
+#include "wordproc/core/attributes/values.h"
 #include "wordproc/core/document/contents.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/page_furnishing.h"
@@ -40,6 +41,33 @@ bool AreAlike(TQXRTFDataBlock* one, TQXRTFDataBlock* other) {
   return one->RtfText().AsANSIString(kOnlyText) == other->RtfText().AsANSIString(kOnlyText);
 }
 
+bool Inherits(const TQXRTFSectionProps& section) {
+  return !section.Select().Has(qxsec_SelectHeaderFooter);
+}
+
+// The first of these that the section has. 0 stands for the document.
+TQXRTFDataBlock* FindHeader(TQXRTFDataCollectionBase& document, int section, TQXPagePropertyKind kind,
+                            std::initializer_list<TQXPagePropertyRange> ranges) {
+  for (const TQXPagePropertyRange range : ranges)
+    if (TQXRTFDataBlock* block = document.Find(kind, range, u"*", section)) return block;
+  return nullptr;
+}
+
+TQXRTFDataBlock* HeaderFor(TQXRTFDataCollectionBase& document, int section, TQXPagePropertyKind kind,
+                           TQXPagePropertyRange pages) {
+  if (pages == qxraOnFirstPage)
+    return FindHeader(document, section, kind,
+                      {qxraOnFirstPage, qxraOnAllPages, qxraNotOnLastPage, qxraOnOddPages});
+  return FindHeader(document, section, kind,
+                    {pages == qxraOnAllPages ? qxraOnOddPages : pages, qxraNotOnFirstPage,
+                     qxraNotOnFirstAndLastPages, qxraOnAllPages, qxraNotOnLastPage});
+}
+
+bool HasTitlePage(TQXRTFDataCollectionBase& document, int section, TQXPagePropertyKind kind) {
+  return FindHeader(document, section, kind,
+                    {qxraOnFirstPage, qxraNotOnFirstPage, qxraNotOnFirstAndLastPages});
+}
+
 }  // namespace
 
 bool TQXDOCXWriter::ChangesSection(const TParagraph& par) const {
@@ -71,7 +99,7 @@ void TQXDOCXWriter::ChangeSection(const TParagraph& par) {
   section.columns = ColumnsOf(par, section.columns);
   if (!par.AHasAttrib(attr::COLUMNS)) return;
   section.columnDistance = par.AGetDef(attr::COLUMN_X, section.columnDistance);
-  section.lineBetweenColumns = par.AGetDef(attr::COLFLAGS, 0) & kDocxLineBetweenColumns;
+  section.lineBetweenColumns = par.AGetDef(attr::COLFLAGS, 0) & kLineBetweenColumns;
 }
 
 const TQXRTFSectionProps& TQXDOCXWriter::PageOfSection() const {
@@ -123,72 +151,59 @@ bool TQXDOCXWriter::WritesHeaders() const {
 
 // The format knows the first page, even pages and all others. Returns whether the first page has its own.
 bool TQXDOCXWriter::WriteHeaderReferences(const TQXRTFSectionProps& section) {
+  // Where only the columns have changed, the pages go on as they were.
+  if (!saving_->describedSections.insert(section.SectionID()).second) return false;
   TQXRTFDataCollectionBase& document = RTFDataCollection();
   const int id = section.SectionID();
-  // Where only the columns have changed, the pages go on as they were.
-  if (!saving_->describedSections.insert(id).second) return false;
-  const bool isFirst = saving_->describedSections.size() == 1;
-  const bool inherits = !section.Select().Has(qxsec_SelectHeaderFooter);
-  using Ranges = std::initializer_list<TQXPagePropertyRange>;
-  const auto find = [&](int giver, TQXPagePropertyKind kind, Ranges ranges) {
-    for (const TQXPagePropertyRange range : ranges)
-      if (TQXRTFDataBlock* block = document.Find(kind, range, u"*", giver)) return block;
-    return static_cast<TQXRTFDataBlock*>(nullptr);
-  };
-  const auto choose = [&](int giver, TQXPagePropertyKind kind, TQXPagePropertyRange type,
-                          TQXPagePropertyRange special) {
-    TQXRTFDataBlock* block = find(giver, kind, {special});
-    if (!block && type != qxraOnFirstPage)
-      block = find(giver, kind, {qxraNotOnFirstPage, qxraNotOnFirstAndLastPages});
-    if (!block) block = find(giver, kind, {qxraOnAllPages, qxraNotOnLastPage});
-    return block || type != qxraOnFirstPage ? block : find(giver, kind, {qxraOnOddPages});
-  };
-  const auto hasTitlePage = [&](TQXPagePropertyKind kind) {
-    const auto saysSo = [&](int giver) {
-      return find(giver, kind, {qxraOnFirstPage, qxraNotOnFirstPage, qxraNotOnFirstAndLastPages}) != nullptr;
-    };
-    const bool showsThoseOfDocument =
-        isFirst && inherits && !choose(id, kind, qxraOnFirstPage, qxraOnFirstPage);
-    return saysSo(id) || (showsThoseOfDocument && saysSo(0));
-  };
-  const bool inheritsTitlePage =
-      section.Layout().hasTitlePg && (saving_->referredHeaders.contains({qxIsHeader, qxraOnFirstPage}) ||
-                                      saving_->referredHeaders.contains({qxIsFooter, qxraOnFirstPage}));
-  const bool titlePage = inheritsTitlePage || hasTitlePage(qxIsHeader) || hasTitlePage(qxIsFooter);
-
+  const bool showsThoseOfDocument = saving_->describedSections.size() == 1 && Inherits(section);
+  bool titlePage = false;
   for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter}) {
-    const auto refer = [&](TQXPagePropertyRange type, TQXPagePropertyRange special) {
-      const bool isGiven = saving_->referredHeaders.contains({kind, type});
-      if (type == qxraOnFirstPage && isGiven && section.Layout().hasTitlePg && !find(id, kind, {special}))
-        return;
-      TQXRTFDataBlock* block = choose(id, kind, type, special);
-      // The document's are those of a section without its own. In the file, later sections inherit them.
-      if (!block && !isGiven && inherits)
-        block = choose(0, kind, type, type == qxraOnFirstPage && !isFirst ? qxraOnAllPages : special);
-      // Without a reference the section would show that of the one before.
-      if (!block && (!isGiven || inherits)) return;
-      TQXRTFDataBlock*& before = saving_->referredHeaders[{kind, type}];
-      // Other programs show the header of a section that goes on with the page beside the one before.
-      if (isGiven && AreAlike(before, block)) return;
-      // The first title page is clear by itself. For an empty paragraph, other programs would make room
-      // there.
-      if (type == qxraOnFirstPage && !before && block && !TakesRoom(*block)) return;
-      before = block;
-      const int number = static_cast<int>(saving_->headerNumbers.size()) + 1;
-      if (block) saving_->headerNumbers.try_emplace(block, number);
-      const std::string relation = block                ? "eId" + IntToStr(saving_->headerNumbers[block])
-                                   : kind == qxIsHeader ? "noHeader"
-                                                        : "noFooter";
-      saving_->headers.try_emplace(relation, kind, block);
-      Out().WriteProperty(
-          kind == qxIsHeader ? qxdocx_headerReference : qxdocx_footerReference,
-          std::string(WAttributes("type", QXDOCXRangeNames[type])) + " r:id=\"" + relation + '"');
-    };
-    refer(qxraOnAllPages, qxraOnOddPages);
-    if (saving_->evenAndOddHeaders) refer(qxraOnEvenPages, qxraOnEvenPages);
-    if (titlePage) refer(qxraOnFirstPage, qxraOnFirstPage);
+    if (section.Layout().hasTitlePg && saving_->referredHeaders.contains({kind, qxraOnFirstPage}))
+      titlePage = true;
+    if (HasTitlePage(document, id, kind)) titlePage = true;
+    if (showsThoseOfDocument && !HeaderFor(document, id, kind, qxraOnFirstPage) &&
+        HasTitlePage(document, 0, kind))
+      titlePage = true;
+  }
+  for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter}) {
+    ReferToHeader(section, kind, qxraOnAllPages);
+    if (saving_->evenAndOddHeaders) ReferToHeader(section, kind, qxraOnEvenPages);
+    if (titlePage) ReferToHeader(section, kind, qxraOnFirstPage);
   }
   return titlePage;
+}
+
+// Without a reference, a section shows that of the one before.
+void TQXDOCXWriter::ReferToHeader(const TQXRTFSectionProps& section, TQXPagePropertyKind kind,
+                                  TQXPagePropertyRange pages) {
+  TQXRTFDataCollectionBase& document = RTFDataCollection();
+  const int id = section.SectionID();
+  const bool isFirstPage = pages == qxraOnFirstPage;
+  const bool isGiven = saving_->referredHeaders.contains({kind, pages});
+  if (isFirstPage && isGiven && section.Layout().hasTitlePg && !FindHeader(document, id, kind, {pages}))
+    return;
+  TQXRTFDataBlock* block = HeaderFor(document, id, kind, pages);
+  // The document's are those of a section without its own. In the file, later sections inherit them.
+  if (!block && !isGiven && Inherits(section))
+    block = isFirstPage && saving_->describedSections.size() > 1
+                ? FindHeader(document, 0, kind, {qxraOnAllPages, qxraNotOnLastPage, qxraOnOddPages})
+                : HeaderFor(document, 0, kind, pages);
+  if (!block && (!isGiven || Inherits(section))) return;
+  TQXRTFDataBlock*& before = saving_->referredHeaders[{kind, pages}];
+  // Other programs show the header of a section that goes on with the page beside the one before.
+  if (isGiven && AreAlike(before, block)) return;
+  // The first title page is clear by itself. For an empty paragraph, other programs would make room there.
+  if (isFirstPage && !before && block && !TakesRoom(*block)) return;
+  before = block;
+  const int number = static_cast<int>(saving_->headerNumbers.size()) + 1;
+  if (block) saving_->headerNumbers.try_emplace(block, number);
+  const std::string relation = block                ? "eId" + IntToStr(saving_->headerNumbers[block])
+                               : kind == qxIsHeader ? "noHeader"
+                                                    : "noFooter";
+  saving_->headers.try_emplace(relation, kind, block);
+  Out().WriteProperty(
+      kind == qxIsHeader ? qxdocx_headerReference : qxdocx_footerReference,
+      std::string(WAttributes("type", QXDOCXRangeNames[pages])) + " r:id=\"" + relation + '"');
 }
 
 }  // namespace vexa

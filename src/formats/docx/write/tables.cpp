@@ -9,6 +9,7 @@
 #include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/tables/cell_text.h"
 
@@ -163,8 +164,7 @@ void TQXDOCXWriter::WriteRowProps(const TParagraph& row) {
       out.WriteProperty(qxdocx_trHeight, WAttributes("hRule", exact ? "exact" : "atLeast")(
                                              "val", std::min(exact ? most : least, kDocxLongestLength)));
     if (row.Has(paprIsHeader)) out.WriteString("<w:tblHeader/>");
-    if (row.Has(paprHidden) || (row.ParentPar() && row.ParentPar()->Has(paprHidden)))
-      out.WriteProperty("hidden", WAttributes().Own("row", 1));
+    if (IsHiddenRow(&row)) out.WriteProperty("hidden", WAttributes().Own("row", 1));
   });
 }
 

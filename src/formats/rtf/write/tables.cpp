@@ -11,6 +11,7 @@
 #include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/section_props.h"
 
 namespace vexa {
@@ -167,7 +168,7 @@ void TQXRTFWriterEx::WriteRowDefinition(const TParagraph& row) {
   if (row.Has(paprIsHeader)) Put("\\trhdr");
   if (row.Has(paprIsFooter)) Put("\\trfooter");
   if (row.Has(paprIsCollapsed)) Put("\\trhidden");
-  if (row.Has(paprHidden) || table.Has(paprHidden)) Put("\\qxtrhide1");
+  if (IsHiddenRow(&row)) Put("\\qxtrhide1");
   if (row.Has(paprRightToLeft)) Put("\\rtlrow");
   constexpr std::string_view kTableAlignments[] = {"", "\\trqc", "\\trqr"};
   Put(kTableAlignments[AlignmentOfBox(table.AGetDef(attr::Box_Align, 0))]);

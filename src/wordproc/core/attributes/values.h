@@ -30,9 +30,14 @@ constexpr int BoxAligned(int alignment) {
 // attr::BoxWidth_PC and attr::COLWIDTH_PC count hundredths of a percent.
 constexpr int kWholeWidthPC = 10000;
 
-// The bits of attr::ParFlags.
+// The bits of attr::ParFlags. Files keep them.
+constexpr int kNaturalHeights = 0x2, kOwnHeights = 0x8;  // of lines, where the document's are others
 constexpr int kNoSpellCheck = 0x4;
 constexpr int kNoJoining = 0x10;
+constexpr int kWidowControl = 0x20, kNoWidowControl = 0x40;
+// A header or footer of one empty paragraph leaves the margins alone, unless the paragraph says this: files
+// of other programs count on its room.
+constexpr int kTakesRoomWhenEmpty = 0x80;
 constexpr int kPageBreakBefore = 0x100, kPageBreakAfter = 0x2000;
 // The box beside a band in a display of the report's definition.
 constexpr int kBandHasSwitch = 0x200, kBandSwitchLocked = 0x400, kBandSwitchOn = 0x800;

@@ -1,14 +1,9 @@
 #include "wordproc/core/document/natural_heights.h"
 
+#include "wordproc/core/attributes/values.h"
 #include "wordproc/core/paragraph/paragraph.h"
 
 namespace vexa {
-namespace {
-
-// Bits of attr::ParFlags, which files keep.
-constexpr int kNaturalHeights = 0x2, kOwnHeights = 0x8;
-
-}  // namespace
 
 bool HasNaturalHeights(const TParagraph& par, bool ofDocument) {
   const int flags = par.AGetDef(attr::ParFlags, 0);

@@ -4,6 +4,7 @@
 #include <set>
 #include <utility>
 
+#include "wordproc/core/attributes/values.h"
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"

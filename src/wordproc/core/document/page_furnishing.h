@@ -5,9 +5,7 @@
 
 namespace vexa {
 
-// A bit of attr::ParFlags. A header or footer of one empty paragraph leaves the margins alone, unless the
-// paragraph says this: files of other programs count on its room.
-constexpr int kTakesRoomWhenEmpty = 0x80;
+// Of a header or footer.
 bool TakesRoom(const TQXRTFDataBlock& text);
 
 // Finds out how large the page is, chooses the two for it, puts their frames there, and sets the page up with

@@ -1,5 +1,6 @@
 #include "wordproc/core/paragraph/habits.h"
 
+#include "wordproc/core/attributes/values.h"
 #include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/document/text_block.h"
 #include "wordproc/core/paragraph/neighbours.h"

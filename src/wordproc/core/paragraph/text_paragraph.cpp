@@ -9,6 +9,10 @@ bool IsOutOfSight(const TParagraph& par) {
   return false;
 }
 
+bool IsHiddenRow(const TParagraph* row) {
+  return row && (row->Has(paprHidden) || (row->ParentPar() && row->ParentPar()->Has(paprHidden)));
+}
+
 bool HidesEachCharacter(const TParagraph& par) {
   for (int pos = 0; pos < par.CharCount(); ++pos)
     if (!par.IsCharStyle(pos, {afsHidden})) return false;

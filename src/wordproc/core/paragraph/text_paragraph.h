@@ -17,6 +17,7 @@ inline bool IsTextParagraph(const TParagraph& par) {
 // The paragraph is hidden, or the row, table or band that it stands in. Files must hide its text too, since
 // other programs know only hidden characters.
 bool IsOutOfSight(const TParagraph& par);
+bool IsHiddenRow(const TParagraph* row);  // by itself or with its table
 // Each of its characters is hidden by itself, or there are none.
 bool HidesEachCharacter(const TParagraph& par);
 
