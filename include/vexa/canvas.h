@@ -151,7 +151,8 @@ VEXA_API int32_t vexa_DcSave(intptr_t dc);
 VEXA_API int32_t vexa_DcRestore(intptr_t dc);
 VEXA_API int32_t vexa_DcClipRect(intptr_t dc, int32_t left, int32_t top, int32_t right, int32_t bottom);
 VEXA_API int32_t vexa_DcExcludeRect(intptr_t dc, int32_t left, int32_t top, int32_t right, int32_t bottom);
-/* x' = x * m11 + y * m21 + dx, y' = x * m12 + y * m22 + dy, before the transform that is set. */
+/* x' = x * m11 + y * m21 + dx, y' = x * m12 + y * m22 + dy, before the transform that is set. Texts stay
+   readable where y grows upward; a transform that turns left and right round mirrors them. */
 VEXA_API int32_t vexa_DcTransform(intptr_t dc, double m11, double m12, double m21, double m22, double dx,
                                   double dy);
 

@@ -1,6 +1,7 @@
 #include "pdf/api/picture_calls.h"
 
 #include "pdf/api/document_calls.h"
+#include "pdf/device/metafiles/metafile_placement.h"
 #include "pdf/objects/byte_text.h"
 #include "platform/files/files.h"
 #include "platform/images/formats.h"
@@ -154,6 +155,8 @@ void AddMetafilePage(TVEXA_Enviroment& e, const Metafile& metafile, int32_t dots
       e.Report(problem);
     }
   });
+  const auto shown = e.env->ShowOnThumbnail(metafile.Bytes(), metafile.trust,
+                                            {0, 0, width, height, dotsPerInch, dotsPerInch});
   int32_t stripe = std::max(height / 10, 1);
   for (int32_t y = 0; y < height; y += stripe) {
     stripe = std::min(stripe, height - y);

@@ -23,6 +23,7 @@
 #include "pdf/fonts/file_with_fonts.h"
 #include "platform/graphics/command_numbers.h"
 #include "platform/playback/metafile.h"
+#include "platform/runtime/restored.h"
 
 namespace vexa {
 
@@ -164,6 +165,10 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
 
   // Thumbnails.
   void InitThumbnail();
+  // Paints a metafile on the thumbnail, which what is drawn does not change while the answer lives. In black
+  // and white, texts and pictures leave bars instead.
+  Restored<bool> ShowOnThumbnail(std::span<const uint8_t> records, CommandTrust trust,
+                                 const MetafileTarget& target);
   void PSThumbnailFillRect(int32_t x, int32_t y, int32_t w, int32_t h, Colour color) override;
   bool PrepareInversion() override;
 
@@ -207,7 +212,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   bool FIgnoreNextLink = false;
   std::u16string FAddFileAttachmentName;
   std::unordered_map<uint32_t, TQXPDFStructElement*> FAllGroupElements;  // by the number in their commands
-  bool FThumbNailLock = false, RotateThumbNail = false;
+  bool FThumbNailLock = false;
   int32_t FThumbNailWidth = 0, FThumbNailHeight = 0;
   std::shared_ptr<struct ThumbnailParts> FThumbnailParts;
 

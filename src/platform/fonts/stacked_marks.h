@@ -1,5 +1,6 @@
 // Thai letters carry a vowel above or below them and a tone above that, Hebrew ones points around them and in
-// them. A font may have several forms of such a mark, and says which one fits, and where.
+// them, Arabic ones vowels above and below them and above each other. A font may have several forms of such a
+// mark, and says which one fits, and where.
 #pragma once
 
 #include <string_view>

@@ -91,35 +91,9 @@ void PlaceMarks(OutlineText& outline, std::u16string_view text) {
   }
 }
 
-}  // namespace
-
-std::shared_ptr<const Font> OutlineFont(const LogFont& request) {
-  LogFont large = request;
-  large.lfHeight = -kOutlineSize;
-  large.lfWidth = large.lfEscapement = large.lfOrientation = 0;
-  return Font::Create(large);
-}
-
-OutlineText OutlineGlyphs(const std::shared_ptr<const Font>& selected, std::u16string_view text,
-                          bool rightToLeft) {
-  OutlineText result;
-  result.faces.push_back(selected);
-  std::vector<uint32_t> units(text.size());
-  std::iota(units.begin(), units.end(), 0);
-
-  std::u16string visual;
-  auto letter = std::find_if(text.begin(), text.end(), IsRightToLeft);
-  if (letter != text.end()) {
-    // Letters are joined as the face that draws them can.
-    CharacterPlacement placed = result.faces[FaceFor(result.faces, *letter)]->Place(text, rightToLeft);
-    if (placed.text.size() == text.size() && placed.order.size() == text.size()) {
-      for (uint32_t i = 0; i < text.size(); ++i)
-        if (placed.order[i] < units.size()) units[placed.order[i]] = i;
-      visual = std::move(placed.text);
-      text = visual;
-    }
-  }
-
+// The glyphs of a text in visual order. Units say where each character stands in the text as it was written.
+void AddGlyphs(OutlineText& result, std::u16string_view text, std::span<const uint32_t> units) {
+  const std::shared_ptr<const Font> selected = result.faces.front();
   std::vector<uint16_t> indexes(text.size());
   std::vector<int32_t> advances(text.size());
   selected->GlyphIndexes(text, indexes.data());
@@ -137,6 +111,49 @@ OutlineText OutlineGlyphs(const std::shared_ptr<const Font>& selected, std::u16s
     result.glyphs.push_back(glyph);
   }
   PlaceMarks(result, text);
+}
+
+std::vector<uint32_t> UnitsInOrder(std::u16string_view text) {
+  std::vector<uint32_t> units(text.size());
+  std::iota(units.begin(), units.end(), 0);
+  return units;
+}
+
+}  // namespace
+
+std::shared_ptr<const Font> OutlineFont(const LogFont& request) {
+  LogFont large = request;
+  large.lfHeight = -kOutlineSize;
+  large.lfWidth = large.lfEscapement = large.lfOrientation = 0;
+  return Font::Create(large);
+}
+
+OutlineText OutlineGlyphs(const std::shared_ptr<const Font>& selected, std::u16string_view text,
+                          bool rightToLeft) {
+  OutlineText result;
+  result.faces.push_back(selected);
+  std::vector<uint32_t> units = UnitsInOrder(text);
+  std::u16string visual;
+  auto letter = std::find_if(text.begin(), text.end(), IsRightToLeft);
+  if (letter != text.end()) {
+    // Letters are joined as the face that draws them can.
+    CharacterPlacement placed = result.faces[FaceFor(result.faces, *letter)]->Place(text, rightToLeft);
+    if (placed.text.size() == text.size() && placed.order.size() == text.size()) {
+      for (uint32_t i = 0; i < text.size(); ++i)
+        if (placed.order[i] < units.size()) units[placed.order[i]] = i;
+      visual = std::move(placed.text);
+      text = visual;
+    }
+  }
+
+  AddGlyphs(result, text, units);
+  return result;
+}
+
+OutlineText OutlineOrderedGlyphs(const std::shared_ptr<const Font>& selected, std::u16string_view text) {
+  OutlineText result;
+  result.faces.push_back(selected);
+  AddGlyphs(result, text, UnitsInOrder(text));
   return result;
 }
 

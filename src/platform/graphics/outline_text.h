@@ -27,6 +27,9 @@ struct OutlineText {
 
 OutlineText OutlineGlyphs(const std::shared_ptr<const Font>& selected, std::u16string_view text,
                           bool rightToLeft);
+// Of a text that is in visual order already.
+OutlineText OutlineOrderedGlyphs(const std::shared_ptr<const Font>& selected, std::u16string_view text);
+
 // One advance a code unit. Quicker than the above for the texts that nearly everybody writes.
 void OutlineAdvances(const std::shared_ptr<const Font>& selected, std::u16string_view text,
                      int32_t* advances);

@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "platform/graphics/brush_tile.h"
+#include "platform/graphics/dashes.h"
 #include "platform/graphics/raster_operations.h"
 #include "platform/graphics/raster_surface.h"
 #include "platform/graphics/snapping.h"
@@ -12,20 +13,6 @@
 #include "platform/runtime/numbers.h"
 
 namespace vexa {
-namespace {
-
-// Lengths of dashes and gaps, in pen widths of a thin line.
-std::vector<double> DashesOf(PenStyle style) {
-  switch (style) {
-    case PenStyle::Dash: return {18, 6};
-    case PenStyle::Dot: return {3, 3};
-    case PenStyle::DashDot: return {9, 6, 3, 6};
-    case PenStyle::DashDotDot: return {9, 3, 3, 3, 3, 3};
-    default: return {};
-  }
-}
-
-}  // namespace
 
 RasterContext::RasterContext(TBitmap& bitmap, int32_t dotsPerInch)
     : DeviceContext({bitmap.Width(), bitmap.Height()}, {dotsPerInch, dotsPerInch}),
@@ -233,9 +220,9 @@ void RasterContext::Stroke(const Path& path) {
   if (pen.style == PenStyle::User) {
     for (uint32_t dash : pen.dashes) dashes.push_back(std::max(dash * m.MeanScale(), 0.5));
   } else {
-    // A thin line has dashes of so many pixels of a screen; those of a thick one grow with its width.
-    double unit = std::max(ScreenDot(), width / 3);
-    for (double dash : DashesOf(pen.style)) dashes.push_back(dash * unit);
+    const int32_t threeDots = Round(3 * ScreenDot() / std::max(m.MeanScale(), 1e-9));
+    for (int32_t dash : DashesOf(pen.style, threeDots, pen.width).All())
+      dashes.push_back(std::max(dash * m.MeanScale(), 0.5));
   }
   // Lines may lead far out of the picture; nobody sees more dashes than that.
   constexpr double kMostDashes = 1e5;

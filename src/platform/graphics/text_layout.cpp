@@ -13,13 +13,22 @@ double Escapement(const LogFont& request) {
   return request.lfEscapement / 1800.0 * std::numbers::pi;
 }
 
-// The text's frame in page units, before the page's own axes are turned: glyphs stand upright and keep their
-// shape, whatever the mapping mode does to the axes.
-Matrix TextFrame(const DeviceContext& context, const Matrix& page) {
+// The text's frame in logical units. Glyphs stand upright and keep their shape, whatever the mapping mode
+// does to the axes, and where a transform makes y grow upward. One that turns left and right round mirrors
+// them.
+Matrix TextFrame(const DeviceContext& context) {
+  const Matrix page = context.PageTransform(), world = Matrix::From(context.State().world);
+  const double x = std::abs(page.m11), y = std::abs(page.m22);
+  const auto turned = [&](double angle) {
+    return Matrix{std::cos(angle) * x, -std::sin(angle) * x, std::sin(angle) * y, std::cos(angle) * y, 0, 0};
+  };
   // Angles are meant as seen on axes of which y grows downward.
-  double angle = Escapement(context.State().font) * (page.m11 * page.m22 < 0 ? -1 : 1);
-  double x = std::abs(page.m11), y = std::abs(page.m22);
-  return {std::cos(angle) * x, -std::sin(angle) * x, std::sin(angle) * y, std::cos(angle) * y, 0, 0};
+  const double angle = Escapement(context.State().font);
+  if (world.Determinant() > 0)
+    return turned(page.m11 * page.m22 < 0 ? -angle : angle).Then(Matrix::Scale(1 / page.m11, 1 / page.m22));
+  const Matrix own = world.Then(page);
+  const bool onlyUpward = own.m11 > 0 && own.m22 < 0;
+  return Matrix::Scale(1, onlyUpward ? -1 : 1).Then(turned(angle)).Then(Matrix::Scale(1 / x, 1 / y));
 }
 
 }  // namespace
@@ -73,7 +82,6 @@ TextLayout LayOutText(const DeviceContext& context, TQXPoint at, uint32_t option
     }
   }
 
-  // From the frame to page units, then through the page's own axes back to where the point lies.
   uint32_t align = context.State().textAlign;
   double left = (align & kAlignCentre) == kAlignCentre ? -layout.width / 2
                 : (align & kAlignRight)                ? -layout.width
@@ -81,9 +89,7 @@ TextLayout LayOutText(const DeviceContext& context, TQXPoint at, uint32_t option
   double top = (align & kAlignBaseline) == kAlignBaseline ? 0
                : (align & kAlignBottom)                   ? -layout.descent
                                                           : layout.ascent;
-  Matrix page = context.PageTransform();
-  Matrix frame = TextFrame(context, page);
-  Matrix linear = frame.Then(Matrix::Scale(1 / page.m11, 1 / page.m22)).Then(context.ToDevice());
+  Matrix linear = TextFrame(context).Then(context.ToDevice());
   PointF origin = context.ToDevice().Map(at.x, at.y);
   linear.dx = linear.dy = 0;
   PointF shift = linear.Map(left, top);
@@ -136,9 +142,8 @@ void TextLayout::AppendRules(const LogFont& request, Path& path) const {
 }
 
 TQXPoint AlongText(const DeviceContext& context, int32_t width) {
-  Matrix page = context.PageTransform();
-  PointF end = TextFrame(context, page).Map(width, 0);
-  return {Round(end.x / page.m11), Round(end.y / page.m22)};
+  const PointF end = TextFrame(context).Map(width, 0);
+  return {Round(end.x), Round(end.y)};
 }
 
 }  // namespace vexa

@@ -75,12 +75,21 @@ TEST_F(DrawingApi, BorrowedLettersStayWords) {
   }
 }
 
+// A turned page is seen as readers show it.
 TEST_F(DrawingApi, ThumbnailsShowThePageCanvas) {
+  constexpr std::string_view kBrush = "\x56\x34\x12\x56\x34\x12", kWhite = "\xFF\xFF\xFF\xFF\xFF\xFF";
   VEXA_SetIProp(pdf, VEXA_I_THUMBNAILS, 1);
-  Begin();
-  VEXA_SetBrushAttr(pdf, VEXA_BRUSH_SOLID, 0x123456);
-  VEXA_Rectangle(pdf, 0, 0, 400, 300);
-  EXPECT_NE(Plain(End()).find("\x56\x34\x12\x56\x34\x12"), std::string::npos);
+  for (const bool halfTurn : {false, true}) {
+    VEXA_BeginDoc(pdf, u"memory", VEXA_TO_MEMORY);
+    VEXA_StartPageEx(pdf, 400, 300, halfTurn ? 180 : 0);
+    VEXA_SetPenAttr(pdf, VEXA_PEN_SOLID, 0, 0x123456);
+    VEXA_SetBrushAttr(pdf, VEXA_BRUSH_SOLID, 0x123456);
+    VEXA_Rectangle(pdf, 0, 0, 400, 150);
+    const std::string file = Plain(End());
+    const size_t ink = file.find(kBrush), ground = file.find(kWhite);
+    ASSERT_TRUE(ink != file.npos && ground != file.npos);
+    EXPECT_EQ(ink > ground, halfTurn);
+  }
 }
 
 TEST_F(DrawingApi, DrawnTextLiesInParagraphs) {

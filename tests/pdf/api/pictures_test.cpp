@@ -50,15 +50,18 @@ TEST_F(DrawingApi, PicturesFillTheirPlaces) {
   vexa_BitmapFree(bitmap);
   vexa_MemoryFree(memory);
 
-  // A page of pixels, which is less than ten stripes high.
+  // A page of pixels, which is less than ten stripes high. Its thumbnail shows the drawing.
   recording = vexa_DcCreateRecording(2540, 100);
   vexa_DcFillRect(recording, 0, 0, 96, 96, 0x0000FF);
   intptr_t low = vexa_DcEndRecording(recording);
+  VEXA_SetIProp(pdf, VEXA_I_THUMBNAILS, 1);
   VEXA_BeginDoc(pdf, u"memory", VEXA_TO_MEMORY);
   VEXA_ExecCommand(pdf, VEXA_CMD_METAFILE_PAGE, low, nullptr, 96);
-  page = RenderPdf(End());
+  file = End();
+  page = RenderPdf(file);
   EXPECT_EQ(page.width, 72);
   EXPECT_EQ(page.At(36, 1), kRed);
+  EXPECT_EQ(Plain(file).find("\xC0\xC0\xC0\xC0\xC0\xC0"), file.npos) << "gray stands for pictures";
   vexa_MetafileFree(low);
   vexa_MetafileFree(metafile);
   EXPECT_TRUE(Errors().empty());

@@ -55,6 +55,22 @@ TEST(Writing, HebrewPointsStandAtTheirLetters) {
   EXPECT_TRUE(StackedMarks(*font, u"ab \u05E9").empty());
 }
 
+TEST(Writing, ArabicMarksStandAboveEachOther) {
+  const auto font = MakeFont({u"DejaVu Sans", -1000});
+  uint16_t lamAlef = 0, shadda = 0;
+  font->GlyphIndexes(u"\uFEFC", &lamAlef);
+  font->GlyphIndexes(u"\u0651", &shadda);
+  // Kaf, lam with shadda and fatha, and alef, as they are seen.
+  const std::vector<StackedMark> marks = StackedMarks(*font, u"\uFE8E\u064E\u0651\uFEE0\uFEDB");
+  ASSERT_EQ(marks.size(), 4u);
+  EXPECT_EQ(marks[0].glyph, kMissingGlyph) << "one letter with lam";
+  EXPECT_NE(marks[1].glyph == kMissingGlyph, marks[2].glyph == kMissingGlyph) << "one mark for both";
+  EXPECT_NE(marks[2].glyph, shadda);
+  EXPECT_EQ(marks[3].glyph, lamAlef);
+  EXPECT_EQ(marks[3].x, font->TextWidth(u"\uFEE0") - font->TextWidth(u"\uFEFC")) << "joined on its right";
+  EXPECT_TRUE(StackedMarks(*font, u"\uFE8E\uFEE0\uFEDB").empty());
+}
+
 TEST(Writing, AnEmptyTextStaysEmpty) {
   EXPECT_TRUE(MakeFont({u"Arial"})->Place(u"", true).text.empty());
 }

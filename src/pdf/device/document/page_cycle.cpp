@@ -86,7 +86,6 @@ void TQXPDFDevice::StartPage(float PageWidth, float PageHeight, int32_t XRes, in
   FStack->DeviceXOff = 0;
   FStack->DeviceYOff = Trunc(CurrentPageSize72.cy);
 
-  RotateThumbNail = Rotate == 1 || Rotate == 90 || Rotate == 270;
   InitThumbnail();
   Error(qxeStartPage, {});
 

@@ -2,7 +2,6 @@
 #include "pdf/device/metafiles/metafile_placement.h"
 #include "pdf/device/pdf_device.h"
 #include "platform/runtime/numbers.h"
-#include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 
 namespace vexa {
@@ -12,9 +11,8 @@ bool TQXPDFDevice::PlayMetafile(std::span<const uint8_t> records, CommandTrust t
   if (records.empty()) return false;
   if (!FOutputIsOpen) InitDC();
   try {
-    const bool painted =
-        PlayOnThumbnail(records, trust, {x, y, w, h, PageXResolution, PageYResolution, MetaXRes, MetaYRes});
-    Restored lock(FThumbNailLock, FThumbNailLock || painted);
+    const auto shown =
+        ShowOnThumbnail(records, trust, {x, y, w, h, PageXResolution, PageYResolution, MetaXRes, MetaYRes});
     PlayEnhMetaFile(records, trust, x, y, w, h, false, MetaXRes, MetaYRes);
     return true;
   } catch (const std::bad_alloc&) {

@@ -56,12 +56,11 @@ void Fill(TBitmap& bitmap, const TQXRect& area, Colour colour) {
   }
 }
 
-TBitmap Turned(const TBitmap& upright, bool clockwise) {
+TBitmap TurnedClockwise(const TBitmap& upright) {
   int32_t width = upright.Width(), height = upright.Height();
   TBitmap turned(height, width, upright.Format());
   for (int32_t y = 0; y < height; ++y)
-    for (int32_t x = 0; x < width; ++x)
-      turned.SetPixel(clockwise ? height - 1 - y : y, clockwise ? x : width - 1 - x, upright.Pixel(x, y));
+    for (int32_t x = 0; x < width; ++x) turned.SetPixel(height - 1 - y, x, upright.Pixel(x, y));
   return turned;
 }
 
@@ -176,10 +175,9 @@ void TQXPDFDevice::InitThumbnail() {
 
 void TQXPDFDevice::FinishThumbnail() {
   if (!UseThumbNail || !FThumbNail) return;
-  if (RotateThumbNail)
-    CurrentPage->AddThumb(Turned(*FThumbNail, CurrentPage->Rotate != 270));
-  else
-    CurrentPage->AddThumb(*FThumbNail);
+  TBitmap seen = *FThumbNail;
+  for (int32_t turn = std::min(CurrentPage->Rotate, 270); turn > 0; turn -= 90) seen = TurnedClockwise(seen);
+  CurrentPage->AddThumb(seen);
   Fill(*FThumbNail, {0, 0, FThumbNail->Width(), FThumbNail->Height()}, 0xFFFFFF);
 }
 
@@ -223,6 +221,12 @@ bool TQXPDFDevice::PlayOnThumbnail(std::span<const uint8_t> records, CommandTrus
   }
   FThumbnailParts->DrawAgain(*FThumbNail);
   return true;
+}
+
+Restored<bool> TQXPDFDevice::ShowOnThumbnail(std::span<const uint8_t> records, CommandTrust trust,
+                                             const MetafileTarget& target) {
+  const bool painted = PlayOnThumbnail(records, trust, target);
+  return {FThumbNailLock, FThumbNailLock || painted};
 }
 
 }  // namespace vexa

@@ -5,37 +5,11 @@
 #include <cmath>
 
 #include "pdf/device/ps_device.h"
+#include "platform/graphics/dashes.h"
 #include "platform/runtime/numbers.h"
 
 namespace vexa {
 namespace {
-
-// Dashes and gaps in turn. The places follow the lengths, so that nothing is allocated for them.
-struct Dashes {
-  int32_t lengths[6];
-  size_t count = 0;
-  std::span<const int32_t> All() const { return {lengths, count}; }
-};
-
-Dashes DashesOf(TQXPenStyles style, int32_t unit) {
-  Dashes dashes;
-  auto add = [&dashes, unit](std::initializer_list<double> parts) {
-    for (double part : parts) dashes.lengths[dashes.count++] = std::max(Round(part * unit), 1);
-  };
-  switch (style) {
-    case qxps_Dash: add({4.5, 1.5}); break;
-    case qxps_Dot: add({0.5, 1}); break;
-    case qxps_DashDot: add({3, 2, 0.5, 2}); break;
-    case qxps_DashDotDot: add({4, 1, 0.5, 1, 0.5, 1}); break;
-    default: break;
-  }
-  return dashes;
-}
-
-// The lengths grow with a thick pen: a dot, which is half a unit, is as long as the pen is wide.
-int32_t DashUnitOf(const TQXPenData& pen) {
-  return Round(pen.Width * (pen.lbStyle == qxps_Dash ? 4.0 / 3 : 2));
-}
 
 // Round ends would close the gaps.
 int32_t CapOf(const TQXDCStackVar& state) {
@@ -147,10 +121,9 @@ void TQXGenericPSDevice::PSWriteDash(TQXPDFDeviceWorkBuffer* aBuffer) {
   std::span<const int32_t> dashes = state.fPenUserStyle;
   if (!state.fPenIsUserStyle || dashes.empty()) {
     if (style != qxps_Solid && style != qxps_InsideFrame) {
-      // Three units of the device, whatever the logical units.
       int32_t x = 3, y = 0;
       FStack->XYToDeviceNoOffset(x, y);
-      computed = DashesOf(style, std::max(Round(std::hypot(x, y)), DashUnitOf(state.fPenData)));
+      computed = DashesOf(static_cast<PenStyle>(style), Round(std::hypot(x, y)), state.fPenData.Width);
     }
     dashes = computed.All();
   }

@@ -10,6 +10,9 @@
 
 #include <optional>
 #include <span>
+#include <string>
+#include <utility>
+#include <vector>
 
 #include "pdf/device/ps_device.h"
 #include "platform/fonts/stacked_marks.h"
@@ -105,7 +108,8 @@ struct TQXTextCall {
 
   // text_outlines.cpp
   void DrawOutlines(size_t from, size_t to);
-  void DrawMark(const Font& shown, const StackedMark& mark);
+  void AddMark(const Font& shown, const StackedMark& mark);
+  void DrawMarks();
   void BeginOutlines(const Matrix& letters);
 
   // text_decorations.cpp
@@ -136,13 +140,14 @@ struct TQXTextCall {
   Restored<int32_t> type3Fonts;
   std::optional<Restored<std::u16string>> face;
 
-  Matrix frame;           // to the space in which page content is written, before the zoom
-  bool turned = false;    // it is more than a shift
-  bool inMirror = false;  // the drawing is seen in one, from left to right
-  double size = 0;        // of the font, in logical units
-  double scaling = 1;     // of the letters' widths
+  Matrix frame;         // to the space in which page content is written, before the zoom
+  bool turned = false;  // it is more than a shift
+  double size = 0;      // of the font, in logical units
+  double scaling = 1;   // of the letters' widths
   double ascent = 0, descent = 0;
-  double width = 0;      // of the whole text
+  double width = 0;  // of the whole text
+  // Drawn behind the text, which they would cut into pieces: their forms, and places in thousandths.
+  std::vector<std::pair<std::string, PointF>> marks;
   double pen = 0;        // where the next letter starts in the frame
   double tolerance = 0;  // how far from its measured place a letter may stand
   bool clipped = false;

@@ -67,7 +67,7 @@ void TQXTextCall::ShowRun(size_t from, size_t to) {
       if (at < from) continue;
       show(from, at);
       from = at + 1;
-      DrawMark(*shown, mark);
+      AddMark(*shown, mark);
       KeepSearchable(at, from, pen);
       device.PSWriteTextAttributes(nullptr, 0);
       pen += Width(at, from);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "pdf/device/text/text_call.h"
 #include "platform/graphics/outline_text.h"
@@ -75,23 +76,31 @@ void TQXTextCall::BeginOutlines(const Matrix& letters) {
   buffer.AppendColor(state.fTextColor, device.FFontColor, qxsFillColor);
 }
 
-void TQXTextCall::DrawMark(const Font& shown, const StackedMark& mark) {
+void TQXTextCall::AddMark(const Font& shown, const StackedMark& mark) {
   if (mark.glyph == kMissingGlyph) return;
   const GlyphPath& path = shown.GlyphOutline(mark.glyph);
   if (path.points.empty()) return;
+  marks.push_back({device.PSLetterForm(path), {pen * kEm / (size * scaling) + mark.x, double(mark.y)}});
+}
+
+void TQXTextCall::DrawMarks() {
+  if (marks.empty()) return;
   Matrix letters = Matrix::Scale(size * scaling / kOutlineEm, size / kOutlineEm).Then(frame);
-  const PointF start = frame.Map(pen + mark.x * size * scaling / kEm, mark.y * size / kEm);
-  letters.dx = start.x;
-  letters.dy = start.y;
+  letters.dx = frame.dx;
+  letters.dy = frame.dy;
   device.PSStartGraphic(false);
   Restored zoom(buffer.QuickZoomLevel);
   BeginOutlines(letters);
-  if (const std::string form = device.PSLetterForm(path); !form.empty()) {
-    buffer.Append(form + " Do Q\n");
-    return;
+  TQXPoint moved;
+  for (const auto& [form, place] : std::exchange(marks, {})) {
+    const TQXPoint at{Round(place.x), Round(place.y)};
+    buffer.Append("1 0 0 1 ");
+    buffer.AppendInt(int64_t{at.x} - moved.x);
+    buffer.AppendInt(int64_t{at.y} - moved.y);
+    buffer.Append("cm" + form + " Do\n");
+    moved = at;
   }
-  TQXGenericPSDevice::PSWritePointPath(path.points, path.types, buffer, 1, 1, 0, 0);
-  buffer.Append("f\nQ ");
+  buffer.Append("Q ");
 }
 
 void TQXTextCall::DrawOutlines(size_t from, size_t to) {
@@ -137,22 +146,15 @@ void TQXTextCall::DrawOutlines(size_t from, size_t to) {
   } else {
     // Simulated italic has its slant in the frame already.
     const auto& selected = font->Request().lfItalic == state.fFontData.lfItalic ? font : device.TextFace();
-    const auto addText = [&](size_t first, size_t last) {
-      const OutlineText outline =
-          OutlineGlyphs(selected, text.substr(first, last - first), options & kTextRightToLeft);
-      for (const OutlineText::Glyph& glyph : outline.glyphs) {
-        add(*outline.faces[glyph.face], glyph.index, {x + glyph.x, double(glyph.y)});
-        const size_t i = first + glyph.unit;
-        const bool pair = IsHighSurrogate(text[i]) && i + 1 < last;
-        x += advances.empty() ? glyph.advance : measured(i) + (pair ? measured(i + 1) : 0);
-      }
-    };
-    // What is in visual order must not be ordered again.
+    const std::u16string_view part = text.substr(from, to - from);
     const bool ordered = text.data() == room.visual.data();
-    for (size_t next = from; from < to; from = next) {
-      next = to;
-      if (ordered) NextCodePoint(text, next = from);
-      addText(from, next);
+    const OutlineText outline = ordered ? OutlineOrderedGlyphs(selected, part)
+                                        : OutlineGlyphs(selected, part, options & kTextRightToLeft);
+    for (const OutlineText::Glyph& glyph : outline.glyphs) {
+      add(*outline.faces[glyph.face], glyph.index, {x + glyph.x, double(glyph.y)});
+      const size_t i = from + glyph.unit;
+      const bool pair = IsHighSurrogate(text[i]) && i + 1 < to;
+      x += advances.empty() ? glyph.advance : measured(i) + (pair ? measured(i + 1) : 0);
     }
   }
   pen += x * unit;

@@ -44,9 +44,9 @@ double SizeOfCell(double height, const TextMetrics& cell) {
 
 }  // namespace
 
-// Letters are never seen in a mirror: a drawing that is one has its texts where the mirrored ones would be.
-// They stand upright where only the units count backwards. Angles are meant on axes of which y grows
-// downward.
+// Letters stand upright where only the units count backwards, and where a transform makes y grow upward. One
+// that turns left and right round shows them in a mirror, as all else. Angles are meant on axes of which y
+// grows downward.
 void TQXTextCall::PlaceFrame(TQXPoint at) {
   TQXDCStack& stack = *device.FStack;
   const TQXXFORM& turn = stack.TextWorld();
@@ -54,11 +54,14 @@ void TQXTextCall::PlaceFrame(TQXPoint at) {
   const double stretch = Stretch(device);
   const Matrix world = Matrix::From(stack.FCurrentWorld);
   double right = 1, up = 1;
-  if (world.Determinant() < 0)
-    (stack.WorldMirrored || world.m22 < 0 ? up : right) = -1;
-  else if (stack.WorldMirrored && world.m11 < 0)
-    right = up = -1;
-  inMirror = right < 0 && up > 0 && state.fUseWorld && Matrix::From(state.fWorld).Determinant() < 0;
+  if (state.fUseWorld && Matrix::From(state.fWorld).Determinant() < 0) {
+    const double downward = stack.fBottomUpY ? -1 : 1;
+    const bool onlyUpward = world.m11 > 0 && world.m22 * downward < 0;
+    up = onlyUpward ? -downward : downward;
+  } else {
+    if (stack.WorldMirrored) up = -1;
+    if ((world.Determinant() < 0) != stack.WorldMirrored) right = -1;
+  }
   frame = {right * cosine,
            right * sine / stretch,
            -up * sine * stretch,
@@ -101,8 +104,7 @@ void TQXTextCall::PlaceFrame(TQXPoint at) {
     above = (cell.tmAscent - leading) * size / kEm;
     below = (TextGlobals.GlobalFontHeightFromTM ? cell.tmDescent + leading : cell.tmDescent) * size / kEm;
   }
-  double x = align.Has(qxal_RIGHT) ? -width : align.Has(qxal_CENTER) ? -width / 2 : 0;
-  if (inMirror) x = -width - x;
+  const double x = align.Has(qxal_RIGHT) ? -width : align.Has(qxal_CENTER) ? -width / 2 : 0;
   const double y = align.Has(qxal_BASELINE) ? 0 : align.Has(qxal_BOTTOM) ? below : -above;
   const PointF start = frame.Map(x, y);
   frame.dx = start.x;
@@ -164,13 +166,13 @@ TQXPoint TQXTextCall::ToLogical(PointF at) const {
 
 // The next text goes on behind this one, or in front of it when it grew to the left.
 void TQXTextCall::MoveCurrentPosition(TQXPoint at) {
-  const TQXPoint end = ToLogical(frame.Map(inMirror ? 0 : width, 0));
+  const TQXPoint end = ToLogical(frame.Map(width, 0));
   device.FCurrentTextXPos = end.x;
   device.FCurrentTextYPos = end.y;
 
   const TQXTextAlign align = state.fSetTextAlign;
   if (!align.Has(qxal_UPDATECP) || align.Has(qxal_CENTER)) return;
-  const PointF by = frame.MapVector(align.Has(qxal_RIGHT) != inMirror ? -width : width, 0);
+  const PointF by = frame.MapVector(align.Has(qxal_RIGHT) ? -width : width, 0);
   device.FCurrentXPos = Round(at.x + by.x);
   device.FCurrentYPos = Round(at.y + (device.FStack->fBottomUpY ? by.y : -by.y));
 }

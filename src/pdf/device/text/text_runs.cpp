@@ -70,6 +70,7 @@ void TQXTextCall::DrawRuns() {
       from = end > from ? end : DrawMissing(from, to);
     }
   }
+  DrawMarks();
 }
 
 // Readers show codes from left to right and join no letters.
