@@ -9,6 +9,7 @@
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/basics/double_lines.h"
 #include "wordproc/core/interfaces/attr_interface.h"
 #include "wordproc/core/io/reader.h"
 #include "wordproc/core/paragraph/look.h"
@@ -193,6 +194,9 @@ class StyleFilling {
     if (!style_.AHasAttrib(attr::BorderFlags))
       style_.AMerge(style_.GiverOf({attr::BorderFlags}), false, attr::kFirstBorder, attr::BorderFlags);
     Set(attr::BorderFlags, (style_.AGetDef(attr::BorderFlags, 0) & ~droppedSides_) | drawnSides_);
+    for (const TOneBorderType side : {BlLeft, BlTop, BlRight, BLBottom})
+      if (const QXBorderCodes codes = QXBorderCodesOf(side); cssWidths_ & codes.flag)
+        Set(codes.width, WidthOfCssLine(style_.AGetBorderType(side), style_.AGetDef(codes.width, 0)));
   }
 
  private:
@@ -403,8 +407,14 @@ class StyleFilling {
       return atom.IsLength() && atom.AsTwips() > 0 && atom.AsTwips() < kTooWideBorder;
     });
     if (!(aspects & kWidth) || width == d.Atoms().end()) return;
-    Set(codes.width, width->AsTwips());
+    BorderWidth(codes, *width);
     DrawSides(sides & ~(aspects == kWidth ? droppedSides_ : 0), true);
+  }
+
+  void BorderWidth(const QXBorderCodes& codes, const TQXCSSParserAtom& width) {
+    Set(codes.width, std::max(width.AsTwips(), 0));
+    // In inches it is that of our model, as files of former versions have it.
+    cssWidths_ = width.Typ == qx_inValue ? cssWidths_ & ~codes.flag : cssWidths_ | codes.flag;
   }
 
   void WholeBorder(const Declaration& d) {
@@ -416,7 +426,7 @@ class StyleFilling {
     for (TOneBorderType side : {BlLeft, BlTop, BlRight, BLBottom}) {
       const QXBorderCodes codes = QXBorderCodesOf(side);
       Set(codes.type, kind);
-      if (width != d.Atoms().end()) Set(codes.width, std::max(width->AsTwips(), 0));
+      if (width != d.Atoms().end()) BorderWidth(codes, *width);
       if (colour != kNoColour) style_.ASetColor(codes.colour, colour);
     }
     if (kind || width != d.Atoms().end()) DrawSides(kOuterBorderFlags, true);
@@ -444,6 +454,7 @@ class StyleFilling {
   TParagraph* par_;  // the style, when it is one of a text
   const bool unseenGround_;
   int drawnSides_ = 0, droppedSides_ = 0;
+  int cssWidths_ = 0;  // the sides whose width is that of CSS
 };
 
 // ---- The hooks

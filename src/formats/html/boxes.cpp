@@ -4,6 +4,7 @@
 
 #include "formats/html/reading.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/basics/double_lines.h"
 #include "wordproc/core/paragraph/look.h"
 
 namespace vexa::html {
@@ -31,7 +32,7 @@ void FillCellOfButton(const TQXTextStyle& look, TParagraph& cell) {
       // Many buttons have a thick frame in place of a padding.
       const int width = look.AGetBorderWidth(side);
       if (ground && look.AGetBorderColor(side) == ground->AGetColor(attr::BGColor)) {
-        inset += width;
+        inset += CssWidthOfLine(look.AGetBorderType(side), width);
       } else {
         cell.ASetAdd(attr::BorderFlags, line.flag);
         cell.ASet(line.width, width);

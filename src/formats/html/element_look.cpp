@@ -8,6 +8,7 @@
 #include "platform/http/download.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/basics/double_lines.h"
 #include "wordproc/core/paragraph/look.h"
 
 namespace vexa::html {
@@ -299,7 +300,12 @@ void FinishBorders(TQXTextStyle& style) {
   const bool needsWidth = saysNone(&QXBorderCodes::width), needsColour = saysNone(&QXBorderCodes::colour);
   if (lines != &style && (needsWidth || needsColour))
     style.AMerge(lines, false, attr::kFirstBorder, attr::BorderFlags);
-  if (needsWidth) style.ASet(attr::BorderWidth, kMediumLine);
+  if (needsWidth) {
+    style.ASet(attr::BorderWidth, kMediumLine);
+    for (const TOneBorderType side : {BlLeft, BlTop, BlRight, BLBottom})
+      if (style.AGetBorderType(side) == kLineDouble)
+        style.ASet(QXBorderCodesOf(side).width, WidthOfCssLine(kLineDouble, kMediumLine));
+  }
   if (const TQXTextStyle* text = style.GiverOf({attr::CharColor}); text && needsColour)
     style.ASetColor(attr::BorderColor, text->AGetColor(attr::CharColor));
 }

@@ -8,6 +8,7 @@
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/colours.h"
+#include "wordproc/core/basics/double_lines.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/io/link_look.h"
 #include "wordproc/core/paragraph/look.h"
@@ -149,8 +150,10 @@ void Reading::NamePair(const Tag& tag, TQXTextObj& object) const {
 
 TQXTextObj* Reading::OpenAnchor(const Tag& tag, const ElementLook& look) {
   const std::u16string name = Param(tag, u"name"), title = Param(tag, u"title");
-  TQXTextObj* object = name.empty() ? OpenPair(qxobjHyperlink, title, GetURLParam(tag, u"href"))
-                                    : OpenPair(qxobjBookmark, name, title);
+  const std::u16string address = name.empty() ? GetURLParam(tag, u"href") : std::u16string();
+  if (StartsWithText(address, u"data:")) return nullptr;  // a whole file, which leads nowhere
+  TQXTextObj* object =
+      name.empty() ? OpenPair(qxobjHyperlink, title, address) : OpenPair(qxobjBookmark, name, title);
   if (!object) return nullptr;
   if (!name.empty() && reader_.ModesEx.Has(qxhtmDontExpectBookmarkPair)) {
     ClosePair(*object);
@@ -416,7 +419,7 @@ void Reading::ReadRule(const Tag& tag, const ElementLook& ofRule) {
                                   : TwipsOfPixels(tag.ParamValue(u"height", 0))));
   if (const TOneBorderType line = BorderFlagsOf(look) & QXBorderCodesOf(BlTop).flag ? BlTop : BLBottom;
       BorderFlagsOf(look) & QXBorderCodesOf(line).flag)
-    rule.SetHeight(look.AGetBorderWidth(line));
+    rule.SetHeight(CssWidthOfLine(look.AGetBorderType(line), look.AGetBorderWidth(line)));
   rule.SetIParam(static_cast<int>(ColourOfRule(look)));
   EndBlock();
   flow_.roomAbove = look.AGetDefInherited(attr::SpaceAfter, kUsualRoom);

@@ -46,6 +46,15 @@ std::u16string EndOfNumber(const TParagraph& par) {
   return text.starts_with(digits) ? text.substr(digits.size()) : text;
 }
 
+// Of a cell whose text is written as a paragraph.
+std::unique_ptr<TQXTextStyle> LookWithoutCell(const TParagraph& cell) {
+  auto look = std::make_unique<TQXTextStyle>(cell.RTFProps());
+  look->TakeLook(cell);
+  look->ADelAllIn(
+      {attr::PaddingLeft, attr::PaddingRight, attr::PaddingTop, attr::PaddingBottom, attr::PaddingAll});
+  return look;
+}
+
 }  // namespace
 
 // In points * 100, of a paragraph or cell that says how high its lines are at least.
@@ -100,7 +109,7 @@ bool TQXHTMLWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType type) 
   return true;
 }
 
-bool TQXHTMLWriter::WriteParagraphEnd(TParagraph&, TQXParagraphType, bool) {
+bool TQXHTMLWriter::WriteParagraphEnd(TParagraph& par, TQXParagraphType, bool) {
   if (open_.empty()) return true;
   CloseCharAttrTags();
   SuspendPairs(0);
@@ -108,6 +117,7 @@ bool TQXHTMLWriter::WriteParagraphEnd(TParagraph&, TQXParagraphType, bool) {
   open_.pop_back();
   WriteString(element.closesText);
   CloseLists(element.lists);
+  if (element.tag == "td") WriteTextOfMergedCells(par);
   lastChar_ = 0;
   if (!element.tag.empty()) return WriteString("</" + element.tag + ">\r\n");
   --lockWriting_;
@@ -240,7 +250,9 @@ void TQXHTMLWriter::WriteTextAttributes(TParagraph& par, std::u16string_view cla
   WriteClassAttribute(className, tag);
   const bool numberInText = htmlOpt.writeNumbers && par.GetNumberStyle();
   const bool isItem = tag == "li", isPlacedItem = isItem && PlacesItem(par);
-  const std::unique_ptr<TQXTextStyle> inFrame = par.Cell() ? nullptr : LookInFrame(par);
+  const std::unique_ptr<TQXTextStyle> inFrame = par.Has(paprIsTable) ? LookWithoutCell(par)
+                                                : par.Cell()         ? nullptr
+                                                                     : LookInFrame(par);
   std::string css = Css(inFrame ? *inFrame : par,
                         {.addBorderProps = !par.Cell(),
                          .ignoreMargins = isItem && !isPlacedItem,

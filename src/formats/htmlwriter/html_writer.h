@@ -22,6 +22,8 @@
 
 namespace vexa {
 
+class TQXODataContainer;
+
 // Set by the option words of the same names.
 struct QXHTMLWriteOptions {
   bool useDefaultFont = false;  // it is written once, and runs do not repeat their paragraph's font
@@ -60,6 +62,8 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   bool WriteObject(TQXTextObj& textObj, TParagraph& par, int pos) override;
   virtual bool HasStyleSheet() const;
   virtual void WriteStyleSheet();
+  // Whether the file travels beside the page. Otherwise the page holds it itself.
+  virtual bool TakeAttachedFile(std::u16string_view /*name*/, std::string_view /*bytes*/) { return false; }
 
   std::string beforeHeader_;  // a line before everything else
 
@@ -129,6 +133,7 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   OpenElement StartTable(TParagraph& table);
   OpenElement StartRow(TParagraph& row);
   OpenElement StartCell(TParagraph& cell);
+  void WriteTextOfMergedCells(const TParagraph& cell);
   std::string TakeLookOfText(const TParagraph& cell, TQXTextStyle& look) const;
   static std::vector<SavedCell> CellsOf(const TParagraph& row, const OpenElement& table);
   void WriteCellWidth(std::span<const SavedCell> parts, std::string& css);
@@ -160,6 +165,7 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   void WriteField(const TQXTextObj& object);
   void WriteSymbol(const TQXTextObj& object);
   void WriteImage(TQXTextObj& object);
+  void WriteAttachedFile(TQXTextObj& object, const TQXODataContainer& container);
   void WriteEmbeddedImage(const TQXTextObj& object);
   void WriteSize(const TQXTextObj& object);
   void WriteAlign(const TQXTextObj& object);

@@ -30,6 +30,7 @@
 #include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/core/textobjects/rule_place.h"
 #include "wordproc/engine/base/text_object_classes.h"
+#include "wordproc/objects/data_container.h"
 #include "wordproc/objects/text_box.h"
 
 namespace vexa {
@@ -217,7 +218,10 @@ void TQXHTMLWriter::WriteSingleObject(TQXTextObj& object) {
   if (TQXRTFDataBlock* block = QXTextObjGetDataBlock(&object)) return WriteTextBox(object, *block);
   OpenCharAttrTags();
   switch (object.ObjType()) {
-    case qxobjImage: return WriteImage(object);
+    case qxobjImage:
+      if (const auto* container = dynamic_cast<const TQXODataContainer*>(object.ObjRef()))
+        return WriteAttachedFile(object, *container);
+      return WriteImage(object);
     case qxobjTextObject: return object.Name() == u"SYMBOL" ? WriteSymbol(object) : WriteField(object);
     case qxobjHorizontalLine: return WriteRule(object);
     case qxobjFootnote:
@@ -244,7 +248,7 @@ void TQXHTMLWriter::WriteRule(const TQXTextObj& object) {
                     : place == RulePlace::Centred ? "margin:0 auto;"
                                                   : "margin:0;";
   if (object.Height() > 0)
-    css += "border:0;border-top:solid " + CssLength(object.Height()) + ' ' + colour + ';';
+    css += "border:0;border-top:solid " + CssPixels(object.Height()) + ' ' + colour + ';';
   if (!htmlOpt.dontWriteStyleParam) WriteStyleParam(css);
   WriteString("/>");
 }
@@ -314,8 +318,31 @@ void TQXHTMLWriter::WriteSymbol(const TQXTextObj& object) {
 
 // ---- Images and text boxes
 
+// A viewer of PDF draws an icon. Here the file is a link with its name or picture.
+void TQXHTMLWriter::WriteAttachedFile(TQXTextObj& object, const TQXODataContainer& container) {
+  const std::u16string& known = container.AttachedName();
+  const std::u16string name = known.empty() || known.starts_with(u'.') ? u"file" + known : known;
+  const std::string_view bytes = container.AttachedFile();
+  const bool isLink = !bytes.empty() && !TakeAttachedFile(name, bytes) && !htmlOpt.dontEmbedImages;
+  if (isLink) {
+    WriteString("<a");
+    WriteParam("download", name);
+    WriteString(" href=\"data:application/octet-stream;base64,");
+    WriteString(EncodeBase64(bytes));
+    WriteString("\">");
+  }
+  if (container.Graphic() && !opt.noImages)
+    opt.useImageElements ? WriteImage(object) : WriteEmbeddedImage(object);
+  else if (!bytes.empty())
+    WriteEscaped(name);
+  if (isLink) WriteString("</a>");
+}
+
 void TQXHTMLWriter::WriteImage(TQXTextObj& object) {
   if (opt.noImages) return;
+  // Of other objects, such as annotations, a mail would have no part.
+  if (opt.useImageElements && object.ObjRef() && !dynamic_cast<const TQXOCustomImage*>(object.ObjRef()))
+    return;
   const QXImageReference reference = PrepareImageFileName(object);
   if (reference.dontSave) return;
   AddProcessedImage(&object);

@@ -4,6 +4,7 @@
 
 #include "formats/htmlwriter/html_writer.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/restored.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/io/number_format.h"
 #include "wordproc/core/io/web_frames.h"
@@ -25,15 +26,33 @@ std::string PixelsOf(int twips) {
   return IntToStr(MulDiv(twips, QXCSSPixelsPerInch, kTwipsPerInch));
 }
 
+// Neighbours share their lines, and those behind a merged cell stand at the last one that it covers.
+void TakeLine(TOneBorderType side, const TParagraph& last, TQXTextStyle& look) {
+  const QXBorderCodes codes = QXBorderCodesOf(side);
+  if (BorderFlagsOf(look) & codes.flag || !(BorderFlagsOf(last) & codes.flag)) return;
+  if (const TQXTextStyle* lines = look.GiverOf({attr::BorderFlags}); lines != &look)
+    look.AMerge(lines, false, attr::kFirstBorder, attr::BorderFlags);
+  look.ASet(codes.type, last.AGetBorderType(side));
+  look.ASet(codes.width, last.AGetBorderWidth(side));
+  look.ASetColor(codes.colour, last.AGetBorderColor(side));
+  look.ASetAdd(attr::BorderFlags, codes.flag);
+}
+
 bool ContinuesColumns(const TParagraph& cell) {
   return cell.Has(paprColMerge) && cell.PrevPar() && cell.IsEmpty();
 }
 
-// The padding that a cell takes from its row or table, or has for all sides. Its class says what its styles
-// do.
+// The padding that a cell takes from its row or table.
 std::optional<int> SharedPadding(const TParagraph& cell, uint8_t side) {
-  const bool ofClass = !cell.AHasAttrib(attr::PaddingAll) && PaddingOf(cell, side);
-  return cell.AHasAttrib(side) || ofClass ? std::nullopt : PaddingOfCell(cell, side);
+  return PaddingOf(cell, side) ? std::nullopt : PaddingOfCell(cell, side);
+}
+
+// Its cells have it.
+std::unique_ptr<TQXTextStyle> WithoutSharedPadding(const TParagraph& par) {
+  auto look = std::make_unique<TQXTextStyle>(par.RTFProps());
+  look->TakeLook(par);
+  look->ADel(attr::PaddingAll);
+  return look;
 }
 
 // The sides that all cells draw in one colour, where only the last row may add its lower side.
@@ -78,7 +97,7 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartTable(TParagraph& table) {
   WriteString("<table");
   WriteClassAttribute(ClassName(table, qxreadruleStyle), "table");
   // Only cells draw lines on our pages, and neighbours share them.
-  std::string css = Css(table, {});
+  std::string css = Css(*WithoutSharedPadding(table), {});
   if (css.empty())
     css = "padding:0px;margin:0px;";
   else if (css.find("padding") != css.npos)
@@ -121,7 +140,7 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartRow(TParagraph& row) {
   WriteString("<tr");
   WriteClassAttribute(ClassName(row, std::nullopt), "tr");
   WriteVerticalAlignment(row.AGetDef(attr::VertAlignment, 0));
-  std::string css = Css(row, {});
+  std::string css = Css(*WithoutSharedPadding(row), {});
   if (row.Has(paprNewPage)) css += kBreakBeforeCss;
   if (IsHiddenRow(&row)) css += kHiddenCss;
   if (const int least = row.AGetDefInherited(attr::BoxMinHeight, 0); least > 0)
@@ -189,12 +208,14 @@ std::string TQXHTMLWriter::TakeLookOfText(const TParagraph& cell, TQXTextStyle& 
 TQXHTMLWriter::OpenElement TQXHTMLWriter::StartCell(TParagraph& cell) {
   const OpenElement row = open_.empty() ? OpenElement{} : open_.back();
   int columns = 1;
-  const TParagraph* next = cell.NextPar();
-  for (; next && ContinuesColumns(*next); next = next->NextPar()) ++columns;
+  const TParagraph* last = &cell;
+  for (; last->NextPar() && ContinuesColumns(*last->NextPar()); last = last->NextPar()) ++columns;
 
   WriteString("<td");
   TQXTextStyle look(&RTFProps());
   look.TakeLook(cell);
+  TakeLine(BlRight, *last, look);
+  if (const TParagraph* lowest = cell.EndSpanV()) TakeLine(BLBottom, *lowest, look);
   // All text in the cell would take it.
   if (cell.CharCount() == 0 && cell.HasChildren()) look.ADelAllIn({attr::LineHeight, attr::SpaceBetween});
   const std::string ofText = TakeLookOfText(cell, look);
@@ -243,6 +264,19 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartCell(TParagraph& cell) {
     element.closesText = "</div>";
   }
   return element;
+}
+
+// The text of the cells below follows that of the one that they are merged with, as on the page.
+void TQXHTMLWriter::WriteTextOfMergedCells(const TParagraph& cell) {
+  if (lockWriting_ > 0 || cell.RowSpan() <= 0) return;
+  for (TParagraph* below = cell.RowNext(); below && below->Has(paprRowMerge); below = below->RowNext()) {
+    if (below->IsEmpty() || (save.onlySelection && !below->Has(paprCellIsSelected))) continue;
+    TParagraph& last = below->LastChild() ? *below->LastChild() : *below;
+    const Restored range(range_, {below, 0, &last, last.CharCount()});
+    const Restored outerElements(open_, {OpenElement{.lists = lists_.size()}});
+    WriteParagraphs();
+    CloseLists(OuterLists());
+  }
 }
 
 }  // namespace vexa

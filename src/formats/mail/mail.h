@@ -1,6 +1,7 @@
 // Mail messages and web archives ("MIME", "MHT", "MSG", "EML"): a page of HTML with its pictures beside it.
 #pragma once
 
+#include <list>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -45,6 +46,7 @@ class TQXMimeReader : public TQXHTMLReader {
 //       text/html
 //       image/png ...
 //
+// Files that are attached to the document follow as parts of their own.
 // In a web archive ("MHT") the page comes first, which browsers show, and then plain text and pictures.
 class TQXMimeWriter : public TQXHTMLWriter {
  public:
@@ -55,10 +57,14 @@ class TQXMimeWriter : public TQXHTMLWriter {
   TMessHeader MimeHeader;
   bool OptNoHTML = false, OptNoPLAIN = false;
 
+ protected:
+  bool TakeAttachedFile(std::u16string_view name, std::string_view bytes) override;
+
  private:
   std::string PlainText(TQXRTFDataBlock& block, QXWriteRange range);
 
   bool isArchive_ = false;
+  std::list<TMimePart> attachedFiles_;
 };
 
 void StartMail();

@@ -72,6 +72,7 @@ void TQXMimeWriter::SetOptions(std::u16string_view format) {
 // The HTML is written in any case, because that collects the pictures.
 bool TQXMimeWriter::WriteText(TStream& out, TQXRTFDataBlock& block, QXWriteRange range) {
   TMemoryStream html;
+  attachedFiles_.clear();
   opt.unicode = false;
   if (!TQXHTMLWriter::WriteText(html, block, range)) return false;
 
@@ -95,10 +96,26 @@ bool TQXMimeWriter::WriteText(TStream& out, TQXRTFDataBlock& block, QXWriteRange
     message.messagePart =
         OptNoPLAIN ? std::move(page) : Multipart("alternative", {std::move(plain), std::move(page)});
   }
+  if (!attachedFiles_.empty() && message.messagePart.secondary != "mixed")
+    message.messagePart = Multipart("mixed", {std::move(message.messagePart)});
+  message.messagePart.subParts.splice(message.messagePart.subParts.end(), attachedFiles_);
   const std::string bytes = message.EncodeMessage();
   SetOutStream(out);
   WriteBuffer(bytes);
   return CloseOutStream();
+}
+
+// Headers and footers show one again and again.
+bool TQXMimeWriter::TakeAttachedFile(std::u16string_view name, std::string_view bytes) {
+  const auto isSame = [&](const TMimePart& part) { return part.fileName == name && part.data == bytes; };
+  if (std::ranges::none_of(attachedFiles_, isSame))
+    attachedFiles_.push_back({.primary = "application",
+                              .secondary = "octet-stream",
+                              .disposition = "attachment",
+                              .fileName = std::u16string(name),
+                              .encoding = TransferEncoding::Base64,
+                              .data = std::string(bytes)});
+  return true;
 }
 
 std::string TQXMimeWriter::PlainText(TQXRTFDataBlock& block, QXWriteRange range) {

@@ -14,6 +14,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/headings.h"
 #include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/io/linked_file.h"
 #include "wordproc/core/io/lone_cell.h"
 #include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -460,10 +461,13 @@ bool TQUORILEWriter::WriteSingleObject(const TQXTextObj& textObj, char16_t place
   WriteString("<txtobj");
   WriteObjectAttributes(textObj);
   WriteNumber("ch", placeholder);
-  const TQXObject* embedded = textObj.ObjRef();
+  TQXObject* embedded = textObj.ObjRef();
   if (!embedded) return WriteString("/>\r\n");
   TMemoryStream saveForm;
+  const std::u16string linkedFile = embedded->StreamName();
+  embedded->SetStreamName(LinkedFileName(*this, linkedFile).value_or(linkedFile));
   embedded->SaveVCL(saveForm, this);
+  embedded->SetStreamName(linkedFile);
   file_.copies.Count(*embedded, saveForm.Size() * 4 / 3);
   WriteQuoted("data",
               embedded->GetState().Has(qxobjIsInplaceEditor) ? native::kEditorData : native::kObjectData);

@@ -364,6 +364,7 @@ constexpr ControlWord kControlWords[] = {
     {"brdrengrave", BorderWord::Line, kLineEngrave},
     {"brdrframe", BorderWord::Line, kLineFrame},
     {"brdrw", BorderWord::Width},
+    {"qxbrdrw", BorderWord::Width},  // of the whole of a double line
     {"brdrcf", BorderWord::Colour},
     {"brsp", BorderWord::Distance},
     {"qxbrdrno", BorderWord::NoLine},

@@ -9,6 +9,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/ascii_runs.h"
 #include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
 
 namespace vexa {
 namespace {
@@ -46,6 +47,19 @@ std::string PercentEscaped(std::u16string_view text) {
     escaped += plain ? std::string(1, c) : '%' + IntToHex(static_cast<uint8_t>(c), 2);
   }
   return escaped;
+}
+
+// Mail programs show a percent sign of a quoted name as it is.
+std::string FileNameParameter(std::u16string_view name) {
+  std::string quoted = ToUtf8(name), escaped;
+  if (std::ranges::all_of(quoted, [](char c) { return c >= ' ' && c <= '~' && c != '"' && c != '\\'; }))
+    return "filename=\"" + quoted + '"';
+  for (char c : quoted) {
+    const char folded = FoldAscii(c);
+    const bool plain = (folded >= 'a' && folded <= 'z') || (c >= '0' && c <= '9') || c == '.' || c == '-';
+    escaped += plain ? std::string(1, c) : '%' + IntToHex(static_cast<uint8_t>(c), 2);
+  }
+  return "filename*=UTF-8''" + escaped;
 }
 
 std::string DateText(DateTime local) {
@@ -87,7 +101,7 @@ void AddPart(std::string& out, const TMimePart& part) {
              part.encoding == TransferEncoding::Base64 ? "base64" : "quoted-printable");
   const bool named = !part.disposition.empty() && !part.fileName.empty();
   AddField(out, "Content-Disposition",
-           part.disposition + (named ? "; filename=\"" + PercentEscaped(part.fileName) + '"' : ""));
+           part.disposition + (named ? ";\r\n " + FileNameParameter(part.fileName) : ""));
   AddField(out, "Content-Description", EncodeHeaderText(part.description));
   if (!part.contentID.empty()) AddField(out, "Content-ID", '<' + PercentEscaped(part.contentID) + '>');
   AddField(out, "Content-Location", PercentEscaped(part.location));

@@ -53,6 +53,11 @@ constexpr MimeType kMimeTypes[] = {
     {".movie.", "video-x-sgi-movie", true},
 };
 
+bool IsFile(const TQXObjectDataStream& stream) {
+  return StartsWithText(stream.className, kFileStreamPrefix) &&
+         stream.data.size() > attachment_package::kFileHeadSize;
+}
+
 // Cut so that a zero follows, and filled up with more.
 std::string FixedField(std::string text, size_t size) {
   text.resize(std::min(text.size(), size - 1));
@@ -112,6 +117,12 @@ void TQXODataContainer::AddParam(std::u16string_view name, std::u16string_view v
   params_.Add(std::u16string(name).append(u"=").append(value));
 }
 
+std::string_view TQXODataContainer::AttachedFile() const {
+  for (const TQXObjectDataStream& stream : OLEStreams())
+    if (IsFile(stream)) return std::string_view(stream.data).substr(attachment_package::kFileHeadSize);
+  return {};
+}
+
 std::string TQXODataContainer::Package() const {
   std::string parameters;
   for (int i = 0; i < params_.Count(); ++i) {
@@ -124,9 +135,7 @@ std::string TQXODataContainer::Package() const {
   std::string elements;
   uint32_t count = 0;
   for (const TQXObjectDataStream& stream : OLEStreams()) {
-    if (!StartsWithText(stream.className, kFileStreamPrefix) ||
-        stream.data.size() <= attachment_package::kFileHeadSize)
-      continue;
+    if (!IsFile(stream)) continue;
     AppendLittleEndian(elements, static_cast<uint32_t>(stream.data.size()));
     AppendLittleEndian(elements, ++count);
     elements.append(stream.data, attachment_package::kKindAt);
@@ -140,7 +149,7 @@ std::string TQXODataContainer::Package() const {
 }
 
 void TQXODataContainer::PaintExportField(TCanvas& canvas, const TQXRect& bounds) const {
-  const std::u16string& name = uniFileName_.empty() ? FileName() : uniFileName_;
+  const std::u16string& name = AttachedName();
   const std::span<const uint8_t> units(reinterpret_cast<const uint8_t*>(name.data()), name.size() * 2);
   if (!name.empty()) QXGdiCommentData(canvas.Context(), record::AttachmentName, bounds, units);
   QXGdiCommentData(canvas.Context(), record::UnicodeAttachment, bounds, ByteSpan(Package()));

@@ -48,7 +48,9 @@ class TQXODataContainer : public TQXOImage {
   void Paint(TCanvas& canvas, const TQXRect& bounds, TQXTextObj* textObj,
              TQXTextObjectPaintModes modes) override;
   void PaintExportField(TCanvas& canvas, const TQXRect& bounds) const;
-  std::string Package() const;  // see attachment_package.h
+  const std::u16string& AttachedName() const { return uniFileName_.empty() ? FileName() : uniFileName_; }
+  std::string_view AttachedFile() const;  // the bytes of the first one
+  std::string Package() const;            // see attachment_package.h
   bool ReadRTFData(TQXReadPictData& picture) override;
 
  protected:

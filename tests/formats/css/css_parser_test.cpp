@@ -86,6 +86,9 @@ TEST(CssAttributes, DeclarationsBecomeAttributes) {
       {u"border-top:0", {{BorderFlags, 0}}},
       {u"border:1px solid;border-width:2px;border-style:dotted",
        {{BorderWidthL, 30}, {BorderTypeB, kLineDotted}}},
+      // Files of former versions have the width of each line, in inches.
+      {u"border-top:3px double;border-left:double 0.0312in;border-right:10px double",
+       {{BorderWidthT, 15}, {BorderWidthL, 45}, {BorderWidthR, 150}}},
       {u"background:#333", {{ShadingValue, 100}, {CharBGColor, kAbsent}}},
       {u"line-height:12pt;line-height:1.5", {{LineHeight, 150}, {SpaceBetween, kAbsent}}},
       {u"text-align:justify;vertical-align:bottom;list-style:square",
@@ -149,11 +152,13 @@ TEST(CssAttributes, SheetsFillStylesAndRulesFillRuns) {
   EXPECT_EQ(props.ParStyles().SetCSS(u"p {color:red} h1 {}", true, {qxAddEmptyStyles}), 2);
   EXPECT_EQ(props.ParStyles().FindTextStyle(u"p")->AGetColor(attr::CharColor), 0xFFu);
 
-  // Names with blanks and commas are found by these.
+  // Names with blanks, commas and apostrophes are found by these.
   TQXRTFProps saved;
-  saved.ParStyles().Add(u"Title, big")->TextStyle().ASetColor(attr::CharColor, 0xFF);
-  EXPECT_EQ(props.ParStyles().SetCSS(saved.ParStyles().GetCSS(), true), 1);
-  EXPECT_EQ(props.ParStyles().FindTextStyle(u"Title, big")->AGetColor(attr::CharColor), 0xFFu);
+  for (const char16_t* name : {u"Title, big", u"Author's note"})
+    saved.ParStyles().Add(name)->TextStyle().ASetColor(attr::CharColor, 0xFF);
+  EXPECT_EQ(props.ParStyles().SetCSS(saved.ParStyles().GetCSS(), true), 2);
+  for (const char16_t* name : {u"Title, big", u"Author's note"})
+    EXPECT_EQ(props.ParStyles().FindTextStyle(name)->AGetColor(attr::CharColor), 0xFFu);
 
   TQXStoredCharAttrInterface run(&props);
   run.SetCSStyle(u"font-weight:bold");

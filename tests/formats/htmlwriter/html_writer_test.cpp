@@ -260,6 +260,16 @@ TEST(HtmlWriter, CellsSpanColumnsAlsoByTheirShares) {
   EXPECT_EQ(html.find("colspan"), html.rfind("colspan")) << html;
 }
 
+TEST(HtmlWriter, AMergedCellHasTheTextAndTheOuterLinesOfAllItsParts) {
+  const std::string html = Written(
+      *LoadRtf(R"(\trowd\clvmgf\cellx1000\cellx2000 \intbl a\cell b\cell\row)"
+               R"(\trowd\clvmrg\clbrdrb\brdrs\brdrw15\cellx1000\cellx2000 \intbl c\par d\cell e\cell\row)"),
+      u"HTML-onlybody,-dontwritefontparams,");
+  EXPECT_TRUE(Holds(html, "rowspan=\"2\" style=\"border-bottom-style:solid;border-bottom-width:1px;"))
+      << html;
+  EXPECT_TRUE(Holds(html, ">a<div>c</div><div>d</div></td><td")) << html;
+}
+
 TEST(HtmlWriter, TheHeadingOfACellKeepsItsLookToItself) {
   const std::string html = Written(
       *LoadRtf(
@@ -294,7 +304,7 @@ TEST(HtmlWriter, TablesAndLinksLookAlikeInABrowser) {
   const std::string rules = Rewritten(
       "<hr width=96 style='border:0;border-top:0.1in solid red'><hr color=red>"
       "<hr width=96 align=right>");
-  EXPECT_TRUE(Holds(rules, "<hr width=\"96\" style=\"margin:0 auto;border:0;border-top:solid 0.10in red;\""))
+  EXPECT_TRUE(Holds(rules, "<hr width=\"96\" style=\"margin:0 auto;border:0;border-top:solid 9.6px red;\""))
       << rules;
   EXPECT_TRUE(Holds(rules, "<hr color=\"red\" style=\"margin:0;\"")) << rules;
   EXPECT_TRUE(Holds(rules, "margin:0 0 0 auto;")) << rules;

@@ -6,6 +6,8 @@
 #include "support/rtf.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/textobjects/object.h"
+#include "wordproc/objects/annotation.h"
+#include "wordproc/objects/data_container.h"
 
 namespace vexa {
 namespace {
@@ -160,6 +162,34 @@ TEST(Mail, AMailOffersAlternatives) {
   const auto back = LoadBytes(bytes, u"AUTO");
   const TQXTextObj* picture = back->FirstBodyPar()->GetObjectRef(1);
   EXPECT_TRUE(picture && picture->ObjRef());
+}
+
+TEST(Mail, AttachedFilesTravelInThePageOrBesideIt) {
+  const auto document = DocumentWithText(u"a");
+  auto container = std::make_unique<TQXODataContainer>(document.get());
+  TMemoryStream data("abc");
+  container->AddDataStream(data, qxembDefault, qxemNeutral, u"\u00DC b.txt");
+  TParagraph& par = *document->FirstBodyPar();
+  par.AppendNewObject(qxobjImage, ObjectHalf::Single, 0)->SetObjRef(std::move(container));
+  par.AppendNewObject(qxobjImage, ObjectHalf::Single, 0)
+      ->SetObjRef(std::make_unique<TQXOAnnotation>(document.get()));
+
+  const std::string page = document->AsANSIString(u"HTML-utf8,-onlybody,-dontwritefontparams,");
+  EXPECT_NE(page.find("a<a download=\"\u00DC b.txt\" "
+                      "href=\"data:application/octet-stream;base64,YWJj\">\u00DC b.txt</a></"),
+            page.npos)
+      << page;
+  EXPECT_EQ(PrintBody(*LoadBytes(page, u"HTML-utf8,")), "a\u00DC b.txt");
+
+  const std::string bytes = document->AsANSIString(u"EML");
+  TMimeMess message;
+  message.DecodeMessage(bytes);
+  const TMimePart& mail = message.messagePart;
+  ASSERT_TRUE(mail.Is("multipart", "mixed") && mail.subParts.size() == 2);
+  EXPECT_EQ(mail.subParts.front().subParts.back().data.find("cid:"), std::string::npos);
+  EXPECT_EQ(mail.subParts.back().data, "abc");
+  EXPECT_NE(bytes.find("filename*=UTF-8''%C3%9C%20b.txt\r\n"), bytes.npos) << bytes;
+  EXPECT_EQ(PrintBody(*LoadBytes(bytes, u"AUTO")), "a\u00DC b.txt");
 }
 
 TEST(Mail, AMessageComesBackWithItsPicture) {

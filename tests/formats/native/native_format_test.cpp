@@ -1,6 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "platform/files/stream.h"
+#include "platform/images/formats.h"
+#include "platform/runtime/little_endian.h"
+#include "platform/text/code_pages.h"
+#include "support/pdf_readers.h"
 #include "support/rtf.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/contents.h"
@@ -11,6 +17,7 @@
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/objects/image.h"
 
 namespace vexa {
 namespace {
@@ -51,6 +58,26 @@ TEST(NativeFormat, ADocumentComesBackAndSavesToTheSameBytes) {
     EXPECT_EQ(copy->AsANSIString(format), bytes);
   }
   EXPECT_EQ(PrintBody(*LoadBytes(original->AsANSIString(u"QUORILE"), u"AUTO")), PrintBody(*original));
+}
+
+TEST(NativeFormat, ALinkedPictureIsFoundFromTheFolderOfTheFile) {
+  const test::TestFolder folder;
+  test::WriteFile(folder.Path("a.bmp"), ByteText(WriteBmp(TBitmap(4, 2))));
+  std::filesystem::create_directory(folder.Path("other"));
+  const std::u16string path = FromUtf8(folder.Path("other/b.vmq"));
+
+  const auto document = DocumentWithText(u"a");
+  document->settings.lastLoadPath = FromUtf8(folder.Path(""));
+  auto image = std::make_unique<TQXOImage>(document.get());
+  image->SetStreamName(u"a.bmp");
+  document->FirstBodyPar()->AppendNewObject(qxobjImage, ObjectHalf::Single, 0)->SetObjRef(std::move(image));
+  document->settings.saveFilenameAndPath = path;
+  test::WriteFile(folder.Path("other/b.vmq"), document->AsANSIString(u"VMQ"));
+  const auto copy = EmptyDocument();
+  ASSERT_TRUE(copy->LoadFromFile(path, u"AUTO"));
+  const TQXTextObj* shown = copy->FirstBodyPar()->GetObjectRef(1);
+  ASSERT_TRUE(shown && shown->ObjRef());
+  EXPECT_EQ(shown->ObjRef()->Graphic() ? shown->ObjRef()->Graphic()->Width() : 0, 4);
 }
 
 // In a cell the left margin is that of the cell.

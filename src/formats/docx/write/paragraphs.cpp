@@ -5,6 +5,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/attributes/values.h"
+#include "wordproc/core/basics/double_lines.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/headings.h"
 #include "wordproc/core/io/lone_cell.h"
@@ -107,7 +108,8 @@ WAttributes BorderParams(const TQXTextStyle& style, TOneBorderType side, int dis
   WAttributes line("val", name);
   line.Exact("line", static_cast<int>(type), QXDOCXLineOf(name).value_or(kLineSingle));
   if (const int width = value(codes.width, attr::BorderWidth, 0); width > 0) {
-    const int eighths = std::clamp((width + 1) / 2 + wider, kThinnest, kDocxWidestLine);
+    const int ofEach = WidthOfEachLine(static_cast<int32_t>(type), width);
+    const int eighths = std::clamp((ofEach + 1) / 2 + wider, kThinnest, kDocxWidestLine);
     line("sz", eighths).Exact("width", width, 2 * eighths);
   }
   const int points = std::clamp(MulDiv(distance, 1, kTwipsPerPoint), 0, kDocxWidestBorderSpace);

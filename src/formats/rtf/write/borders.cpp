@@ -5,6 +5,7 @@
 #include "platform/graphics/colours.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/colours.h"
+#include "wordproc/core/basics/double_lines.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
 
@@ -100,7 +101,9 @@ std::string TQXRTFWriterEx::BorderWords(const TQXTextStyle& style, BorderOwner o
     const int width = value(codes.width, attr::BorderWidth) + moreWidth,
               colour = value(codes.colour, attr::BorderColor);
     words.append(word).append(LineWords(line));
-    if (width != 0 || Stores(soWriteDefaultBorderProps)) words += "\\brdrw" + IntToStr(width);
+    const int ofEach = WidthOfEachLine(static_cast<int32_t>(line), width);
+    if (width != 0 || Stores(soWriteDefaultBorderProps)) words += "\\brdrw" + IntToStr(ofEach);
+    if (ofEach != width) words += "\\qxbrdrw" + IntToStr(width);
     if (colour != 0 || Stores(soWriteDefaultBorderProps)) words += "\\brdrcf" + IntToStr(MapColor(colour));
     if (distance > 0) words += "\\brsp" + IntToStr(distance);
   }

@@ -272,7 +272,8 @@ bool TQXRTFWriterEx::WriteHeader() {
     WritePageFormat();
     WritePaperColour();
   }
-  Put("\\ftnbj\\sftnbj\\sftnrstcont\\nocolbal\\sftnnar\\saftnnar\\fet0");
+  Put("\\ftnbj\\sftnbj\\sftnrstcont\\sftnnar\\saftnnar\\fet0");
+  if (RTFDataCollection().Has(qxDisableBalancedColumns)) Put("\\nocolbal");
   if (RTFDataCollection().Has(qxfSectionsRestartFootnoteNumbers)) Put("\\sftnrestart");
   if (!opt.onlyBody && !Stores(soNoHeaderText)) WriteHeaderLayout();
   Put("{\\*\\generator " + std::string(QXProductName) + ' ' + std::string(QXVersionText) +

@@ -15,14 +15,13 @@
 #include "wordproc/core/basics/border_types.h"
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/basics/double_lines.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa {
 namespace {
-
-constexpr int kOnePixelWidth = 15;  // twips
 
 using CssSides = std::array<std::optional<int>, 4>;  // by TOneBorderType
 constexpr std::array<std::string_view, 4> kCssSideNames{"-left", "-top", "-right", "-bottom"};
@@ -71,6 +70,8 @@ class CssDeclarations {
     if (options_.forBrowsers) WriteWhatIsTakenBack();
     if (options_.forBrowsers && !style_.TabWords().empty())
       Declare("-qx-tabs", CssString(FromUtf8(style_.AGetQXSS({}, std::span<const uint8_t>()))));
+    if (const int all = style_.AGetDef(attr::PaddingAll, 0); all != 0)
+      for (std::optional<int>& padding : paddings_) padding = padding.value_or(all);
     if (options_.createCRNL && css_.size() > beforeLastWord) css_ += "\r\n";
     if (!options_.ignoreMargins) WriteSides("margin", margins_, true);
     WriteSides("padding", paddings_, !options_.writePXValues);
@@ -231,10 +232,12 @@ class CssDeclarations {
   }
 
   void WriteBorder(const std::string& name, TOneBorderType side) {
-    const int width = style_.AGetBorderWidth(side);
-    const auto type = static_cast<size_t>(style_.AGetBorderType(side));
-    Declare(name + "-style", kCssOfLines[type < std::size(kCssOfLines) ? type : 0]);
-    Declare(name + "-width", width < kOnePixelWidth ? "1px" : CssInches(width));
+    const int type = style_.AGetBorderType(side);
+    const std::string_view ofCss = kCssOfLines[type >= 0 && type < kBorderLineCount ? type : 0];
+    const int width =
+        CssWidthOfLine(ofCss == "double" ? int{kLineDouble} : type, style_.AGetBorderWidth(side));
+    Declare(name + "-style", ofCss);
+    Declare(name + "-width", CssPixels(std::max(width, kPixelOfCss)));
     Declare(name + "-color", QXColorToString(style_.AGetBorderColor(side)));
   }
 
@@ -260,6 +263,10 @@ std::string CssInches(int twips) {
   for (double scale = 100; decimals < kMostDecimals; ++decimals, scale *= 10)
     if (std::lround(std::round(inches * scale) / scale * kTwipsPerInch) == twips) break;
   return FormatFixed(inches, decimals) + "in";
+}
+
+std::string CssPixels(int twips) {
+  return FormatGeneral(static_cast<double>(twips) / kPixelOfCss, 4) + "px";
 }
 
 std::string CssString(std::u16string_view text) {

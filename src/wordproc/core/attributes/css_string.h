@@ -15,5 +15,7 @@ std::u16string CssName(std::u16string_view name);
 bool IsHigherThanLetters(int twips, int size);
 // With two decimals, or as many as it takes to read the same twips again.
 std::string CssInches(int twips);
+// Of a border. Browsers cut its width to whole pixels, and many a length in inches is one less then.
+std::string CssPixels(int twips);
 
 }  // namespace vexa

@@ -36,6 +36,16 @@ std::u16string WholeName(std::u16string_view lineName, std::string_view attribut
   return std::u16string(lineName);
 }
 
+// The name in front of a rule, which may be a selector. A quotation mark would open a quotation there.
+std::u16string SelectorText(std::u16string_view name) {
+  std::u16string text;
+  for (const char16_t c : name) {
+    if (c == u'\'' || c == u'"' || c == u'\\') text += u'\\';
+    text += c;
+  }
+  return text;
+}
+
 // Gives all that names a style the number which the style of the same name has now.
 void FollowStyles(TQXRTFProps& props, const NamesById& oldNames) {
   std::unordered_map<int, int> newIds;
@@ -131,7 +141,7 @@ void TQXRTFStyleCollection::LoadFromFile(std::u16string_view path, bool merge, u
 void TQXRTFStyleCollection::GetCSSStringList(TStringList& lines) const {
   for (const auto& element : items_)
     if (!element->Name().empty())
-      lines.Add(element->NameNoSpace() + u'{' +
+      lines.Add(SelectorText(element->NameNoSpace()) + u'{' +
                 Flattened(element->TextStyle())->AGet_CSS({.addBorderProps = true}) + u'}');
 }
 

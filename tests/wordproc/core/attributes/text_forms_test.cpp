@@ -186,7 +186,11 @@ TEST_F(TextForms, WritesCss) {
        "border-style:solid;border-width:1px;border-color:black;"},
       {"BorderFlags:1;BorderWidthL:15;BorderColor:clRed;",
        {.addBorderProps = true},
-       "border-left-style:solid;border-left-width:0.0104in;border-left-color:red;"},
+       "border-left-style:solid;border-left-width:1px;border-left-color:red;"},
+      {"BorderFlags:1;BorderWidthL:20;BorderTypeL:4;",
+       {.addBorderProps = true},
+       "border-left-style:double;border-left-width:4px;border-left-color:black;"},
+      {"PaddingAll:30;PaddingLeft:15;", {.writePXValues = true}, "padding:2.00px 2.00px 2.00px 1.00px;"},
   };
   for (const auto& c : cases) {
     style.ASetQXSS(c.attributes);
