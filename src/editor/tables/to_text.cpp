@@ -25,6 +25,7 @@ class TableFlattener {
     }
     table_.SetChildPar(nullptr);
     table_.SetParagraphType(qxIsSTDPar);
+    DropWidths();
     table_.Exclude(paprGridTable);
     table_.MarkStale();
     return line_;
@@ -35,6 +36,14 @@ class TableFlattener {
     std::vector<TParagraph*> parts;
     int width;
   };
+
+  // A table that is made of the first line later has a place and a width of its own.
+  void DropWidths() {
+    std::vector<uint8_t> codes;
+    for (const uint32_t word : table_.Words())
+      if (attr::OwnerOf(AttrCode(word)) == AttrOwner::Table) codes.push_back(AttrCode(word));
+    table_.ADelAllIn(codes);
+  }
 
   bool Multiline() const { return mode_ == qxconTabsMultiline || mode_ == qxconTabsMultilineEx; }
   bool WithTabs() const { return Multiline() || mode_ == qxconTabs; }

@@ -37,13 +37,13 @@ void HostDocument::LayOutLike(const TQXRTFDataCollectionBase& other) {
 
 void HostDocument::KeepRowsWhole() {
   if (Has(qxfDontBreakTableRows)) return;
-  ofText_.Add(qxfDontBreakTableRows);
-  SetFormatOptions(FormatOptions() | ofText_);
+  keepsRowsWhole_ = true;
+  SetFormatOptions(FormatOptions() | TQXFormatOptions{qxfDontBreakTableRows});
 }
 
 void HostDocument::BroadcastToEngines(EngineMessage code, EngineParam param, EngineLink* exceptFor) {
-  if (code == EngineMessage::AfterClear && !ofText_.Empty())
-    SetFormatOptions(FormatOptions() - std::exchange(ofText_, {}));
+  if (code == EngineMessage::AfterClear && std::exchange(keepsRowsWhole_, false))
+    SetFormatOptions(FormatOptions() - TQXFormatOptions{qxfDontBreakTableRows});
   if (code == EngineMessage::AfterClear && takenRules_) {
     if (Rules(*this) == *takenRules_) Follow(ownRules_);
     takenRules_.reset();

@@ -51,7 +51,7 @@ class HostDocument : public TQXRTFDataCollection {
 
   Rules ownRules_;
   std::optional<Rules> takenRules_;
-  TQXFormatOptions ofText_;
+  bool keepsRowsWhole_ = false;
 };
 
 }  // namespace vexa

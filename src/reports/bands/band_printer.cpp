@@ -7,7 +7,7 @@
 #include "platform/runtime/restored.h"
 #include "platform/runtime/scope_exit.h"
 #include "platform/text/unicode.h"
-#include "wordproc/core/document/joined_pages.h"
+#include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/engine/measure/field_texts.h"
 

@@ -25,6 +25,7 @@ class TQXRTFSectionProps;
 class TQXRTFStyleCollection;
 class TQXRTFStyleElement;
 class TTextHeader;
+struct JoiningLists;
 
 // interfaces/
 class TQXAbstractCharAttrInterface;

@@ -72,6 +72,7 @@ TEST(TableCommands, TablesBecomeTextThatLooksAsItsCells) {
     return props.Attributes().GetCharAttr(line.CharAttr(pos)).Get(attr::CharFontSize).value_or(0);
   };
   text.document.ANSITextAttr()->SetFontSize(9);
+  text.editor.Table()->ASet(attr::BoxWidth, 1000);
   text.editor.ConvertTablesToText(qxconTabs);
   const TParagraph &first = *text.Par(u"a"), &second = *text.Par(u"c");
   EXPECT_EQ(first.AGetDefInherited(attr::Alignment, 0), 1);
@@ -79,6 +80,7 @@ TEST(TableCommands, TablesBecomeTextThatLooksAsItsCells) {
   EXPECT_EQ(sizeOf(first, 2), 900);  // the plain cell's own
   EXPECT_EQ(second.Style(), 0);
   EXPECT_EQ(sizeOf(second, 2), 2000);
+  EXPECT_FALSE(first.AHasAttrib(attr::BoxWidth));  // a table that is made there has its own
 }
 
 TEST(TableCommands, BothPartsOfASplitWebTableAreAsWideAsTheirText) {

@@ -9,12 +9,13 @@ using C = IQXTextCursor;
 using P = IQXParInterface;
 
 // The text as PrintBody has it, where "^" is a cell that is merged into the one above, "=" a heading row, "_"
-// a line below, and "/" the start of a new page.
+// a line below, "/" the start of a new page, and ":" that of columns.
 std::string PlacesIn(TestHost& host) {
   host.Editor().PageCount();
   std::string text;
   int page = 0;
   for (const TParagraph* par = host.Editor().FirstPar(); par; par = par->Next()) {
+    if (!par->ParentPar() && par->AHasAttrib(attr::COLUMNS)) text += ':';
     if (par->IsTable()) {
       if (par->ParagraphType() == qxIsTableRow) text += par->Has(paprIsHeader) ? "=" : "|";
       continue;
@@ -111,6 +112,26 @@ TEST(TablePlaces, MergedCellsKeepTheirTextAlsoWhereAWideColumnLeavesThemNoRoom) 
   ExpectPlaces(R"(\trowd\trftsWidth3\trwWidth1000\clvmgf\cellx500\cellx1000\intbl x\cell a\cell\row)"
                R"(\trowd\trftsWidth3\trwWidth1000\clvmrg\cellx500\cellx1000\intbl\cell b\cell\row\pard z)",
                "|x a |^ b z ", "a", edits);
+}
+
+TEST(TablePlaces, ColumnsBeginWithWhatIsPutInWhereTheyBegan) {
+  const auto there = [](auto&& call) {
+    return [call](TestHost& host) { host.Cursor().Set_CPParNr(1), call(host.Cursor()); };
+  };
+  const auto addTable = there([](C& cursor) { cursor.AddTable(nullptr, 2, 1, 0, 0, 0, 0); });
+  const auto webTable = there([](C& cursor) { cursor.InputHTML(Wide("<table><td>x</table>")); });
+  const auto tableAndText = there([](C& cursor) { cursor.InputHTML(Wide("<table><td>x</table><p>y")); });
+  const auto text = there([](C& cursor) { cursor.InputHTML(Wide("<p>x<p>y")); });
+  const Edit beforeText[] = {{"add", addTable, "a :|  b c "},
+                             {"web table", webTable, "a :|x b c "},
+                             {"table and text", tableAndText, "a :|x yb c "},
+                             {"text", text, "a :x yb c "}};
+  const Edit inEmpty[] = {{"add", addTable, "a :|  c "},
+                          {"web table", webTable, "a :|x  c "},
+                          {"table and text", tableAndText, "a :|x y c "},
+                          {"text", text, "a :x y c "}};
+  ExpectPlaces(R"(a\par\sect\sectd\sbknone\cols2 b\par c)", "a :b c ", "c", beforeText);
+  ExpectPlaces(R"(a\par\sect\sectd\sbknone\cols2\par c)", "a : c ", "c", inEmpty);
 }
 
 TEST(TablePlaces, AColumnIsWhatStandsInLine) {

@@ -89,7 +89,8 @@ struct DocumentState {
   int lockedForPrinting = 0;
   bool lockFocusValues = false;
   bool reportDestination = false;
-  std::vector<int> reportRTFDataList;  // IDs of the blocks that a report has copied
+  JoiningLists* joiningLists = nullptr;  // of another text that joins this one, with its boxes and notes
+  std::vector<int> reportRTFDataList;    // IDs of the blocks that a report has copied
 
   TStringList attachmentList;
 };

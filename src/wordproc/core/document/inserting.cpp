@@ -19,16 +19,6 @@ namespace {
 
 constexpr TParProp kBreakProps = {paprNewPage, paprNewSection};
 
-// A table carries the breaks before it at its first row.
-void MoveBreaksToTable(TParagraph& from, TParagraph& table) {
-  if (!table.HasChildren() || !from.Prop().HasAny(kBreakProps)) return;
-  TParagraph& row = *table.ChildPar();
-  row.SetProp(row.Prop() | (from.Prop() & kBreakProps));
-  if (from.Has(paprNewSection)) row.SetSectionID(from.SectionID());
-  from.SetProp(from.Prop() - kBreakProps);
-  from.SetSectionID(0);
-}
-
 // All of the new text comes to lie in one paragraph, below it, or between it and its next sibling. Undo can
 // therefore restore that paragraph and delete what is new around it.
 class Insertion {
@@ -80,7 +70,7 @@ class Insertion {
 
   TextPlace AsTable() {
     TParagraph* after = pos_ > 0 || InCell() ? dest_->SplitAt(pos_) : dest_;
-    MoveBreaksToTable(*after, *after->SetPrevPar(source_.TakeParagraphs()));
+    MoveBreaks(*after, HolderOfBreaks(*after->SetPrevPar(source_.TakeParagraphs())));
     return {after, 0};
   }
 
@@ -89,7 +79,7 @@ class Insertion {
     TParagraph* last = source_.LastPar()->LastInnerChild();
     const int count = last->CharCount();
     dest_->SetPrevPar(source_.TakeParagraphs());
-    MoveBreaksToTable(*dest_, table);
+    MoveBreaks(*dest_, HolderOfBreaks(table));
     if (last->NextPar() == dest_ && last->Style() == 0) last->SetStyleNr(dest_->Style());
     if (paragraph_tools::JoinablePartner(*last) != dest_) return {last, count};
     if (count > 0) {
@@ -155,11 +145,12 @@ class Insertion {
       dest_->AppendChildren(std::move(rest));
       return end;
     }
-    const ParagraphPtr first = TakeFirstParagraph(rest);
+    const ParagraphPtr first = TakeFirstParagraph(rest), breaks = TParagraph::Create(dest_->RTFData());
+    MoveBreaks(*dest_, *breaks);
     TakeLookOf(*first);
     first->MoveChar(0, first->CharCount(), *dest_, 0);
     if (first->HasChildren()) dest_->AppendChildren(first->UnlinkChildren());
-    if (dest_->ParagraphType() == qxIsTable) MoveBreaksToTable(*dest_, *dest_);
+    MoveBreaks(*breaks, HolderOfBreaks(*dest_));
     if (rest) dest_->AppendTree(std::move(rest));
     return end;
   }

@@ -6,6 +6,7 @@
 #include "wordproc/core/document/contents.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/object.h"
 
@@ -61,10 +62,6 @@ void TakePages(TQXRTFSectionProps& section, const TQXRTFSectionProps& source) {
 }
 
 }  // namespace
-
-TParagraph& HolderOfBreaks(TParagraph& par) {
-  return par.ParagraphType() == qxIsTable && par.HasChildren() ? *par.ChildPar() : par;
-}
 
 JoinedSections JoinSections(TQXRTFDataCollectionBase& document, TQXRTFDataCollectionBase& from,
                             TParagraph* original, const JoinedText& joined, bool ownPaper) {

@@ -22,7 +22,4 @@ void JoinMarginTexts(TQXRTFDataCollectionBase& document, TQXRTFDataCollectionBas
 void KeepMarginTextsApart(TQXRTFDataCollectionBase& document, const TQXRTFSectionProps& section,
                           const std::function<bool(const TQXRTFDataBlock&)>& isForAll);
 
-// A table carries the breaks before it at its first row.
-TParagraph& HolderOfBreaks(TParagraph& par);
-
 }  // namespace vexa

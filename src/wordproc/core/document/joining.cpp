@@ -15,6 +15,7 @@
 #include "wordproc/core/document/list_counters.h"
 #include "wordproc/core/document/natural_heights.h"
 #include "wordproc/core/document/page_bound.h"
+#include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/outline_counters.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -75,8 +76,8 @@ JoinedText TQXRTFDataCollectionBase::AppendText(TQXRTFDataBlock& source, TQXRTFD
 
   const int lastBlockBefore = Blocks().back()->ID();
   ArrivingNames names(*this);
-  const Restored joining(RTFProps()->NumberStyles().joining,
-                         {{.goesOn = options.lists == ListsOfJoinedText::GoOn}});
+  JoiningLists lists{.goOn = options.lists == ListsOfJoinedText::GoOn};
+  const Restored joining(state.joiningLists, &lists);
   TParagraph* par = original;
   // Counted, since the source may be the target.
   for (int left = source.TopLevel().Count(); left > 0; --left) {

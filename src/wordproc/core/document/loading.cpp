@@ -21,6 +21,7 @@
 #include "wordproc/core/io/reader.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/piece_styles.h"
+#include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/properties/belongings.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
@@ -405,18 +406,12 @@ class TQXRTFDataCollectionBase::Load {
     return cursor_.TextMarkers().at(marker - 1).place;
   }
 
-  // The page or section that a copied table began stays where it was.
-  static void DropBreaksOfTable(TParagraph* table) {
-    if (!table || table->ParagraphType() != qxIsTable) return;
-    for (TParagraph* par = table; par; par = par->HasChildren() ? par->ChildPar() : nullptr) {
-      par->SetProp(par->Prop() - TParProp{paprNewPage, paprNewSection});
-      par->SetSectionID(0);
-    }
-  }
-
   void Insert(TQXRTFDataBlock& loaded, TextPlace at) {
-    if (insert_ && reader_->opt.clipboardOperation) DropBreaksOfTable(loaded._FirstPar());
-    if (loaded._FirstPar()) names_.Settle(loaded._FirstPar(), loaded.LastPar());
+    TParagraph* first = loaded._FirstPar();
+    // The page or section that a copied table began stays where it was.
+    if (insert_ && reader_->opt.clipboardOperation && first && first->ParagraphType() == qxIsTable)
+      for (TParagraph* par = first; par; par = par->ChildPar()) DropBreaks(*par);
+    if (first) names_.Settle(first, loaded.LastPar());
     document_.StatusMsg(kLoadStatus, u"inserting...");
     TQXRTFDataBlock* dest = at.par->RTFData();
     const InsertOptions options{.splitDestPar = insert_ && request_.splitPar && at.par->CharCount() > 0,

@@ -1,7 +1,6 @@
 #include "wordproc/core/paragraph/appended_styles.h"
 
 #include "platform/files/debug_output.h"
-#include "platform/runtime/restored.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -27,7 +26,8 @@ AppendedStyles::~AppendedStyles() {
   TQXRTFStyleCollection& styles = document_.RTFProps()->ParStyles();
   TQXRTFNumberStyleCollection& lists = document_.RTFProps()->NumberStyles();
   try {
-    const Restored joining(lists.joining, {{}});
+    JoiningLists joining;
+    aside_.state.joiningLists = &joining;
     // The first new paragraph may have taken the place of an empty last one.
     TParagraph* first = document_.Body()->LastPar();
     for (int left = document_.Body()->TopLevel().Count() - paragraphsBefore_; left > 0 && first->PrevPar();
@@ -52,7 +52,7 @@ void AppendedStyles::Settle(TParagraph* first) {
       if (!object || object->StyleName().empty()) continue;
       const TQXRTFStyleElement* style = styles.FindFor(document_.InRTFProps(), object->StyleName());
       if (!style) continue;
-      const int own = styles.ForCopy(style->ID(), aside_.InRTFProps());
+      const int own = styles.ForCopy(style->ID(), aside_.InRTFProps(), aside_.state.joiningLists);
       if (own != style->ID()) object->SetStyleName(styles.GetStyleName(own));
     }
     paragraph_tools::TakeStylesFor(*par, aside_);

@@ -82,12 +82,11 @@ void CopyDescendants(Par& root, TParagraph& copy, Copy copyOne) {
 }
 
 // The style may name another list that is the same. The copy counts in its own, unless it is to go on there.
-void TakeStyle(TParagraph& copy, int style) {
+void TakeStyle(TParagraph& copy, int style, const JoiningLists* joining) {
   const NumberingInfo list = copy.GetNumberStyleEx();
   const Indents indents = IndentsOf(copy, list.style);
   copy.SetStyleNr(style);
-  const auto& joining = copy.RTFProps()->NumberStyles().joining;
-  if (!list.element || !joining || joining->goesOn || copy.GetNumberStyleEx().element == list.element) return;
+  if (!list.element || !joining || joining->goOn || copy.GetNumberStyleEx().element == list.element) return;
   copy.ASet(attr::NumberStyle, list.element->ID());
   copy.ASet(attr::NumberLevel, list.level);
   const Indents now = IndentsOf(copy, list.style);
@@ -101,17 +100,18 @@ void TakeStyle(TParagraph& copy, int style) {
 void paragraph_tools::TakeStylesFor(TParagraph& copy, const TQXRTFDataCollectionBase& document) {
   TQXRTFProps& props = *copy.RTFProps();
   const uint32_t bit = document.InRTFProps();
-  TakeStyles(copy, [&](int style) { return props.ParStyles().ForCopy(style, bit); });
-  TQXRTFNumberStyleCollection& lists = props.NumberStyles();
-  if (const std::optional<int> list = copy.AGet(attr::NumberStyle);
-      lists.joining && lists.joining->goesOn && list > 0)
-    copy.ASet(attr::NumberStyle, lists.SameOf(*list, bit));
+  JoiningLists* joining = document.state.joiningLists;
+  TakeStyles(
+      copy, [&](int style) { return props.ParStyles().ForCopy(style, bit, joining); }, joining);
+  if (const std::optional<int> list = copy.AGet(attr::NumberStyle); joining && joining->goOn && list > 0)
+    copy.ASet(attr::NumberStyle, props.NumberStyles().SameOf(*list, bit, joining));
 }
 
-void paragraph_tools::TakeStyles(TParagraph& copy, const std::function<int(int)>& ownStyle) {
+void paragraph_tools::TakeStyles(TParagraph& copy, const std::function<int(int)>& ownStyle,
+                                 const JoiningLists* joining) {
   const TQXRTFStyleCollection& styles = copy.RTFProps()->ParStyles();
   if (const int style = copy.Style() == 0 ? 0 : ownStyle(copy.Style()); style != copy.Style())
-    TakeStyle(copy, style);
+    TakeStyle(copy, style, joining);
   uint32_t before = 0, after = 0;
   const auto takeOfCharacters = [&](uint32_t word) {
     if (CharAttrIndex(word) == before) return WithCharAttrIndex(word, after);

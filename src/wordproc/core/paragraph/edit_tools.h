@@ -139,7 +139,8 @@ class CharAttrTranslator {
 // Gives a paragraph the document's own styles in place of those of another.
 void TakeStylesFor(TParagraph& copy, const TQXRTFDataCollectionBase& document);
 // The paragraph, its characters and its objects get other styles, by their numbers.
-void TakeStyles(TParagraph& par, const std::function<int(int)>& ownStyle);
+void TakeStyles(TParagraph& par, const std::function<int(int)>& ownStyle,
+                const JoiningLists* joining = nullptr);
 // A copy within the document still shows the texts of the original: a note would stand on the page twice with
 // one number, and a change of one box be one of the other. Gives the footnotes and boxes below the paragraph
 // their own.

@@ -14,7 +14,8 @@ using namespace paragraph_tools;
 
 namespace {
 
-constexpr std::array<uint8_t, 3> kColumnCodes{attr::COLUMNS, attr::COLUMN_X, attr::COLRES3};
+constexpr TParProp kPageBreaks{paprNewPage, paprNewSection}, kColumnBreak{paprNewColumn};
+constexpr std::array<uint8_t, 4> kColumnCodes{attr::COLUMNS, attr::COLUMN_X, attr::COLFLAGS, attr::COLRES3};
 
 // A merged cell outlives its first row: the next one takes over.
 void HandDown(TParagraph& from, TParagraph& to) {
@@ -91,18 +92,30 @@ void HandOverContents(TParagraph& from, TParagraph& to) {
   to.TakeLook(from, LookPart::Layout);
 }
 
+TParagraph& HolderOfBreaks(TParagraph& par) {
+  return par.ParagraphType() == qxIsTable && par.HasChildren() ? *par.ChildPar() : par;
+}
+
+void DropBreaks(TParagraph& par) {
+  par.SetProp(par.Prop() - kPageBreaks - kColumnBreak);
+  par.ADelAllIn(kColumnCodes);
+}
+
 void MoveBreaks(TParagraph& from, TParagraph& to) {
-  const bool columns = from.AGet(attr::COLUMNS).has_value();
-  if (!from.Prop().HasAny(kBreaksBefore) && !columns) return;
+  if (!from.Prop().HasAny(kPageBreaks | kColumnBreak) && !from.AHasAttrib(attr::COLUMNS)) return;
+  TParagraph& inColumns = IsRow(&to) && to.ParentPar() ? *to.ParentPar() : to;
   for (TParagraph* par : {&from, &to}) SaveUndo(*par, qxuReplaceParText, qxutAny);
+  if (&inColumns != &to && &inColumns != &from) SaveUndo(inColumns, qxuReplaceParText, qxutAny);
   const UndoPause pause(to);
   if (from.Has(paprNewSection) && !to.Has(paprNewSection)) to.SetSectionID(from.SectionID());
-  to.SetProp(to.Prop() | (from.Prop() & kBreaksBefore));
-  from.SetProp(from.Prop() - kBreaksBefore);
-  for (const uint8_t code : kColumnCodes) {
-    if (const std::optional<int> value = from.AGet(code)) to.ASet(code, *value);
+  to.SetProp(to.Prop() | (from.Prop() & kPageBreaks));
+  from.SetProp(from.Prop() - kPageBreaks);
+  if (&inColumns != &from) {
+    inColumns.SetProp(inColumns.Prop() | (from.Prop() & kColumnBreak));
+    for (const uint8_t code : kColumnCodes)
+      if (const std::optional<int> value = from.AGet(code)) inColumns.ASet(code, *value);
+    DropBreaks(from);
   }
-  from.ADelAllIn(kColumnCodes);
   to.MarkStale();
 }
 
@@ -123,8 +136,7 @@ bool HasLineBelow(const TParagraph& row) {
 TParagraph& InsertCopy(TParagraph& par, const DuplicateOptions& options) {
   TParagraph& copy = *par.Duplicate(options);
   SaveUndo(copy, qxuDeletePar, qxutInput);
-  copy.SetProp(copy.Prop() - kBreaksBefore);
-  copy.ADelAllIn(kColumnCodes);
+  DropBreaks(copy);
   if (options.linkBefore) MoveBreaks(par, copy);
   if (!IsRow(&par)) return copy;
   for (const TParOneProp band : {paprIsHeader, paprIsFooter}) {

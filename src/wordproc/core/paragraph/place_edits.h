@@ -10,11 +10,14 @@
 
 namespace vexa {
 
-constexpr TParProp kBreaksBefore{paprNewPage, paprNewSection, paprNewColumn};
 constexpr TParProp kVerticalMerge{paprRowMerge, paprRowMergeFirst};
 
+// Where the page or section that begins with a paragraph is marked: for a table at its first row. Columns are
+// marked at the table itself.
+TParagraph& HolderOfBreaks(TParagraph& par);
 // The break before one paragraph comes to stand before the other, which keeps a section of its own.
 void MoveBreaks(TParagraph& from, TParagraph& to);
+void DropBreaks(TParagraph& par);  // records nothing
 // Gives the cells of a row a bottom line. That of a merged cell belongs to its first one.
 void DrawLineBelow(const TParagraph& row);
 bool HasLineBelow(const TParagraph& row);

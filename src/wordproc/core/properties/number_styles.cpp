@@ -233,7 +233,7 @@ bool TQXRTFNumberStyleCollection::IsSameList(const TQXRTFStyleElement& one,
   return true;
 }
 
-int TQXRTFNumberStyleCollection::SameOf(int id, uint32_t document) {
+int TQXRTFNumberStyleCollection::SameOf(int id, uint32_t document, JoiningLists* joining) const {
   const TQXRTFStyleElement* list = joining ? GetStyle(id) : nullptr;
   if (!list || list->Group() == 0 || document == 0 || (list->usedBy_ & document) != 0) return id;
   const auto [known, isNew] = joining->same.try_emplace(id, id);

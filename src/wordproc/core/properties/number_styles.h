@@ -119,6 +119,13 @@ struct OutlineSample {
   std::u16string text;  // the first number of every level
 };
 
+// While a text joins a document. Lists are the same that have the same number in their files and look alike
+// on all levels.
+struct JoiningLists {
+  bool goOn = false;                  // the text counts on in the document's lists
+  std::unordered_map<int, int> same;  // by the numbers of their styles
+};
+
 class TQXRTFNumberStyleCollection : public TQXRTFStyleCollection {
  public:
   using TQXRTFStyleCollection::TQXRTFStyleCollection;
@@ -155,15 +162,9 @@ class TQXRTFNumberStyleCollection : public TQXRTFStyleCollection {
   std::vector<OutlineSample> GetOutlineList() const;
   int UnusedGroup() const;
 
-  // While a text joins a document. Lists are the same that have the same number in their files and look alike
-  // on all levels.
-  struct Joining {
-    bool goesOn = false;                // the text counts on in the document's lists
-    std::unordered_map<int, int> same;  // by the numbers of their styles
-  };
-  std::optional<Joining> joining;
-  // The document's own list that is the same as the given one of such a text; that one if there is none.
-  int SameOf(int id, uint32_t document);
+  // The document's own list that is the same as the given one of a text that joins it; that one if there is
+  // none, or if no text does.
+  int SameOf(int id, uint32_t document, JoiningLists* joining) const;
   void NoteUse(const TQXRTFStyleElement& list, uint32_t document);  // by text that was copied
   void PassOn(uint32_t from, uint32_t to);  // those of one document are another's from now on
   int DefaultGroupNr() const { return defaultGroup_; }

@@ -381,7 +381,7 @@ bool TQXRTFStyleCollection::IsOfOthers(const TQXRTFStyleElement& element, uint32
   return document != 0 && (element.usedBy_ & document) == 0;
 }
 
-int TQXRTFStyleCollection::ForCopy(int id, uint32_t document) {
+int TQXRTFStyleCollection::ForCopy(int id, uint32_t document, JoiningLists* joining) {
   TQXRTFStyleElement* source = GetStyle(id);
   if (!source || document == 0 || (source->usedBy_ & document) != 0 || source->Name().empty()) return id;
   // From the base styles up.
@@ -400,17 +400,16 @@ int TQXRTFStyleCollection::ForCopy(int id, uint32_t document) {
     look.base = base;
     // One that only names another list is the same, if that is.
     StyleLook own = look;
-    TQXRTFNumberStyleCollection& lists = props_.NumberStyles();
     for (uint32_t& word : own.words)
       if (AttrCode(word) == attr::NumberStyle)
-        word = AttrWord(attr::NumberStyle, lists.SameOf(AttrValue(word), document));
+        word = AttrWord(attr::NumberStyle, props_.NumberStyles().SameOf(AttrValue(word), document, joining));
     std::u16string name = element.Name();
     TQXRTFStyleElement* taken = GetStyle(name, document);
     for (int number = 2; taken && taken->Look() != look && taken->Look() != own; ++number) {
       name = element.Name() + u' ' + IntToStr16(number);
       taken = GetStyle(name, document);
     }
-    if (lists.joining && lists.joining->goesOn) look = own;
+    if (joining && joining->goOn) look = own;
     if (!taken && name == element.Name() && look == element.Look()) {
       element.usedBy_ |= document;
       taken = &element;

@@ -138,7 +138,7 @@ class TQXRTFStyleCollection : public TObject {
 
   // The style for a copy of text in another document: the same one, unless the text there has another of its
   // name. Then it is one that looks alike, or a new one with a number behind its name.
-  int ForCopy(int id, uint32_t document);
+  int ForCopy(int id, uint32_t document, JoiningLists* joining = nullptr);
   // Those of one document belong to another from now on, which loses what only it had.
   void HandOver(uint32_t from, uint32_t to);
 
