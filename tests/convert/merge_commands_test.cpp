@@ -91,19 +91,32 @@ TEST_F(MergingHost, FormattedValuesAreAsLargeAsTheirFieldUnlessTheySayOtherwise)
   }
 }
 
-TEST_F(MergingHost, ClausesGoOnWithTheNumbersOfTheirHeadings) {
-  const std::string head =
-      R"({\stylesheet{\s1\ls1 heading 1;}}{\*\listtable{\list{\listlevel\levelnfc0\levelstartat1)"
-      R"({\leveltext\'02\'00.;}{\levelnumbers\'01;}}\listid7}})"
-      R"({\*\listoverridetable{\listoverride\listid7\listoverridecount0\ls1}}\pard\s1\ls1 )";
-  Load(head + R"(Parties\par\pard <Goods>\par <Price>\par end)");
-  Command(VEXA_CMD_TOKENS_TO_FIELDS);
-  onField = [&](std::u16string_view name, IQXFieldContents& field) {
-    field.Set_Options(kFieldTakesFirstPar);
-    field.Set_StringValue(WideText(FromUtf8(R"({\rtf1)" + head + ToUtf8(name) + R"(\par\pard text})")));
+TEST_F(MergingHost, OnlyHeadingsGoOnWithTheirNumbers) {
+  const auto text = [](const std::string& style, const std::string& words) {
+    return R"({\rtf1{\stylesheet{\s1\ls1 )" + style +
+           R"(;}}{\*\listtable{\list{\listlevel\levelnfc0\levelstartat1)"
+           R"({\leveltext\'02\'00.;}{\levelnumbers\'01;}}\listid7}})"
+           R"({\*\listoverridetable{\listoverride\listid7\listoverridecount0\ls1}}\pard\s1\ls1 )" +
+           words + "}";
   };
-  Command(VEXA_CMD_MERGE);
-  EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)), "1. Parties 2. Goods text 3. Price text end ");
+  for (const auto& [style, numbers] :
+       {std::pair("heading 1", "1. Parties 2. Goods text 3. Price text end "),
+        std::pair("List Number", "1. Parties 1. Goods text 1. Price text end ")}) {
+    Load(text(style, R"(Parties\par\pard <Goods>\par <Price>\par end)"));
+    Command(VEXA_CMD_TOKENS_TO_FIELDS);
+    onField = [&](std::u16string_view name, IQXFieldContents& field) {
+      field.Set_Options(kFieldTakesFirstPar);
+      field.Set_StringValue(WideText(FromUtf8(text(style, ToUtf8(name) + R"(\par\pard text)"))));
+    };
+    Command(VEXA_CMD_MERGE);
+    EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)), numbers);
+  }
+}
+
+TEST_F(MergingHost, TheTextOfAFormFieldStandsOnItsLine) {
+  Load(R"({\fs96 High} {\field{\*\fldinst FORMEDITFIELD who}{\fldrslt Ingrid}} beside)");
+  const std::string pdf = Pdf(VEXA_CMD_PRINT);
+  EXPECT_NEAR(PlaceOf(pdf, "Ingrid").top, PlaceOf(pdf, "beside").top, 1);
 }
 
 TEST_F(MergingHost, AFieldChangesBetweenLinksPicturesAndTables) {

@@ -169,18 +169,26 @@ TEST(Pieces, LeaveRulesAndStylesOfTheHostAlone) {
 
 // Numbered headings go on counting, also when the piece has another font for them.
 TEST(Pieces, CountTheirHeadingsWithThoseOfTheDocument) {
-  const auto text = [](const std::string& size, const std::string& kind, const std::string& words) {
+  const auto text = [](const std::string& size, const std::string& kind, const std::string& words,
+                       const std::string& style = "heading 1") {
     return R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc)" + kind +
-           R"(\levelstartat1{\leveltext\'02\'00.;}{\levelnumbers\'01;}\s1}\listid1}}
+           R"(;}{\levelnumbers\'01;}\s1}\listid1}}
 {\*\listoverridetable{\listoverride\listid1\listoverridecount0\ls1}}{\stylesheet{\s1\b\ls1)" +
-           size + R"( heading 1;}}\pard\plain\s1\b\ls1)" + size + " " + words + R"(\par\pard\plain text})";
+           size + " " + style + R"(;}}\pard\plain\s1\b\ls1)" + size + " " + words +
+           R"(\par\pard\plain text})";
   };
-  const std::string contract = text(R"(\fs40)", "0", R"(One\par Two)");
-  for (const auto& [piece, numbers] :
-       {std::pair(text(R"(\fs40)", "0", R"(\par Three)"), "1. One 2. Two text 3. Three text "),
-        std::pair(text(R"(\fs20)", "0", R"(\par Three)"), "1. One 2. Two text 3. Three text "),
-        std::pair(text(R"(\fs40)", "3", R"(\par Three)"), "1. One 2. Two text A. Three text ")}) {
-    Host host(contract);
+  const std::string plain = R"(0\levelstartat1{\leveltext\'02\'00.)";
+  const std::string contract = text(R"(\fs40)", plain, R"(One\par Two)");
+  const std::string steps = text("", plain, R"(One\par Two)", "List Number");
+  for (const auto& [document, piece, numbers] : std::initializer_list<std::array<std::string, 3>>{
+           {contract, text(R"(\fs40)", plain, R"(\par Three)"), "1. One 2. Two text 3. Three text "},
+           {contract, text(R"(\fs20)", plain, R"(\par Three)"), "1. One 2. Two text 3. Three text "},
+           {contract, text("", R"(3\levelstartat1{\leveltext\'02\'00.)", R"(\par Three)"),
+            "1. One 2. Two text A. Three text "},
+           {contract, text("", R"(0\levelstartat1{\leveltext\'02\'00\'29)", R"(\par Three)"),
+            "1. One 2. Two text 1) Three text "},
+           {steps, text("", plain, R"(\par Three)", "List Number"), "1. One 2. Two text 1. Three text "}}) {
+    Host host(document);
     host.cursor->GotoEnd();
     host.Load(piece, true);
     EXPECT_EQ(Ask(host.Pdf(), R"(pdftotext -layout $F - | tr -s '\n\f ' ' ')"), numbers);

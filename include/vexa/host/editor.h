@@ -310,7 +310,8 @@ struct IQXEditor : IDispatch {
   virtual Status GetPageAsMetafile(int32_t page, int32_t options, int64_t* handle) = 0;
   // Sizes and margins page by page.
   virtual Status Get_PageSizeList(IQXPageSizeList** list) = 0;
-  // The attributes of the selection, or without one those for typing.
+  // The attributes of the selection, or without one those for typing: whichever counts when this is called.
+  // Ask anew after each selection, or use Get_CurrSelAttr and Get_CurrAttr, which stay what they are.
   virtual Status Get_TextAttr(IQXAttrInterface** attributes) = 0;
   // Puts the cursor at the start of the first text block.
   virtual Status SelectFirstParGlobal(WordBool* found) = 0;

@@ -21,6 +21,7 @@
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/special_text.h"
+#include "wordproc/core/properties/style_sheet.h"
 
 namespace vexa {
 namespace {
@@ -164,6 +165,12 @@ void TQXHTMLWriter::OpenCharAttrTags() {
 
 TQXCharAttr TQXHTMLWriter::CompletedAttributes() const {
   TQXCharAttr attributes = RTFProps().Attributes().GetCharAttr(runAttr_);
+  if (const TQXTextStyle* style =
+          RTFProps().ParStyles().GetTextStyle(attributes.Value(attr::CharStyleSheet))) {
+    TQXCharAttr ofStyle;
+    style->AGetCharProps(ofStyle);
+    attributes = TQXAttrCache::MergeCharAttr(ofStyle, attributes);
+  }
   const TQXCharAttr& standard = RTFDataCollection().ANSITextAttr()->CA();
   for (uint8_t code : {attr::CharFont, attr::CharFontSize, attr::CharColor, attr::CharBGColor}) {
     // What the style of a span or link says is written there, and must not be covered up.

@@ -121,7 +121,7 @@ void Reading::EndDestination() {
     case Destination::FormEntry:
       if (Field* field = OpenField()) field->formEntries.push_back(collected_);
       return;
-    case Destination::OverrideTable: return styles_.GiveLists(lists_);
+    case Destination::OverrideTable: return styles_.GiveLists(lists_, reader_.load.isInserted);
     case Destination::LevelText: return EndLevelText();
     case Destination::OldNumbering: return EndOldNumbering();
     case Destination::TextAfterNumber: return EndNumberAffix(false);

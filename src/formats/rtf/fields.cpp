@@ -80,10 +80,12 @@ std::u16string ChosenEntryOf(const Field& field) {
   return chosen < field.formEntries.size() ? field.formEntries[chosen] : field.parameters;
 }
 
-// The one object that stands for a field takes the look of the result, and a check box its state.
+// The one object that stands for a field takes the look of the result, and a check box its state and name.
 void ShowLikeItsResult(TQXTextObj& object, const Field& field) {
-  if (object.NameIs(u"FORMCHECKBOX") && field.formResult.value_or(field.formDefault) == 1)
-    object.SetParams(u"true");
+  if (object.NameIs(u"FORMCHECKBOX")) {
+    if (field.formResult.value_or(field.formDefault) == 1) object.SetParams(u"true");
+    if (!field.formName.empty()) object.SetSource(field.formName);
+  }
   TParagraph* par = object.ParentPar();
   if (!field.resultLook || !par) return;
   // Searched from the end, where it was just printed.

@@ -59,14 +59,25 @@ int ListTable::Get(int overrideNumber) {
   return found->list->usedAs;
 }
 
-void ListTable::GiveWay(int overrideNumber, const TQXRTFNumberingStyle& toList) {
+ListTable::List* ListTable::FindUnused(int overrideNumber, const TQXRTFNumberingStyle& other) const {
   const Override* found = Find(overrideNumber);
-  if (!found || !found->list || found->list->usedAs != 0) return;
-  const TQXRTFNumberStyleCollection& styles = props_.NumberStyles();
-  const TQXRTFNumberingStyle* first = styles.FindLevel(toList.Group(), 1);
+  if (!found || !found->list || found->list->usedAs != 0) return nullptr;
   for (int level = 1; level <= std::ssize(found->list->levels); ++level)
-    if (!styles.FindLevel(toList.Group(), level)) return;
-  if (first) found->list->usedAs = first->ID();
+    if (!props_.NumberStyles().FindLevel(other.Group(), level)) return nullptr;
+  return found->list;
+}
+
+void ListTable::GiveWay(int overrideNumber, const TQXRTFNumberingStyle& toList) {
+  List* list = FindUnused(overrideNumber, toList);
+  const TQXRTFNumberingStyle* first = props_.NumberStyles().FindLevel(toList.Group(), 1);
+  if (list && first) list->usedAs = first->ID();
+}
+
+void ListTable::LookLike(int overrideNumber, const TQXRTFNumberingStyle& other) {
+  List* list = FindUnused(overrideNumber, other);
+  for (int level = 0; list && level < std::ssize(list->levels); ++level)
+    list->levels[level] =
+        props_.NumberStyles().FindLevel(other.Group(), level + 1)->TextStyle().CreateStyleCopy();
 }
 
 bool ListTable::StartsAnew(int overrideNumber) const {

@@ -32,6 +32,8 @@ class ListTable {
   int Get(int overrideNumber);
   // The text counts in the document's list instead, if that has all levels. Comes before the first use.
   void GiveWay(int overrideNumber, const TQXRTFNumberingStyle& toList);
+  // The same for its look alone.
+  void LookLike(int overrideNumber, const TQXRTFNumberingStyle& other);
   // Whether the number style is that of a list without further levels.
   bool HasOneLevel(int numberStyle) const { return simpleLists_.contains(numberStyle); }
   bool StartsAnew(int overrideNumber) const;
@@ -53,6 +55,7 @@ class ListTable {
   };
 
   const Override* Find(int overrideNumber) const;
+  List* FindUnused(int overrideNumber, const TQXRTFNumberingStyle& other) const;
   void AddNumberStyles(List& list);
 
   TQXRTFProps& props_;

@@ -6,6 +6,7 @@
 #include "formats/rtf/list_table.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/document/headings.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -30,12 +31,18 @@ void StyleSheet::EndEntry(std::u16string_view name) {
   if (!options_.Has(loAddOnlyUsedStyles) && index < kMostUnusedStyles) Get(entry.number);
 }
 
-void StyleSheet::GiveLists(ListTable& lists) {
-  // Paragraphs that take a style of the document's count in its list, and so do the items below them.
+void StyleSheet::GiveLists(ListTable& lists, bool isInserted) {
+  // Headings that take a style of the document's count in its list, and so do the items below them. Other
+  // lists of an inserted text only look like the document's.
   for (const Entry& entry : entries_) {
     if (entry.list == 0 || entry.usedAs == 0 || entry.element) continue;
-    const TQXTextStyle* own = props_.ParStyles().GetTextStyle(entry.usedAs);
-    if (const TQXRTFNumberingStyle* list = props_.NumberStyles().FindParNumberStyle(own).element)
+    const TQXRTFStyleElement* own = props_.ParStyles().GetStyle(entry.usedAs);
+    const TQXRTFNumberingStyle* list =
+        own ? props_.NumberStyles().FindParNumberStyle(&own->TextStyle()).element : nullptr;
+    if (!list) continue;
+    if (isInserted && !IsHeadingStyle(*own))
+      lists.LookLike(entry.list, *list);
+    else
       lists.GiveWay(entry.list, *list);
   }
   for (Entry& entry : entries_) {
@@ -72,6 +79,7 @@ int StyleSheet::Get(int number) {
   if (keepsOwn && options_.Has(loIgnoreUnknownStyles)) return 0;
   entry.element = styles.AddOfText(entry.name);
   entry.element->SetTextStyle(&entry.style);
+  entry.element->TextStyle().SetStyleNr(0);  // one that was there may have had another base
   return entry.usedAs = entry.element->ID();
 }
 

@@ -35,7 +35,7 @@ class StyleSheet {
   TQXTextStyle& BeginEntry() { return entries_.emplace_back(&props_).style; }
   Entry* CurrentEntry() { return entries_.empty() ? nullptr : &entries_.back(); }
   void EndEntry(std::u16string_view name);
-  void GiveLists(ListTable& lists);  // which have been read
+  void GiveLists(ListTable& lists, bool isInserted);  // which have been read
 
   // The document's number for a style of the file, which is added at its first use; 0 for none.
   int Get(int number);

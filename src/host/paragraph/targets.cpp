@@ -106,6 +106,7 @@ void TQXParStyleInterface::DoDuplicate() {
     while (styles.FindStyle(element->Name() + IntToStr16(number))) ++number;
     TQXRTFStyleElement* copy = styles.Add(element->Name() + IntToStr16(number));
     copy->SetTextStyle(&element->TextStyle());
+    copy->TextStyle().SetStyleNr(element->TextStyle().Style());
     BindTo(&copy->TextStyle());
   }
 }

@@ -58,7 +58,15 @@ int FontPoints(TCanvas& canvas) {
   return std::max(Round(height * 72 / std::max(dc.DotsPerInch().y, 1)), 1);
 }
 
-void WriteEditField(TCanvas& canvas, const TQXTextObj& textObj, const TQXRect& bounds) {
+// Viewers write the text of a field about a fifth of its size above the bottom, and centre it in a higher
+// one.
+TQXRect FieldAround(const TQXRect& text, int size, int points) {
+  const int below = (points * 21 + 99) / 100;  // whole points, as the PDF engine has it
+  const int bottom = text.bottom + MulDiv(size, below, points);
+  return {text.left, bottom - MulDiv(size, points + below, points), text.right, bottom};
+}
+
+void WriteEditField(TCanvas& canvas, const TQXTextObj& textObj, const TQXRect& text) {
   DeviceContext& dc = canvas.Context();
   const std::u16string face = FoldAscii(canvas.Font().Name());
   const auto faceHas = [&](std::u16string_view part) { return face.find(part) != std::u16string::npos; };
@@ -68,9 +76,11 @@ void WriteEditField(TCanvas& canvas, const TQXTextObj& textObj, const TQXRect& b
     SetNextField(dc, record::StandardFieldFont, "Cour");
   else if (faceHas(u"times") || (faceHas(u"serif") && !faceHas(u"sans")))
     SetNextField(dc, record::StandardFieldFont, "Times");
-  SetNextField(dc, record::FieldSetting, "SIZE=" + IntToStr(FontPoints(canvas)));
+  const int points = FontPoints(canvas);
+  SetNextField(dc, record::FieldSetting, "SIZE=" + IntToStr(points));
   SetNextField(dc, record::FieldSetting, "CODEPAGE=" + IntToStr(SystemCodePage()));
-  WriteTextField(dc, bounds, textObj.Source(), textObj.Params());
+  WriteTextField(dc, FieldAround(text, std::abs(canvas.Font().Height()), points), textObj.Source(),
+                 textObj.Params());
 }
 
 }  // namespace

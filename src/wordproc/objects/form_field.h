@@ -58,7 +58,7 @@ class TQXOEditControl : public TQXObject {
 };
 
 // Makes a field of a text object that is named "FORMCHECKBOX" or "FORMEDITFIELD", in the font of the canvas.
-// False for any other.
+// False for any other. The text of an edit field stands on the bottom of the bounds.
 bool QXFormFieldPaint(TCanvas& canvas, const TQXTextObj& textObj, const TQXRect& bounds);
 
 }  // namespace vexa

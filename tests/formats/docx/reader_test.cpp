@@ -615,6 +615,17 @@ TEST(DocxReader, HidesParagraphsOfWhichNothingShows) {
   }
 }
 
+TEST(DocxReader, KeepsTheNamesOfFormFields) {
+  for (const std::string kind : {"FORMTEXT", "FORMCHECKBOX"}) {
+    const auto document = LoadDocx(
+        P("<w:r><w:fldChar w:fldCharType='begin'><w:ffData><w:name w:val='N'/></w:ffData></w:fldChar>"
+          "</w:r><w:r><w:instrText>" +
+          kind + "</w:instrText></w:r><w:r><w:fldChar w:fldCharType='end'/></w:r>"));
+    const TQXTextObj& field = *Par(*document).GetObjectRef(0);
+    EXPECT_EQ(kind == "FORMTEXT" ? field.Name() : field.Source(), u"N");
+  }
+}
+
 TEST(DocxReader, KeepsTheStateOfCheckBoxes) {
   const auto state = [](const std::string& box) {
     const auto document =

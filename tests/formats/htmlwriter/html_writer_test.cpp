@@ -357,6 +357,15 @@ TEST(HtmlWriter, RulesAndTagsNameAStyleAlike) {
       << own;
 }
 
+TEST(HtmlWriter, WordsHaveTheLookOfTheirCharacterStyle) {
+  auto document = LoadRtf(R"(a{\b0 b}c)");
+  TQXRTFStyleElement& strong = *document->RTFProps()->ParStyles().Add(u"Strong");
+  strong.TextStyle().ASet(attr::CharStyleMask, WrtStyle{afsBold, afsItalic}.ToBits());
+  strong.TextStyle().ASet(attr::CharStyleON, WrtStyle{afsBold, afsItalic}.ToBits());
+  document->FirstBodyPar()->CharAttrModify(attr::CharStyleSheet, strong.ID(), qxSetValue, 1, 2);
+  EXPECT_EQ(Written(*document), "<div>a<i>b<b>c</b></i></div>");
+}
+
 // A browser would print lines of large letters over each other.
 TEST(HtmlWriter, LinesThatAreHighEnoughAnywayHaveNoHeightInABrowser) {
   const std::string html = Written(*LoadRtf(R"(\sl300\slmult0\fs60 a\par\fs20 b)"), u"HTML-onlybody,");

@@ -162,6 +162,15 @@ TEST(RtfFields, AListShowsTheEntryThatIsChosen) {
   }
 }
 
+TEST(RtfFields, ACheckBoxKeepsItsName) {
+  auto document =
+      LoadRtf(R"({\field{\*\fldinst FORMCHECKBOX {\*\formfield{\fftype1{\*\ffname Agree}}}}{\fldrslt}})");
+  for (const char16_t* format : {u"RTF", u"DOCX"}) {
+    const auto saved = LoadBytes(document->AsANSIString(format), format);
+    EXPECT_EQ(ObjectAt(Par(*saved), 0).Source(), u"Agree");
+  }
+}
+
 TEST(RtfFields, ACheckBoxKeepsItsState) {
   const std::pair<std::string, bool> cases[] = {
       {R"(\ffres1)", true}, {R"(\ffres25\ffdefres1)", true}, {R"(\ffres0\ffdefres1)", false}, {"", false}};

@@ -175,6 +175,15 @@ TEST(RtfStyles, BecomeStylesOfTheDocumentAndTheTextDoesNotRepeatThem) {
   EXPECT_FALSE(document->RTFProps()->ParStyles().FindStyle(u"Head"));
 }
 
+TEST(RtfStyles, OneThatWasThereLosesItsBase) {
+  auto document = EmptyDocument();
+  TQXRTFStyleCollection& styles = document->RTFProps()->ParStyles();
+  styles.Add(u"Body")->TextStyle().ASet(attr::IndentLeft, 7);
+  styles.Add(u"Base")->TextStyle().SetABaseStyleName(u"Body");
+  ASSERT_TRUE(document->SetANSIString("{\\rtf1" + std::string(kSheet) + R"(\s1 a})", u"RTF"));
+  EXPECT_EQ(styles.FindTextStyle(u"Base")->ABaseStyle(), nullptr);
+}
+
 TEST(RtfStyles, ALockedStyleStays) {
   auto document = EmptyDocument();
   TQXRTFStyleElement* own = document->RTFProps()->ParStyles().Add(u"Base");

@@ -92,9 +92,11 @@ TEST(HostParagraph, CopiesAndDeletesStyles) {
   styles.Add(u"Heading");
   P& style = host.Objects().currStyle;
   style.Set_IndentLeft(720);
+  styles.FindTextStyle(u"Heading")->SetABaseStyleName(u"Heading1");
   style.Duplicate();
   ASSERT_TRUE(styles.FindStyle(u"Heading2"));
   EXPECT_EQ(styles.FindTextStyle(u"Heading2")->AGet(attr::IndentLeft), 720);
+  EXPECT_EQ(styles.FindTextStyle(u"Heading2")->ABaseStyleName(), u"Heading1");
   style.DeleteParagraph();
   EXPECT_FALSE(styles.FindStyle(u"Heading2"));
 }

@@ -89,6 +89,7 @@ bool Reading::IsLocked(const Tag& tag) const {
 void Reading::ReadFormData(const Tag& parent, Field& field) {
   bool touched = false;
   xml_->ForChildren(parent, [&](const Tag& tag) {
+    if (tag.Is(qxdoc_prefix_w, "name")) return void(field.formName = tag.Text("val"));
     if (tag.Is(qxdoc_prefix_w, "ddList")) return ReadFormList(tag, field);
     if (tag.Is(qxdoc_prefix_w, "checked"))
       touched = true;
@@ -166,13 +167,14 @@ void Reading::BeginFieldResult(Field& field, bool hasResult) {
   const std::u16string_view instruction = field.instruction;
   if (instruction.empty() || (field.isBand = MakeBand(instruction))) return;
   if (field.locked && IsComputed(instruction)) return;
-  field.object = PrintField(instruction, hasResult);
+  field.object = PrintField(instruction, field.formName, hasResult);
   if (!field.object) return;
   field.position = at_.par->CharCount() - 1;
 }
 
 // Returns nullptr where the result is to stay plain text.
-TQXTextObj* Reading::PrintField(std::u16string_view instruction, bool hasResult) {
+TQXTextObj* Reading::PrintField(std::u16string_view instruction, const std::u16string& formName,
+                                bool hasResult) {
   if (const size_t own = instruction.find(kDocxObjectSwitch); own != instruction.npos)
     return &PrintStoredObject(Trim(instruction.substr(0, own)),
                               instruction.substr(own + kDocxObjectSwitch.size()));
@@ -189,6 +191,11 @@ TQXTextObj* Reading::PrintField(std::u16string_view instruction, bool hasResult)
     if (word != pairWord) continue;
     const std::u16string name = words.GetNext();
     return open(type, name, words.GetRest());
+  }
+  if (word == u"FORMTEXT" && !formName.empty()) {
+    TQXTextObj* text = open(qxobjMergeField, formName, {});
+    if (text) text->Include(qxobjWithinEditable);
+    return text;
   }
   if (word == u"HYPERLINK") {
     const LinkTarget target = ReadLinkTarget(words, origin_);
@@ -259,7 +266,10 @@ void Reading::EndField() {
     const bool taken = TakeResult(field);
     SetLanguageOfDate(*field.object, language_ != 0 ? language_ : defaultLanguage_);
     if (field.object->NameIs(u"FORMDROPDOWN")) StoreDropDown(*field.object, field.entries);
-    if (field.ticked && field.object->IsFORMCHECKBOX()) field.object->SetParams(u"1");
+    if (field.object->IsFORMCHECKBOX()) {
+      if (field.ticked) field.object->SetParams(u"1");
+      if (!field.formName.empty()) field.object->SetSource(field.formName);
+    }
     if (field.chosen < field.entries.size() && field.object->Params().empty())
       field.object->SetParams(field.entries[field.chosen]);
     if (taken) return;

@@ -5,6 +5,7 @@
 
 #include "formats/docx/read/reading.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/document/headings.h"
 #include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/properties/rtf_props.h"
 
@@ -162,10 +163,11 @@ void Reading::AddNumberStyles(ListDefinition& list, int definition) {
   }
 }
 
-// Paragraphs that take a style of the document's count in its list, and so do the items below them.
-void Reading::TakeListOf(const TQXTextStyle& own, const ParagraphExtras& extras) {
+// Headings that take a style of the document's count in its list, and so do the items below them. Other lists
+// of an inserted text only look like the document's.
+void Reading::TakeListOf(const TQXRTFStyleElement& own, const ParagraphExtras& extras) {
   const auto instance = listInstances_.find(extras.listNumber.value_or(0));
-  const TQXRTFNumberingStyle* element = props_.NumberStyles().FindParNumberStyle(&own).element;
+  const TQXRTFNumberingStyle* element = props_.NumberStyles().FindParNumberStyle(&own.TextStyle()).element;
   if (instance == listInstances_.end() || !element) return;
   ListDefinition& common = listDefinitions_[instance->second.definition];
   ListDefinition& list = instance->second.variant ? *instance->second.variant : common;
@@ -173,6 +175,12 @@ void Reading::TakeListOf(const TQXTextStyle& own, const ParagraphExtras& extras)
   props_.NumberStyles().InitGroupArray(element->Group(), styles);
   for (int level = 0; level < kOutlineLevels; ++level)
     if (common.levels[level] && !styles[level]) return;
+  if (reader_.load.isInserted && !IsHeadingStyle(own)) {
+    listOfStyle_[own.ID()] = {*extras.listNumber, extras.listLevel.value_or(0)};
+    for (int level = 0; level < kOutlineLevels && !list.added; ++level)
+      if (common.levels[level]) list.levels[level] = styles[level]->TextStyle().CreateStyleCopy();
+    return;
+  }
   if (std::exchange(list.added, true)) return;
   list.styles = styles;
 }

@@ -75,6 +75,7 @@ struct ListInstance {
 
 struct Field {
   std::u16string instruction;
+  std::u16string formName;
   bool inResult = false;
   bool inert = false;  // it stands in the instruction of another field
   bool isBand = false;
@@ -298,7 +299,7 @@ class Reading {
   void AddNumberStyles(ListDefinition& list, int definition);
   const ListDefinition& ListOf(ListInstance& instance);
   void ApplyNumbering(TQXTextStyle& target, const ParagraphExtras& extras);
-  void TakeListOf(const TQXTextStyle& own, const ParagraphExtras& extras);
+  void TakeListOf(const TQXRTFStyleElement& own, const ParagraphExtras& extras);
   int NextListNumber(int definition, int level, const NumberingInfo& numbering, std::optional<int> restart);
   std::optional<int> TakeRestart(std::optional<int> listNumber, int level);
   void CountListItem(TParagraph& par, std::optional<int> listNumber);
@@ -350,7 +351,7 @@ class Reading {
   void ReadLink(const Tag& tag);
   void BeginField(std::u16string instruction);
   void BeginFieldResult(Field& field, bool hasResult = true);
-  TQXTextObj* PrintField(std::u16string_view instruction, bool hasResult);
+  TQXTextObj* PrintField(std::u16string_view instruction, const std::u16string& formName, bool hasResult);
   TQXTextObj& PrintStoredObject(std::u16string_view name, std::u16string_view digits);
   bool MakeBand(std::u16string_view instruction);
   void EndField();
@@ -453,6 +454,10 @@ class Reading {
   TQXTextStyle defaultParAttr_;
   TQXCharAttr defaultAttr_;
   std::unordered_map<std::u16string, int> styleOfId_;
+  struct ListItem {
+    int number = 0, level = 0;
+  };
+  std::unordered_map<int, ListItem> listOfStyle_;  // where the document's style has another
   int defaultStyle_ = 0;
   std::unordered_map<std::u16string, TableStyle> tableStyles_;
   std::unordered_map<std::u16string, CharacterStyle> characterStyles_;

@@ -124,7 +124,7 @@ void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
     if (complex.size || !complex.font.empty()) complexLookOfStyle_[&element->TextStyle()] = complex;
     entries.push_back({&element->TextStyle(), basedOn, std::move(extras.tabs)});
   } else {
-    TakeListOf(element->TextStyle(), extras);
+    TakeListOf(*element, extras);
   }
   styleOfId_[id] = element->ID();
   if (style.IsTrue("default")) defaultStyle_ = element->ID();

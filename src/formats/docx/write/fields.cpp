@@ -34,9 +34,14 @@ std::u16string Joined(const std::u16string& first, const std::u16string& rest) {
   return rest.empty() ? first : first + u' ' + rest;
 }
 
-std::string CheckBoxData(bool ticked) {
-  return "<w:ffData><w:enabled/><w:checkBox><w:sizeAuto/><w:default w:val=\"" + std::to_string(ticked) +
-         "\"/></w:checkBox></w:ffData>";
+std::string CheckBoxData(const TQXTextObj& box) {
+  constexpr size_t kLongestName = 65;
+  std::string data = "<w:ffData>";
+  if (const std::u16string name = box.Source();
+      !name.empty() && name.size() <= kLongestName && name.find(u'\\') == name.npos)
+    data += "<w:name w:val=\"" + QXDOCXXMLEncode(name) + "\"/>";
+  return data + "<w:enabled/><w:checkBox><w:sizeAuto/><w:default w:val=\"" +
+         std::to_string(QXGetFormCheckboxValue(&box)) + "\"/></w:checkBox></w:ffData>";
 }
 
 // The format holds no longer list. The rest is for our reader.
@@ -162,7 +167,7 @@ void TQXDOCXWriter::WriteSingleField(const TQXTextObj& object, const TQXCharAttr
     return WriteRun(look, std::u16string(1, static_cast<char16_t>(object.CParam())));
   if (object.IsFORMCHECKBOX()) {
     // Other programs would show its state, if that stood in the result, as text behind the box.
-    BeginField(look, InstructionOf(object), {}, CheckBoxData(QXGetFormCheckboxValue(&object)));
+    BeginField(look, InstructionOf(object), {}, CheckBoxData(object));
   } else {
     BeginField(look, InstructionOf(object), {}, DropDownData(object));
     WriteRun(look, object.Params());

@@ -213,7 +213,11 @@ void TQXRTFWriterEx::WriteSingleField(const TQXTextObj& field) {
     PutText("{\\*\\fldinst{", source.empty() ? field.Name() : field.Name() + u' ' + source, "}");
     // Other programs show both the symbol or box and any text that stands in its result.
     const bool isCheckBox = field.IsFORMCHECKBOX();
-    if (QXGetFormCheckboxValue(&field, true)) Put("{\\*\\formfield{\\fftype1\\ffres1}}");
+    if (isCheckBox) {
+      Put("{\\*\\formfield{\\fftype1\\ffres", QXGetFormCheckboxValue(&field));
+      if (!source.empty() && source.find(u'\\') == source.npos) PutText("{\\*\\ffname ", source, "}");
+      Put("}}");
+    }
     if (field.NameIs(u"FORMDROPDOWN")) WriteFormList(field);
     Put("}{\\*\\fldrslt{");
     if (!isSymbol && !isCheckBox) WriteTranslatedString(field.Params());

@@ -4,6 +4,7 @@
 
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/characters.h"
 #include "wordproc/core/basics/emoji.h"
@@ -87,7 +88,10 @@ int32_t TQXWordCommands::GetNumber() const {
 
 std::u16string TQXWordCommands::GetSymbol() const {
   const int32_t number = GetNumber();
-  return number < 1 ? std::u16string() : QXCodePointToString(static_cast<uint32_t>(number));
+  if (number < 1) return {};
+  // Codes of 8-bit text, whose characters Unicode has elsewhere.
+  if (number >= 0x80 && number <= 0x9F) return FromSystem(std::string(1, static_cast<char>(number)));
+  return QXCodePointToString(static_cast<uint32_t>(number));
 }
 
 std::u16string TQXWordCommands::GetValue(std::u16string_view name) const {

@@ -6,6 +6,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/style_sheet.h"
 #include "wordproc/core/textobjects/shown_text.h"
 #include "wordproc/core/textobjects/text_object.h"
 
@@ -38,6 +39,10 @@ int HeadingLevel(std::u16string_view name) {
   if (name.empty() || name.back() < u'1' || name.back() > u'9') return 0;
   const std::u16string_view word = name.substr(0, name.size() - 1);
   return SameText(word, u"h") || SameText(word, u"heading ") ? name.back() - u'0' : 0;
+}
+
+bool IsHeadingStyle(const TQXRTFStyleElement& style) {
+  return style.TextStyle().AGetSaid(attr::ParIsOutline).value_or(HeadingLevel(style.Name())) > 0;
 }
 
 std::u16string HeadingText(const TParagraph& par) {

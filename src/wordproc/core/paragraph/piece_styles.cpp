@@ -1,8 +1,11 @@
 #include "wordproc/core/paragraph/piece_styles.h"
 
+#include <algorithm>
+#include <optional>
 #include <unordered_map>
 
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/headings.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
@@ -14,29 +17,32 @@ namespace vexa {
 namespace {
 
 // Headings that are numbered by their styles go on counting in the text that they are put into. So their list
-// is that of the document's styles, unless its numbers are of another kind.
+// is that of the document's headings, if the numbers of both look the same. Other lists are the piece's own.
 class JoinedLists {
  public:
-  JoinedLists(const TQXRTFProps& props, uint32_t document) : lists_(props.NumberStyles()) {
+  JoinedLists(const TQXRTFProps& props, uint32_t document, const std::vector<TQXRTFDataBlock*>& texts)
+      : lists_(props.NumberStyles()) {
     const TQXRTFStyleCollection& styles = props.ParStyles();
+    std::vector<const TQXTextStyle*> brought;
     for (int index = 0; index < styles.Count(); ++index) {
       const TQXRTFStyleElement& style = *styles.Items(index);
       if (style.UsedBy() != kPieceBeingRead) continue;
-      const TQXRTFNumberingStyle* ours = LevelOf(style.TextStyle());
-      const TQXRTFStyleElement* known = ours ? styles.GetStyle(style.Name(), document) : nullptr;
-      if (known) Join(*ours, LevelOf(known->TextStyle()));
+      brought.push_back(&style.TextStyle());
+      const TQXRTFStyleElement* known =
+          IsHeadingStyle(style) ? styles.GetStyle(style.Name(), document) : nullptr;
+      if (known) Join(LevelOf(style.TextStyle()), LevelOf(known->TextStyle()));
     }
+    if (joined_.empty()) return;
+    for (const TQXTextStyle* style : brought) KeepApartIfOther(*style);
+    for (TQXRTFDataBlock* text : texts)
+      for (const TParagraph* par = text->_FirstPar(); par; par = par->Next()) KeepApartIfOther(*par);
   }
 
   void Apply(TQXTextStyle& style) const {
     const std::optional<int> number = joined_.empty() ? std::nullopt : style.AGet(attr::NumberStyle);
     const auto* level = number ? static_cast<const TQXRTFNumberingStyle*>(lists_.GetStyle(*number)) : nullptr;
-    const auto found = level ? joined_.find(ListOf(*level)) : joined_.end();
-    if (found == joined_.end() || found->second == kNone) return;
-    const TQXRTFNumberingStyle* other =
-        found->second > 0 ? lists_.FindLevel(found->second, std::max(level->LevelInGroup(), 1))
-                          : static_cast<const TQXRTFNumberingStyle*>(lists_.GetStyle(-found->second));
-    if (other) style.ASet(attr::NumberStyle, other->ID());
+    if (const TQXRTFNumberingStyle* other = level ? Counterpart(*level) : nullptr)
+      style.ASet(attr::NumberStyle, other->ID());
   }
 
  private:
@@ -52,12 +58,29 @@ class JoinedLists {
     return number > 0 ? lists_.FindNumberStyle(number, style.AGetDef(attr::NumberLevel, 0)) : nullptr;
   }
 
-  void Join(const TQXRTFNumberingStyle& ours, const TQXRTFNumberingStyle* theirs) {
-    const bool alike =
-        theirs && theirs->Style() == ours.Style() && theirs->LevelInGroup() == ours.LevelInGroup();
-    const int list = alike ? ListOf(*theirs) : kNone;
-    const auto [known, isNew] = joined_.try_emplace(ListOf(ours), list);
+  const TQXRTFNumberingStyle* Counterpart(const TQXRTFNumberingStyle& level) const {
+    const auto found = joined_.find(ListOf(level));
+    if (found == joined_.end() || found->second == kNone) return nullptr;
+    return found->second > 0 ? lists_.FindLevel(found->second, std::max(level.LevelInGroup(), 1))
+                             : static_cast<const TQXRTFNumberingStyle*>(lists_.GetStyle(-found->second));
+  }
+
+  void Join(const TQXRTFNumberingStyle* ours, const TQXRTFNumberingStyle* theirs) {
+    if (!ours) return;
+    const int list = theirs && theirs->LevelInGroup() == ours->LevelInGroup() ? ListOf(*theirs) : kNone;
+    const auto [known, isNew] = joined_.try_emplace(ListOf(*ours), list);
     if (!isNew && known->second != list) known->second = kNone;
+  }
+
+  void KeepApartIfOther(const TQXTextStyle& item) {
+    const TQXRTFStyleElement* element = lists_.FindParNumberStyle(&item).element;
+    const auto* ours = static_cast<const TQXRTFNumberingStyle*>(element);
+    const auto found = ours ? joined_.find(ListOf(*ours)) : joined_.end();
+    if (found == joined_.end()) return;
+    const TQXRTFNumberingStyle* theirs = Counterpart(*ours);
+    if (!theirs || theirs->Style() != ours->Style() || theirs->UsePrev() != ours->UsePrev() ||
+        theirs->NumberText() != ours->NumberText())
+      found->second = kNone;
   }
 
   const TQXRTFNumberStyleCollection& lists_;
@@ -70,7 +93,7 @@ void SettleStylesOfPiece(TQXRTFDataCollectionBase& document, const std::vector<T
   TQXRTFProps& props = *document.RTFProps();
   TQXRTFStyleCollection& styles = props.ParStyles();
   const uint32_t bit = document.InRTFProps();
-  const JoinedLists lists(props, bit);
+  const JoinedLists lists(props, bit, texts);
   std::vector<const TQXRTFStyleElement*> brought;
   for (int index = 0; index < styles.Count(); ++index) {
     if (styles.Items(index)->UsedBy() != kPieceBeingRead) continue;

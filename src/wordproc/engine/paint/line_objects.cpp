@@ -92,7 +92,9 @@ void LinePainter::PaintObject(Run& run) {
   if (state_.dc.IsRecording() && !textObj.IsEndTag()) {
     if (textObj.ObjType() == qxobjBookmark)
       QXGdiCommentTextW(state_.dc, record::Destination, box, textObj.Name());
-    if (state_.ForPdf() && QXFormFieldPaintHook && QXFormFieldPaintHook(canvas_, textObj, box)) {
+    TQXRect field = box;
+    if (textObj.NameIs(u"FORMEDITFIELD")) field.bottom = BaselineOf(run);
+    if (state_.ForPdf() && QXFormFieldPaintHook && QXFormFieldPaintHook(canvas_, textObj, field)) {
       state_.paintedInText.insert(&textObj);
       return;
     }

@@ -48,6 +48,7 @@ TEST(FieldWords, NumbersAndSymbols) {
   for (const Case& c : std::initializer_list<Case>{
            {u"SYMBOL 65 66", 65, u"A"},
            {u"SYMBOL 0x41", 65, u"A"},
+           {u"SYMBOL 150 \\a", 150, u"\u2013"},
            {u"SYMBOL -3", -3, u""},
            {u"SYMBOL 128512 \\s 12", 128512, u"\U0001F600"},
            {u"SYMBOL \\s 12", 0, u""},
