@@ -158,14 +158,17 @@ void AddFromRight(hb_font_t* shaping, std::u16string_view text, bool (*isOfScrip
 
 }  // namespace
 
+bool HasStackedMarks(std::u16string_view text) {
+  return std::ranges::any_of(text,
+                             [](char16_t c) { return IsThaiMark(c) || IsHebrewPoint(c) || IsArabicMark(c); });
+}
+
 std::vector<StackedMark> StackedMarks(const Font& font, std::u16string_view text) {
-  const bool thai = std::ranges::any_of(text, IsThaiMark);
-  if (!thai && std::ranges::none_of(text, [](char16_t c) { return IsHebrewPoint(c) || IsArabicMark(c); }))
-    return {};
+  if (!HasStackedMarks(text)) return {};
   hb_font_t* shaping = ShapingFont(font);
   if (!shaping) return {};
   std::vector<StackedMark> marks;
-  if (thai) {
+  if (std::ranges::any_of(text, IsThaiMark)) {
     marks = Shape(shaping, text, HB_SCRIPT_THAI);
     std::erase_if(marks, [&](const StackedMark& mark) {
       return !IsThaiMark(text[mark.unit]) || mark.glyph == kMissingGlyph;

@@ -16,6 +16,8 @@ struct StackedMark {
   int32_t x, y;    // from where it would stand, in thousandths of the font size
 };
 
+bool HasStackedMarks(std::u16string_view text);
+
 // The marks for which the font wants another form or another place than that of the character alone, in a
 // text in visual order; also Hebrew letters for which it has a form with their points.
 std::vector<StackedMark> StackedMarks(const Font& font, std::u16string_view text);

@@ -96,6 +96,7 @@ struct TQXTextCall {
   // text_operators.cpp, text_cid.cpp
   void ShowRun(size_t from, size_t to);
   bool IsMirrored(size_t at) const;  // to be seen from right to left
+  void ShowMarkedWords(size_t from, size_t to);
   void ShowCodes(size_t from, size_t to);
   void ShowSimple(size_t from, size_t to);
   void ShowPairs(size_t from, size_t to);

@@ -46,6 +46,8 @@ int32_t TQXShownCodes::Code(size_t i) const {
 }
 
 void TQXTextCall::ShowRun(size_t from, size_t to) {
+  if (device.FCurrType3Font && HasStackedMarks(text.substr(from, to - from)))
+    return ShowMarkedWords(from, to);
   const auto show = [this](size_t first, size_t last) {
     for (size_t at = first; at < last && !unjoined.empty(); ++at) {
       if (!IsMirrored(at)) continue;
@@ -73,6 +75,22 @@ void TQXTextCall::ShowRun(size_t from, size_t to) {
       pen += Width(at, from);
     }
   show(from, to);
+}
+
+// Element fonts have single characters, without the places of marks. Words that have some are drawn.
+void TQXTextCall::ShowMarkedWords(size_t from, size_t to) {
+  while (from < to) {
+    const size_t end = std::min(text.find(u' ', from), to - 1) + 1;
+    if (HasStackedMarks(text.substr(from, end - from))) {
+      const double start = pen;
+      DrawOutlines(from, end);
+      KeepSearchable(from, end, start);
+      device.PSWriteTextAttributes(nullptr, 0);
+    } else {
+      ShowType3(from, end);
+    }
+    from = end;
+  }
 }
 
 // Some readers take the end of a mark in a tagged text for the end of both, and lose what follows.
