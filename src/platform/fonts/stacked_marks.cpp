@@ -135,15 +135,32 @@ std::vector<StackedMark> Shape(hb_font_t* shaping, std::u16string_view text, hb_
   return shaped;
 }
 
-// In the words of a script that is written from right to left, in a text as it is seen. Very long ones go in
-// parts that end with a letter.
+// Texts are shaped in parts of some length, with the marks of a letter in one part. Nobody writes so many
+// that they would not fit, and thousands would end the process.
+constexpr ptrdiff_t kPart = 100, kMostMarks = 100;
+
+void AddThai(hb_font_t* shaping, std::u16string_view text, std::vector<StackedMark>& marks) {
+  for (auto from = text.begin(); from != text.end();) {
+    auto to = from + std::min(text.end() - from, kPart);
+    to = std::find_if_not(to, to + std::min(text.end() - to, kMostMarks), IsThaiMark);
+    const auto start = static_cast<size_t>(from - text.begin());
+    if (std::any_of(from, to, IsThaiMark))
+      for (StackedMark mark : Shape(shaping, {from, to}, HB_SCRIPT_THAI)) {
+        mark.unit += start;
+        if (IsThaiMark(text[mark.unit]) && mark.glyph != kMissingGlyph) marks.push_back(mark);
+      }
+    from = to;
+  }
+}
+
+// In the words of a script that is written from right to left, in a text as it is seen.
 void AddFromRight(hb_font_t* shaping, std::u16string_view text, bool (*isOfScript)(char16_t),
                   bool (*isMark)(char16_t), hb_script_t script, std::vector<StackedMark>& marks) {
   for (auto from = text.begin(); from != text.end();) {
     from = std::find_if(from, text.end(), isOfScript);
-    constexpr ptrdiff_t kLong = 100;
-    const auto wordEnd = std::find_if_not(from, text.end(), isOfScript);
-    auto to = from + std::min(wordEnd - from, kLong);
+    const auto wordEnd =
+        std::find_if_not(from, from + std::min(text.end() - from, kPart + kMostMarks), isOfScript);
+    auto to = from + std::min(wordEnd - from, kPart);
     while (to != wordEnd && isMark(to[-1])) ++to;
     std::u16string word(from, to);
     std::ranges::reverse(word);
@@ -168,12 +185,7 @@ std::vector<StackedMark> StackedMarks(const Font& font, std::u16string_view text
   hb_font_t* shaping = ShapingFont(font);
   if (!shaping) return {};
   std::vector<StackedMark> marks;
-  if (std::ranges::any_of(text, IsThaiMark)) {
-    marks = Shape(shaping, text, HB_SCRIPT_THAI);
-    std::erase_if(marks, [&](const StackedMark& mark) {
-      return !IsThaiMark(text[mark.unit]) || mark.glyph == kMissingGlyph;
-    });
-  }
+  AddThai(shaping, text, marks);
   AddFromRight(shaping, text, IsHebrew, IsHebrewPoint, HB_SCRIPT_HEBREW, marks);
   AddFromRight(shaping, text, IsArabic, IsArabicMark, HB_SCRIPT_ARABIC, marks);
   std::ranges::sort(marks, {}, &StackedMark::unit);

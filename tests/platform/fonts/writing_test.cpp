@@ -71,6 +71,14 @@ TEST(Writing, ArabicMarksStandAboveEachOther) {
   EXPECT_TRUE(StackedMarks(*font, u"\uFE8E\uFEE0\uFEDB").empty());
 }
 
+TEST(Writing, ALetterMayHaveAnyNumberOfMarks) {
+  const auto font = MakeFont({u"DejaVu Sans", -1000});
+  for (const char16_t mark : {u'\u05B8', u'\u0E48', u'\u064E'}) {
+    const std::u16string marks(100000, mark);
+    EXPECT_LE(StackedMarks(*font, marks + u"\u05DC\u0644").size(), marks.size() + 2);
+  }
+}
+
 TEST(Writing, AnEmptyTextStaysEmpty) {
   EXPECT_TRUE(MakeFont({u"Arial"})->Place(u"", true).text.empty());
 }
