@@ -428,7 +428,7 @@ struct IQXTextCursor : IDispatch {
   // Brings the cursor into view.
   virtual Status ScrollToCP() = 0;
   // Attaches a file, shown as "PIN", "GRAPH", "CLIP", "TAG" or a picture file; see ImageMode. The parameters
-  // are name=value, between commas.
+  // are those of its note: "\"Contents=Two words\",Title=Me".
   virtual Status InputEmbeddedData(const char16_t* iconOrPicture, int32_t mode, const char16_t* dataFile,
                                    const char16_t* params, int64_t unused, int64_t* object) = 0;
   // To the first text object of that kind and name.

@@ -129,7 +129,7 @@ std::string TQXODataContainer::Package() const {
     std::u16string_view line = params_.Line(i);
     if (line.size() >= 2 && line.front() == u'"' && line.back() == u'"')
       line = line.substr(1, line.size() - 2);
-    parameters += '"' + ToSystem(line) + "\",";
+    parameters += '"' + ToUtf8(line) + "\",";
   }
 
   std::string elements;

@@ -1,7 +1,7 @@
 // Images in RTF: a picture group, inside a shape when the image floats, or a field that names its file.
 //
 //   {\pict\pngblip\picw1500\pich750\picwgoal1440\pichgoal720 89504e47...}
-//   {\field{\*\fldinst{INCLUDEPICTURE "logo.png" MERGEFORMAT \\d \\w1440 \\h720}}{\fldrslt{\pict ...}}}
+//   {\field{\*\fldinst{IncludePicture "logo.png" MERGEFORMAT \\d \\w1440 \\h720}}{\fldrslt{\pict ...}}}
 
 #include "platform/images/dib.h"
 #include "platform/metafile/wmf.h"
@@ -11,6 +11,7 @@
 #include "platform/text/code_pages.h"
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/units.h"
+#include "wordproc/core/io/picture_size.h"
 #include "wordproc/core/io/writer.h"
 #include "wordproc/core/textobjects/object_data.h"
 #include "wordproc/core/textobjects/text_object.h"
@@ -32,6 +33,11 @@ struct RtfPicture {
 };
 
 RtfPicture DibPicture(const TBitmap& bitmap) {
+  if (bitmap.HasAlpha()) {  // other programs would show it on black
+    TBitmap opaque = bitmap;
+    opaque.SetFormat(PixelFormat::Bit24);
+    return DibPicture(opaque);
+  }
   const std::string dib(ByteText(WriteBmp(bitmap)).substr(kBmpFileHeaderSize));
   const auto header = ReadLittleEndian<BitmapInfoHeader>(dib);
   const std::string words = R"(\dibitmap0\wbmbitspixel)" + IntToStr(header.biBitCount) + R"(\wbmplanes)" +
@@ -48,11 +54,12 @@ std::string OldStyleRecords(std::span<const uint8_t> kept, std::span<const uint8
   return EmbedEmf(std::span(converted).subspan(kPlaceableSize), enhanced);
 }
 
-// The caller ends the field.
+// The caller ends the field. Programs that know its name in capitals alone load the file again, and show it
+// beside the copy.
 void WritePictureLink(TQXCustomTextWriter& writer, const TQXTextObj& textObj, std::u16string_view link) {
   writer.WriteString(
       "\r"
-      R"({\field{\*\fldinst{INCLUDEPICTURE ")");
+      R"({\field{\*\fldinst{IncludePicture ")");
   for (char16_t c : link) {
     if (c == u'\\')
       writer.WriteString(R"(\\\\)");
@@ -140,8 +147,9 @@ void TQXOCustomImage::WriteRTFPicture(TQXCustomTextWriter& writer, const TQXText
   writer.WriteString(picture.words);
   writer.WriteStringAndValue(R"(\picw)", picture.size.cx);
   writer.WriteStringAndValue(R"(\pich)", picture.size.cy);
-  writer.WriteStringAndValue(R"(\picwgoal)", textObj.Width());
-  writer.WriteStringAndValue(R"(\pichgoal)", textObj.Height());
+  const TQXSize shown = SavedSizeOf(textObj);
+  writer.WriteStringAndValue(R"(\picwgoal)", shown.cx);
+  writer.WriteStringAndValue(R"(\pichgoal)", shown.cy);
   writer.WriteString("\r\n");
   if (allowBinary) writer.WriteString(R"(\bin)" + IntToStr(std::ssize(picture.bytes)) + ' ');
   writer.WriteBuffer(picture.bytes, !allowBinary);

@@ -154,7 +154,7 @@ TEST_F(Image, ALinkedOneIsAFieldUnlessAllAreEmbedded) {
       AsRtf(image, shown)
           .starts_with(
               "\r"
-              R"({\field{\*\fldinst{INCLUDEPICTURE "c:\\\\a\}\uc1\u233?.png" MERGEFORMAT \\d \\w2000 \\h1000}}{\fldrslt{\pict)"));
+              R"({\field{\*\fldinst{IncludePicture "c:\\\\a\}\uc1\u233?.png" MERGEFORMAT \\d \\w2000 \\h1000}}{\fldrslt{\pict)"));
   image.SetRotation(-90);
   EXPECT_TRUE(AsRtf(image, shown, false, u"-alwaysembed,-nocompression")
                   .starts_with(R"({\pict\shprotation270\dibitmap0)"));

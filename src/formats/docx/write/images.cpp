@@ -12,6 +12,7 @@
 #include "wordproc/core/document/text_block.h"
 #include "wordproc/core/io/missing_picture.h"
 #include "wordproc/core/io/number_format.h"
+#include "wordproc/core/io/picture_size.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/core/textobjects/rule_place.h"
@@ -30,8 +31,8 @@ std::string Emu(int twips) {
 }
 
 std::string ExtentOf(const TQXTextObj& object) {
-  return " cx=\"" + Emu(std::max(object.Width(), 0)) + "\" cy=\"" + Emu(std::max(object.Height(), 0)) +
-         "\"/>";
+  const TQXSize size = SavedSizeOf(object);
+  return " cx=\"" + Emu(std::max(size.cx, 0)) + "\" cy=\"" + Emu(std::max(size.cy, 0)) + "\"/>";
 }
 
 std::string RectangleOf(const TQXTextObj& object) {

@@ -561,6 +561,12 @@ TEST(RtfWriter, APictureComesBackOnceInEveryMode) {
   }
 }
 
+TEST(RtfWriter, APictureIsNoWiderThanItsCell) {
+  const auto document = LoadRtf(
+      R"(\trowd\trgaph50\cellx1000 \intbl{\pict\wbitmap0\picw2\pich1\wbmbitspixel24\wbmwidthbytes6\picwgoal1800\pichgoal600 7b7d5c000000}\cell\row)");
+  EXPECT_NE(document->AsANSIString(u"RTF").find("\\picwgoal900\\pichgoal300"), std::string::npos);
+}
+
 TEST(RtfWriter, LinkedPicturesAndAttachedFilesComeBack) {
   const auto original = LoadRtf(
       R"({\field{\*\fldinst INCLUDEPICTURE "nowhere.png"}{\fldrslt{\pict\wbitmap0\picw2\pich1\wbmbitspixel24\wbmwidthbytes6\picwgoal600\pichgoal300 7b7d5c000000}}})");
