@@ -24,6 +24,11 @@ uint16_t GlyphOf(const Font& face, char32_t character) {
   return indexes[0];
 }
 
+// Of a font of signs. A font of letters that took its place has letters for them.
+bool IsCodeOfSign(char32_t character) {
+  return character > 0xF020 && character <= 0xF0FF;
+}
+
 // The place of a face that has the character; 0, the selected one, when none has it.
 uint16_t FaceFor(std::vector<std::shared_ptr<const Font>>& faces, char32_t character) {
   if (GlyphOf(*faces.front(), character) != kMissingGlyph) return 0;
@@ -102,6 +107,8 @@ void AddGlyphs(OutlineText& result, std::u16string_view text, std::span<const ui
   for (size_t i = 0; i < text.size();) {
     OutlineText::Glyph glyph{indexes[i], 0, units[i], advances[i]};
     char32_t character = NextCodePoint(text, i);
+    if (glyph.index == kMissingGlyph && IsCodeOfSign(character))
+      glyph.index = GlyphOf(*selected, character & 0xFF);
     if (glyph.index == kMissingGlyph && character > ' ') {
       glyph.face = FaceFor(result.faces, character);
       // Glyph 0 is the face's sign for what it lacks.

@@ -76,6 +76,7 @@ const Drawing kLetters[] = {
     {.text = u"x \u2192 y \u2264 \u221E \u2211 \u2713 \u00BD"},
     {.text = u"abgd \u00A3\u00A5", .face = u"Symbol"},
     {.text = u"l \u00FC \u270Cn", .face = u"Wingdings"},
+    {.text = u"\uF0411\uF02A"},  // codes of signs, as if for a font that is not there
     {.text = u"face \U0001F600 on"},
     {.text = u"int main()", .font = {.lfWeight = 700}, .face = u"Courier New"},
 };
