@@ -21,10 +21,35 @@ char16_t SeparatorOfOptions(std::u16string_view text) {
   return u',';
 }
 
+// Whether a quoted entry goes on behind its closing quote, as "USERPASS=a"b" does, or has quotes and no end.
+bool HasBrokenQuotes(std::u16string_view text, char16_t separator) {
+  const auto endsEntry = [&](size_t at) {
+    return at >= text.size() || text[at] == separator || IsBlank(text[at]);
+  };
+  for (size_t at = 0; at < text.size(); ++at) {
+    if (endsEntry(at)) continue;
+    if (text[at] == u'"') {
+      bool hasQuotes = false;
+      for (at = text.find(u'"', at + 1); at != text.npos && text.substr(at).starts_with(u"\"\"");
+           at = text.find(u'"', at + 2))
+        hasQuotes = true;
+      if (at == text.npos) return hasQuotes;
+      if (!endsEntry(++at)) return true;
+    }
+    while (!endsEntry(at)) ++at;
+  }
+  return false;
+}
+
 }  // namespace
 
 ConvertOptions::ConvertOptions(std::u16string_view text) {
-  entries_.SetDelimitedText(text, SeparatorOfOptions(text));
+  const char16_t separator = SeparatorOfOptions(text);
+  if (const std::u16string folded = FoldAscii(text);
+      (folded.find(u"userpass") != folded.npos || folded.find(u"ownerpass") != folded.npos) &&
+      HasBrokenQuotes(text, separator))
+    throw Error("A double quote within a quoted entry must be doubled");
+  entries_.SetDelimitedText(text, separator);
   RefuseMisreadPassword(u"USERPASS");
   RefuseMisreadPassword(u"OWNERPASS");
 }

@@ -6,7 +6,6 @@
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/document/contents.h"
 #include "wordproc/core/document/page_furnishing.h"
-#include "wordproc/core/io/text_bytes.h"
 #include "wordproc/core/paragraph/paragraph.h"
 
 namespace vexa {
@@ -17,7 +16,7 @@ intptr_t SetMarginText(const CommandCall& call) {
   TQXRTFDataCollectionBase& document = *call.Editor().RTFData();
   RemoveMarginTexts(document, kind);
   TQXRTFDataBlock& block = *document.Get(kind, qxraOnAllPages);
-  if (!call.Text().empty()) block.RtfText().SetAsString(BytesForReader(call.Text()));
+  if (!call.Text().empty()) block.RtfText().SetHostText(call.Text());
   return 0;
 }
 

@@ -68,6 +68,7 @@ TEST(Conversion, OptionsChooseTheEncryption) {
             {"print low resolution: allowed", "print high resolution: not"}},
            {u"CidFontMode=1,\"USERPASS=a;\"\"c\",40bitSecurity=1", "a;\"c", {"R = 2"}},
            {u"USERPASS=\"a,b;40bitSecurity=1", "\"a,b", {"R = 2"}},
+           {u"\"USERPASS=a b", "a b", {"R = 3"}},
            {u"OWNERPASS=boss,PER_DisableChanging=1", "boss", {"is owner password", "modify other: not"}},
        }) {
     const std::string pdf = Converted(Rtf("secret"), each.options);
@@ -88,6 +89,9 @@ TEST(Conversion, NoPasswordIsLostOrChangedUnreported) {
            {u"OWNERPASS=\"two;words\"", "around the whole entry"},
            {u"CidFontMode=1,userpass=two;words", "follows a comma"},
            {u"CidFontMode=1,\"USERPASS=two\";Fontmode=1", "follows a comma"},
+           {u"\"USERPASS=two\"words\",CidFontMode=1", "must be doubled"},
+           {u"\"USERPASS=two\"\",PER_DisableCopying=1", "must be doubled"},
+           {u"CidFontMode=1,\"USERPASS\"=two", "must be doubled"},
        }) {
     EXPECT_EQ(Converted(Rtf("secret"), options).size(), 0u) << reason;
     EXPECT_TRUE(Holds(log.last, reason));

@@ -219,6 +219,47 @@ TEST(Pieces, StandInTheHeaderOfTheCursorsPage) {
             "a |here b |c third |");
 }
 
+// Where strangers have typed a part of it, nothing of that may read files or link to programs.
+TEST(Pieces, ArePlainBehindABlank) {
+  int64_t made = 0;
+  const auto object = [](Host& host) {
+    IQXTextObj* found;
+    host.editor.Get_CurrObj(&found);
+    return found;
+  };
+  const std::pair<const char*, std::function<void(Host&, WideText)>> ways[] = {
+      {"header command",
+       [](Host& host, WideText text) {
+         std::u16string header(text.View());
+         VEXA_ExecCommand(host.environment, VEXA_CMD_HEADER, 0, header.data(), 0);
+       }},
+      {"header", [](Host& host, WideText text) { host.cursor->InputHeader(C::kAllPages, nullptr, text); }},
+      {"footer", [](Host& host, WideText text) { host.cursor->InputFooter(C::kAllPages, nullptr, text); }},
+      {"box", [&](Host& host, WideText text) { host.cursor->InputTextbox(9000, text, &made); }},
+      {"text of a box",
+       [&](Host& host, WideText text) {
+         host.cursor->InputTextbox(9000, WideText(u"old"), &made);
+         object(host)->SetEmbText(text, nullptr);
+       }},
+      {"text of a bookmark",
+       [&](Host& host, WideText text) {
+         host.cursor->InputBookmark(WideText(u"mark"), WideText(u"old"), 0, &made);
+         object(host)->SetEmbText(text, nullptr);
+       }},
+      {"paragraph", [](Host& host, WideText text) { host.par->LoadFromString(text, nullptr, 0); }},
+  };
+  for (const auto& [name, put] : ways)
+    for (const std::u16string text : {u"for <b>Zoë</b> <a href='file:///bin/sh'>&</a>", u"{\\rtf1 \\b Zoë}",
+                                      u"<html><b>Zoë</b></html>"}) {
+      SCOPED_TRACE(name + (": " + ToUtf8(text)));
+      Host formatted, plain;
+      put(formatted, WideText(text));
+      put(plain, WideText(u" " + text));
+      EXPECT_FALSE(Holds(PdfText(formatted.Pdf()), ToUtf8(text)));
+      EXPECT_TRUE(Holds(PdfText(plain.Pdf()), ToUtf8(text)));
+    }
+}
+
 // Copied headings bring the bookmarks of the originals.
 TEST(Pieces, HaveTheirOwnEntriesInATableOfContents) {
   Host host("<html><h1>First</h1><p>text</p><h2>Second</h2></html>");

@@ -10,6 +10,7 @@
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/basics/units.h"
+#include "wordproc/core/io/page_comments.h"
 #include "wordproc/core/nesting.h"
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
@@ -290,12 +291,12 @@ bool Reading::IsBox(const TQXTextStyle& style, const OpenTag& open) const {
 // Whether a division has more than text of its own, whose paragraph would take its padding.
 bool Reading::HoldsBlocks(const OpenTag& open) const {
   constexpr size_t kLongestText = 16'000;  // bytes
-  constexpr std::string_view kComment = "<!--", kEndOfComment = "-->";
   const std::string_view rest = reader_.Rest().substr(0, kLongestText);
   for (size_t at = rest.find('<'); at != rest.npos; at = rest.find('<', at + 1)) {
     const std::string_view tag = rest.substr(at + 1);
-    if (rest.substr(at).starts_with(kComment)) {
-      at = std::min(rest.find(kEndOfComment, at), rest.size());
+    if (constexpr std::string_view kComment = "!--"; tag.starts_with(kComment)) {
+      at += 1 + kComment.size();
+      at = std::min(rest.find('>', at + LengthOfPageComment(rest.substr(at))), rest.size());
     } else if (tag.starts_with('/')) {
       if (NameOfTag(tag.substr(1)) == open.name) return false;
     } else if (const std::u16string name = NameOfTag(tag);

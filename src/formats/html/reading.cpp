@@ -2,6 +2,7 @@
 #include "formats/html/reading.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 #include "formats/html/charsets.h"
@@ -33,6 +34,30 @@ bool IsSavedHere(std::string_view page) {
   const size_t html = before.rfind("<html");
   return html != before.npos && before.substr(html).find('>') == before.size() - html - 3 &&
          before.ends_with("\r\n");
+}
+
+// Browsers show comments there. One without an end would take the rest of the page.
+bool HoldsOnlyText(std::u16string_view element) {
+  constexpr std::u16string_view kElements[] = {u"title", u"textarea", u"xmp"};
+  return std::ranges::find(kElements, element) != std::end(kElements);
+}
+
+// A script that hides from old browsers in a comment may write others, each with an end tag of its own.
+size_t EndOfHiddenScript(std::string_view text) {
+  bool isHidden = false, isInner = false;
+  for (size_t at = 0; (at = text.find_first_of("<-", at)) != text.npos; ++at) {
+    const std::string_view rest = text.substr(at);
+    if (rest.starts_with("-->")) {
+      isHidden = isInner = false;
+    } else if (rest.starts_with("<!--")) {
+      isHidden = true;
+    } else if (StartsWithText(rest, "<script")) {
+      isInner = isHidden;
+    } else if (StartsWithText(rest, "</script") && !std::exchange(isInner, false)) {
+      return at;
+    }
+  }
+  return text.npos;
 }
 
 }  // namespace
@@ -194,9 +219,10 @@ void Reading::ReadTag() {
   const bool declaration = name.starts_with('!') || name.starts_with('?');
   if (name.starts_with('/')) name.remove_prefix(1);
   if (!declaration && (name.empty() || !IsAsciiLetter(name[0]))) return ReadText();
+  if (declaration && open_.Count() > 0 && HoldsOnlyText(open_.At(open_.Count() - 1).name)) return ReadText();
   reader_.SkipBytes(1);
   returnsInARow_ = 0;
-  Tag tag = Tag::ReadCreate(reader_);
+  Tag tag = Tag::ReadCreate(reader_, TagsOf::Page);
   if (tag.Typ() == qxXMLUndefined) return Text(u"<");
   // The parser stops at a sign that no name has, as in <http://host/>. The rest is no text either.
   if (const std::string_view rest = reader_.Rest(); rest.data()[-1] != '>')
@@ -222,6 +248,11 @@ std::u16string Reading::ReadRawText(std::string_view endTag) {
   const std::string_view rest = reader_.Rest();
   size_t end = rest.find('<');
   while (end != rest.npos && !StartsWithText(rest.substr(end), endTag)) end = rest.find('<', end + 1);
+  if (scriptsMayNest_ && endTag == "</script" && rest.substr(0, end).find("<!--") != rest.npos) {
+    const size_t ofAll = EndOfHiddenScript(rest);
+    scriptsMayNest_ = ofAll != rest.npos;
+    if (scriptsMayNest_) end = ofAll;
+  }
   reader_.SkipBytes(std::min(end, rest.size()));
   return Decoded(rest.substr(0, end));
 }

@@ -314,7 +314,8 @@ class Reading {
 
   bool charsetIsFixed_ = false;
   bool hasSheetForPrint_ = false;
-  bool isSavedHere_ = false;  // by our writer
+  bool scriptsMayNest_ = true;  // until one has no end
+  bool isSavedHere_ = false;    // by our writer
   // As what stands around the table. Without a document type browsers do not.
   bool alignsTextInTables_ = false;
   int bodyColour_ = 0;

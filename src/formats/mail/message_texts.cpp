@@ -11,6 +11,7 @@
 #include "platform/runtime/blanks.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/io/page_comments.h"
 
 namespace vexa::mail {
 namespace {
@@ -18,6 +19,7 @@ namespace {
 // A page can be there for its form alone, while the text is in the plain part.
 bool ShowsAnything(std::string_view html) {
   constexpr std::string_view kUnseenText[] = {"<style", "<script", "<title"};
+  constexpr std::string_view kComment = "<!--";
   constexpr std::string_view kBlanks[] = {"&nbsp;", "&#160;", "\xC2\xA0"};
   const auto isAt = [&html](std::string_view text) { return StartsWithText(html, text); };
   while (!(html = Trim(html)).empty()) {
@@ -27,7 +29,8 @@ bool ShowsAnything(std::string_view html) {
     }
     if (html[0] != '<' || isAt("<img")) return true;
     const bool hidesText = std::ranges::any_of(kUnseenText, isAt);
-    size_t end = html.find(isAt("<!--") ? "-->" : ">");
+    size_t end = html.find(
+        '>', isAt(kComment) ? kComment.size() + LengthOfPageComment(html.substr(kComment.size())) : 0);
     if (hidesText && end != html.npos) end = html.find("</", end);
     if (end == html.npos) return false;
     html.remove_prefix(end + !hidesText);

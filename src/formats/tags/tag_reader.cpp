@@ -97,7 +97,7 @@ void TQXHTMLTagReader::ReadEntity() {
 void TQXHTMLTagReader::ReadTag() {
   SkipBytes(1);
   const std::string_view ahead = Rest();
-  const TQXCustomHTMLTag tag = TQXCustomHTMLTag::ReadCreate(*this);
+  const TQXCustomHTMLTag tag = TQXCustomHTMLTag::ReadCreate(*this, isXml_ ? TagsOf::Xml : TagsOf::Page);
   if (tag.Typ() == qxXMLUndefined) return PrintChar(u'<');
   // From the input itself, where names have their case and values their quotes.
   std::u16string written = Decoded(ahead.substr(0, ahead.size() - Rest().size()));

@@ -15,6 +15,7 @@
 #include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/io/page_comments.h"
 
 namespace vexa {
 namespace {
@@ -179,11 +180,14 @@ void TQXCustomXMLInterface::ReadComment(Scan& scan) {
   std::string_view document = scan.document;
   size_t start = scan.pos + 1, end;
   if (document.substr(start, 2) == "--") {
-    // In HTML "<!-->" is a whole comment, in XML the start of one.
-    end = scan.commentsEnd ? document.find("-->", start + (htmlMode_ ? 0 : 2)) : document.npos;
-    if (end == document.npos) {
+    const size_t text = start + 2;
+    if (!scan.commentsEnd)
+      end = document.npos;
+    else
+      end = htmlMode_ ? text + LengthOfPageComment(document.substr(text)) : document.find("-->", text);
+    if (end >= document.size()) {
       scan.commentsEnd = false;
-      end = document.find("->", start + 2);
+      end = document.find("->", text);
     }
   } else {
     end = document.find('>', start);
@@ -192,11 +196,11 @@ void TQXCustomXMLInterface::ReadComment(Scan& scan) {
   scan.pos = std::min(document.find('>', end), document.size()) + 1;
   scan.inText = true;
 
-  std::string_view text = document.substr(start, end - start);
-  while (text.starts_with('-')) text.remove_prefix(1);
-  while (!text.empty() && (text.back() == '-' || IsXMLBlank(text.back()))) text.remove_suffix(1);
-  text = Trim(text);
-  if (!text.empty()) DoComment(text);
+  std::string_view comment = document.substr(start, end - start);
+  while (comment.starts_with('-')) comment.remove_prefix(1);
+  while (!comment.empty() && (comment.back() == '-' || IsXMLBlank(comment.back()))) comment.remove_suffix(1);
+  comment = Trim(comment);
+  if (!comment.empty()) DoComment(comment);
 }
 
 bool TQXCustomXMLInterface::ProcessTag(std::string_view tag) {

@@ -223,7 +223,7 @@ void TQXTextCursor::InputMarginText(TQXPagePropertyKind kind, int range, std::u1
     block.Clear(true);
     EnterText(block);
   } else {
-    block.RtfText().SetAsString(BytesForReader(text));
+    block.RtfText().SetHostText(text);
   }
 }
 
@@ -272,7 +272,7 @@ Status TQXTextCursor::InputTextbox(int32_t width, const char16_t* text, int64_t*
     if (block && WideView(text).empty()) {
       EnterText(*block);
     } else if (block && !SameText(WideView(text), u"CLEAR")) {
-      block->RtfText().SetAsString(BytesForReader(WideView(text)));
+      block->RtfText().SetHostText(WideView(text));
     }
     return Pin(box);
   });

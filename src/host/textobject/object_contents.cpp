@@ -102,11 +102,11 @@ Status TQXCurrObjInterface::SetEmbText(const char16_t* text, const char16_t* for
   return Edit([&](TQXTextObj& object) {
     RequireIdle(object.DataCollection());
     if (TQXRTFDataBlock* block = OwnTextOf(object))
-      block->RtfText().SetAsString(BytesForReader(WideView(text)));
+      block->RtfText().SetHostText(WideView(text));
     else if (MarkupBox* box = AsMarkupBox(object.ObjRef()))
       SetMarkup(object, *box, WideView(text));
     else
-      ReplaceTextOfPair(object, WideView(text), WideView(format));
+      ReplaceTextOfPair(object, WideView(text), FormatOfText(WideView(text), WideView(format)));
   });
 }
 

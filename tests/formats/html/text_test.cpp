@@ -45,6 +45,16 @@ TEST(HtmlText, Text) {
   EXPECT_TRUE(page['b'].CharAttr(1) & kCharHyphen);
 }
 
+// Else the rest of the page is lost.
+TEST(HtmlText, CommentsEndAsInBrowsers) {
+  ExpectTrees({{"a<!-->b<!--->c<!---->d<!-- x -->e", "abcde"},
+               {"a<!-- x --!>b<!--!>x--!>c<!-- x - -> -- > -->d", "abcd"},
+               {"a<!>b<! x>c<![if !x]>d<![endif]>", "abcd"},
+               {"<head><title>t <!-- t</title></head>a<textarea>b<!--</textarea>c", "ab<!--c"},
+               {"<script><!-- write('<script></script>') --></script>a<script><!--</script>b", "ab"},
+               {"<script><!-- <script></script>a<script><!-- <script></script>b", "ab"}});
+}
+
 // Where a browser shows them beside each other, two numbers must not become another one.
 TEST(HtmlText, WhatStandsApartIsPartedByABlank) {
   ExpectTrees({{"Items: 3<span style='float:right'>12.50</span>", "Items: 3 12.50"},

@@ -43,6 +43,7 @@ TEST(Mail, TheBodyIsFoundAndDecoded) {
            {Multipart("mixed", {"Content-Type: text/plain; charset=koi8-r\n\n\xC1", kHtml}), "а|html"},
            {Multipart("mixed", {kAlternatives, kPlain}), "html|plain"},
            {Multipart("alternative", {kPlain, kParted}), "html|other"},
+           {Multipart("alternative", {kPlain, "Content-Type: text/html\n\n<!--><p>page<!-- -->"}), "page"},
            {Multipart("alternative", {kPlain, "Content-Type: text/html\n\n<style>p{}</style><p>&nbsp;"}),
             "plain"},
            {std::string("Content-Type: text/html; charset=utf-16le\n\n<\0p\0>\0a\0", 51), "a"}})

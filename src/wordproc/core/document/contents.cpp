@@ -6,6 +6,7 @@
 #include "wordproc/core/document/insertion_undo.h"
 #include "wordproc/core/engine_link.h"
 #include "wordproc/core/io/reader.h"
+#include "wordproc/core/io/text_bytes.h"
 #include "wordproc/core/io/writer.h"
 #include "wordproc/core/properties/extra_data.h"
 
@@ -46,6 +47,10 @@ bool TQXRTFDataContents::LoadFromStream(TStream& stream, std::u16string_view for
 bool TQXRTFDataContents::LoadFromString(std::string_view bytes, std::u16string_view format) {
   TMemoryStream stream(bytes);
   return LoadFromStream(stream, format);
+}
+
+void TQXRTFDataContents::SetHostText(std::u16string_view text) {
+  LoadFromString(BytesForReader(text), FormatOfText(text));
 }
 
 bool TQXRTFDataContents::LoadFromFile(std::u16string_view fileName, std::u16string_view format) {

@@ -3,7 +3,6 @@
 #include "wordproc/core/document/contents.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/insertion_undo.h"
-#include "wordproc/core/io/text_bytes.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/undo/margin_texts_undo.h"
 
@@ -108,7 +107,7 @@ Status TQXDataBlockInt::Set_WorkOnText(WordBool value) {
 }
 
 Status TQXDataBlockInt::Set_Text(const char16_t* value) {
-  return Edit([&] { Block().RtfText().SetAsString(BytesForReader(WideView(value))); });
+  return Edit([&] { Block().RtfText().SetHostText(WideView(value)); });
 }
 
 Status TQXDataBlockInt::Get_ReadOnly(WordBool* value) {

@@ -32,6 +32,9 @@ enum TQXCustomHTMLTagTyp : uint8_t {
   qxXMLCDATA,
 };
 
+// Comments of a page end as browsers end them; see page_comments.h.
+enum class TagsOf { Xml, Page };
+
 class TQXCustomHTMLTag {
  public:
   struct Param {
@@ -45,7 +48,7 @@ class TQXCustomHTMLTag {
   TQXCustomHTMLTag() = default;
   TQXCustomHTMLTag(std::u16string_view name, TQXCustomHTMLTagTyp typ);
   // The reader stands behind the "<".
-  static TQXCustomHTMLTag ReadCreate(TQXCustomTextReader& source);
+  static TQXCustomHTMLTag ReadCreate(TQXCustomTextReader& source, TagsOf kind = TagsOf::Xml);
 
   const std::u16string& Name() const { return name_; }
   const std::u16string& LowercaseName() const { return lowercaseName_; }

@@ -1,5 +1,6 @@
 // How a tag is taken from the input.
 #include "platform/text/unicode.h"
+#include "wordproc/core/io/page_comments.h"
 #include "wordproc/core/io/reader.h"
 #include "wordproc/core/io/tag_parser.h"
 
@@ -7,7 +8,8 @@ namespace vexa {
 
 class TQXCustomHTMLTag::Parser {
  public:
-  Parser(TQXCustomTextReader& source, TQXCustomHTMLTag& tag) : source_(source), tag_(tag) {}
+  Parser(TQXCustomTextReader& source, TQXCustomHTMLTag& tag, TagsOf kind)
+      : source_(source), tag_(tag), kind_(kind) {}
 
   void Read() {
     if (Take("!") && ReadDeclaration()) return;
@@ -62,6 +64,14 @@ class TQXCustomHTMLTag::Parser {
     }
   }
 
+  void ReadPageComment() {
+    std::u16string& text = tag_.text_;
+    while (Next() >= 0) {
+      text += static_cast<char16_t>(c_);
+      if (const size_t end = c_ == '>' ? EndOfPageComment(text) : 0) return text.resize(text.size() - end);
+    }
+  }
+
   // Behind "<!". False when a plain name follows.
   bool ReadDeclaration() {
     std::u16string& text = tag_.text_;
@@ -70,11 +80,11 @@ class TQXCustomHTMLTag::Parser {
       ReadText(u"]]>");
       while (!text.empty() && text.back() <= u' ') text.pop_back();
     } else if (Take("--")) {
-      ReadText(u"-->");
+      kind_ == TagsOf::Page ? ReadPageComment() : ReadText(u"-->");
       tag_.typ_ = SameText(text, u"startfragment") ? qxXMLStartFragment
                   : SameText(text, u"endfragment") ? qxXMLEndFragment
                                                    : qxXMLComment;
-    } else if (Follows("[")) {
+    } else if (Follows("[") || (kind_ == TagsOf::Page && (Follows(">") || Follows(" ")))) {
       tag_.typ_ = qxXMLComment;
       ReadText(u">");
     } else if (Follows("DO") || Follows("do") || Follows("Do")) {
@@ -196,13 +206,14 @@ class TQXCustomHTMLTag::Parser {
 
   TQXCustomTextReader& source_;
   TQXCustomHTMLTag& tag_;
+  const TagsOf kind_;
   int c_ = '<';        // the character at hand
   int64_t taken_ = 0;  // since the "<"
 };
 
-TQXCustomHTMLTag TQXCustomHTMLTag::ReadCreate(TQXCustomTextReader& source) {
+TQXCustomHTMLTag TQXCustomHTMLTag::ReadCreate(TQXCustomTextReader& source, TagsOf kind) {
   TQXCustomHTMLTag tag;
-  Parser(source, tag).Read();
+  Parser(source, tag, kind).Read();
   return tag;
 }
 
