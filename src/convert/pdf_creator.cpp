@@ -59,9 +59,8 @@ bool TQXPdfCreator::PrintEditor(bool second) {
     lastError_ = FromUtf8(error.what());
   }
   if (!ownDocument) return printed;
-  const bool whole = Close() && printed;
-  if (!whole && !fileName_.empty()) RemoveFile(fileName_);
-  return whole;
+  if (!printed) engine_.Env().Incomplete = true;  // an older file stays
+  return Close();
 }
 
 int TQXPdfCreator::PrintAttachment(std::u16string name, bool second) {

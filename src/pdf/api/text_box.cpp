@@ -1,15 +1,14 @@
 #include "pdf/api/text_box.h"
 
 #include <algorithm>
-#include <numeric>
 #include <string>
 #include <utility>
 #include <vector>
 
-#include "platform/fonts/bidi.h"
 #include "platform/graphics/command_records.h"
 #include "platform/graphics/link_targets.h"
 #include "platform/runtime/blanks.h"
+#include "platform/runtime/scope_exit.h"
 
 namespace vexa {
 namespace {
@@ -139,48 +138,23 @@ class TextBox {
     canvas.Context().SetTextAlign(oldAlign);
   }
 
-  // The first blanks take what does not divide evenly. Word by word, so that letters keep the distances of
-  // their font.
+  // The blanks share the room that is left.
   void DrawSpread(std::u16string_view text, const TQXRect& clip) {
-    auto widthOf = [this](size_t from, size_t to) {
-      return std::accumulate(advances.begin() + static_cast<ptrdiff_t>(from),
-                             advances.begin() + static_cast<ptrdiff_t>(to), 0);
-    };
-    auto blanks = static_cast<int32_t>(std::count(text.begin(), text.end(), u' '));
-    int32_t room = std::max(box.Width() - widthOf(0, text.size()), 0);
-    int32_t x = box.left, done = 0;
-    size_t blank = text.find(u' ');
-    for (const auto& [from, to, level] : WordsAsSeen(text)) {
-      if (from > 0) EndPieces();
-      canvas.TextOut(x, clip.top, text.substr(from, to + 1 - from), {}, &clip);  // with its blank
-      x += widthOf(from, to);
-      if (blank == text.npos) continue;  // behind the last one
-      x += widthOf(blank, blank + 1) + room / blanks + (done++ < room % blanks);
-      blank = text.find(u' ', blank + 1);
+    DeviceContext& context = canvas.Context();
+    const auto blanks = static_cast<int32_t>(std::count(text.begin(), text.end(), u' '));
+    const int32_t room = std::max(box.Width() - context.TextAdvances(text, nullptr), 0);
+    const ScopeExit evenly([&] { context.SetTextJustification(0, 0); });
+    context.SetTextJustification(room, blanks);
+    int32_t x = box.left;
+    if (showsPieces && blanks > 0) {
+      // The last piece of an address is a text of its own.
+      const std::u16string_view piece = text.substr(0, text.find(u' ') + 1);
+      canvas.TextOut(x, clip.top, piece, {}, &clip);
+      x += context.TextAdvances(piece, nullptr);
+      text.remove_prefix(piece.size());
+      EndPieces();
     }
-  }
-
-  struct Word {
-    size_t from, to;
-    int8_t level;
-  };
-  // One more than there are blanks. Those of Hebrew and Arabic run from the right.
-  static std::vector<Word> WordsAsSeen(std::u16string_view text) {
-    std::vector<Word> words;
-    for (size_t from = 0; from <= text.size(); from = words.back().to + 1)
-      words.push_back({from, std::min(text.find(u' ', from), text.size()), 0});
-    if (std::ranges::all_of(text, [](char16_t c) { return c < 0x590; })) return words;
-    const Characters characters(text);
-    const BidiLevels bidi(characters.text, false);
-    int highest = 0;
-    for (size_t i = 0, word = 0; i < characters.text.size(); ++i) {
-      while (word < words.size() && words[word].from < characters.units[i]) ++word;
-      if (word == words.size()) break;
-      if (words[word].from == characters.units[i]) words[word].level = bidi.levels[i];
-    }
-    for (const Word& word : words) highest = std::max<int>(highest, word.level);
-    OrderByLevels(words, highest, [](const Word& word) { return word.level; });
-    return words;
+    canvas.TextOut(x, clip.top, text, {}, &clip);
   }
 
   TCanvas& canvas;

@@ -256,7 +256,6 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   bool ReadInputFile();
   int64_t WriteSignatureSection(int64_t previousStart);
   void CloseDocument(bool complete);
-  void RemoveUnfinishedFile();
   void FinishCurrentStream();
   bool MarksParagraphs() const;
   void MarkParagraph();
@@ -271,7 +270,6 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   void PlayStructure(int32_t command, std::span<const uint8_t> Data);
   void EndMarkedContent();
   bool PlayOnThumbnail(std::span<const uint8_t> records, CommandTrust trust, const MetafileTarget& target);
-  std::u16string FDraftFile;  // takes the place of the input file once it is complete
 };
 
 }  // namespace vexa

@@ -12,6 +12,7 @@
 #include "pdf/objects/text_strings.h"
 #include "platform/files/debug_output.h"
 #include "platform/files/files.h"
+#include "platform/files/new_files.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
@@ -54,14 +55,9 @@ int64_t ReadFromStart(TStream& stream, void* buffer, int64_t length) {
 }
 
 void CopyToFile(TStream& source, std::u16string_view path) {
-  TFileStream target(path, FileMode::Create);
-  try {
-    target.CopyFrom(source, 0);
-    target.Close();
-  } catch (...) {
-    RemoveFile(path);
-    throw;
-  }
+  DraftFile target(path);
+  target.CopyFrom(source, 0);
+  target.PutInPlace();
 }
 
 }  // namespace
@@ -116,13 +112,9 @@ void TQXPDFFile::SendPending() {
   FOutputPending.clear();
 }
 
-bool TQXPDFFile::WritesFile() const {
-  return dynamic_cast<TFileStream*>(FOwnOutStream.get()) != nullptr;
-}
-
 void TQXPDFFile::FinishOutput() {
   SendPending();
-  if (WritesFile()) HandOver([this] { static_cast<TFileStream&>(*FOwnOutStream).Close(); });
+  if (auto* file = dynamic_cast<DraftFile*>(FOwnOutStream.get())) HandOver([&] { file->PutInPlace(); });
 }
 
 void TQXPDFFile::RawWrite(std::string_view text) {

@@ -53,8 +53,8 @@ class TQXPDFFile : public virtual TQXEngineSettings {
   void SetOutStream(TStream* stream);  // the caller keeps it
   TStream* OutStream();                // with all bytes written so far
   // Written bytes are gathered before they go to the stream. These two frame a document: BeginDoc calls the
-  // first when the stream is there (its position counts), EndDoc the second, which closes a file. A stream
-  // that refuses bytes makes RawWrite and FinishOutput raise a StreamError, now and from then on.
+  // first when the stream is there (its position counts), EndDoc the second, which puts a file in place. A
+  // stream that refuses bytes makes RawWrite and FinishOutput raise a StreamError, now and from then on.
   void StartOutput();
   void FinishOutput();
   void Error(int32_t code, std::u16string_view text);  // tells the host
@@ -156,7 +156,6 @@ class TQXPDFFile : public virtual TQXEngineSettings {
   std::unique_ptr<TStream> FOwnOutStream;
   void HandOver(const std::function<void()>& step);  // a step that fails is told to the host
   void SendPending();
-  bool WritesFile() const;  // of its own
   int64_t FOutputPosition = 0;
   std::string FOutputPending;
   bool FOutputFailed = false;

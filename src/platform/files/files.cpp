@@ -85,7 +85,13 @@ std::optional<int64_t> FileSize(std::u16string_view path) {
 
 bool SameFile(std::u16string_view a, std::u16string_view b) {
   auto first = Status(a), second = Status(b);
-  return first && second && first->st_dev == second->st_dev && first->st_ino == second->st_ino;
+  if (first && second) return first->st_dev == second->st_dev && first->st_ino == second->st_ino;
+  if (first || second) return false;
+  const auto place = [](std::u16string_view path) {
+    std::error_code failed;
+    return std::filesystem::weakly_canonical(std::filesystem::absolute(NativePath(path), failed), failed);
+  };
+  return place(a) == place(b);
 }
 
 bool MakeFolders(std::u16string_view path) {

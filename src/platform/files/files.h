@@ -17,13 +17,12 @@ bool IsRegularFile(std::u16string_view path);  // no device or pipe, whose readi
 bool FolderExists(std::u16string_view path);
 std::optional<DateTime> FileModified(std::u16string_view path);  // local time
 std::optional<int64_t> FileSize(std::u16string_view path);
-bool SameFile(std::u16string_view a, std::u16string_view b);        // the same file behind both names
+bool SameFile(std::u16string_view a, std::u16string_view b);        // behind both names, or to be made there
 bool MakeFolders(std::u16string_view path);                         // with its parents
 bool RemoveFile(std::u16string_view path);                          // leaves devices, pipes and links alone
 bool RenameFile(std::u16string_view from, std::u16string_view to);  // in place of one that is there
 std::string ReadWholeFile(std::u16string_view path);                // raises a StreamError
-// All of the bytes, or a StreamError and the file as it was. Devices, pipes and files in a folder that takes
-// no new ones can only be written in place.
+// All of the bytes, or a StreamError and the file as it was. Devices and pipes are written where they are.
 void ReplaceFile(std::u16string_view path, std::string_view bytes);
 // An empty file that only this user can read, whose path starts so. Raises a StreamError.
 std::u16string CreateUniqueFile(std::u16string_view pathStart);

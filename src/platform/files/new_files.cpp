@@ -2,19 +2,21 @@
 #include "platform/files/new_files.h"
 
 #include <fcntl.h>
+#include <linux/magic.h>
 #include <sys/stat.h>
+#include <sys/vfs.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <exception>
 #include <filesystem>
 #include <optional>
 #include <system_error>
+#include <utility>
 
 #include "platform/files/files.h"
 #include "platform/files/random.h"
-#include "platform/files/stream.h"
 #include "platform/runtime/error.h"
-#include "platform/runtime/scope_exit.h"
 #include "platform/text/code_pages.h"
 
 namespace vexa {
@@ -35,72 +37,32 @@ auto NamingFile(std::u16string_view path, const Action& write) {
   }
 }
 
-void WriteInPlace(std::u16string_view path, std::string_view bytes) {
-  TFileStream file(path, FileMode::Create);
-  NamingFile(path, [&] {
-    file.WriteText(bytes);
-    file.Close();
-  });
+// Where its links lead, be there a file or not. None for an open file of a process: who reads from it would
+// not see another one in its place.
+std::optional<std::filesystem::path> BehindLinks(std::filesystem::path path) {
+  constexpr int kMostLinks = 40;  // as the system has it
+  for (int links = 0; links < kMostLinks; ++links) {
+    std::error_code isNone;
+    const std::filesystem::path next = std::filesystem::read_symlink(path, isNone);
+    if (isNone) break;
+    const std::filesystem::path folder = path.parent_path();
+    struct statfs system;
+    if (statfs(folder.empty() ? "." : folder.c_str(), &system) == 0 && system.f_type == PROC_SUPER_MAGIC)
+      return {};
+    path = folder / next;
+  }
+  return path;
 }
 
-// Closes the file. Returns 0, or the system's error.
-int WriteAndClose(int file, std::string_view bytes) {
-  int error = 0;
-  while (!bytes.empty() && error == 0) {
-    const ssize_t count = write(file, bytes.data(), bytes.size());
-    if (count > 0)
-      bytes.remove_prefix(static_cast<size_t>(count));
-    else if (count == 0 || errno != EINTR)
-      error = count == 0 ? ENOSPC : errno;
-  }
-  return close(file) == 0 || error != 0 ? error : errno;
-}
-
-// A new file that takes the place of another one when it is whole.
-struct Draft {
-  std::filesystem::path name, target;
-  std::optional<struct stat> old;
-  int file = -1;
-};
-
-// None where the file can only be written in place.
-std::optional<Draft> CreateDraft(std::u16string_view path) {
-  Draft draft;
-  draft.target = NativePath(path);
-  struct stat old;
-  if (stat(draft.target.c_str(), &old) == 0) {
-    if (!S_ISREG(old.st_mode)) return {};
-    if (access(draft.target.c_str(), W_OK) != 0) CannotCreate(path, errno);
-    // A link stays, and leads to the new file.
-    std::error_code failed;
-    draft.target = std::filesystem::canonical(draft.target, failed);
-    if (failed) return {};
-    draft.old = old;
-  }
-  draft.name = draft.target.parent_path() / ("." + GuidToString(CreateGuid()));
-  draft.file = open(draft.name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, draft.old ? 0600 : 0666);
-  if (draft.file >= 0) return draft;
-  if (draft.old && (errno == EACCES || errno == EROFS)) return {};
-  CannotCreate(path, errno);
-}
-
-// False for a file that is mounted by itself, or is another's in a shared folder: it cannot be exchanged.
-bool PutInPlace(const Draft& draft, std::u16string_view path) {
-  if (draft.old) {
-    // Only some may give a file away; for the others it becomes their own.
-    [[maybe_unused]] const int kept = chown(draft.name.c_str(), draft.old->st_uid, draft.old->st_gid);
-    chmod(draft.name.c_str(), draft.old->st_mode & 0777);
-  }
-  if (rename(draft.name.c_str(), draft.target.c_str()) == 0) return true;
-  if (!draft.old || (errno != EBUSY && errno != EPERM)) CannotCreate(path, errno);
-  return false;
+int CreateIn(const std::filesystem::path& folder, mode_t rights, std::string& name) {
+  name = folder / ("." + GuidToString(CreateGuid()));
+  return open(name.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, rights);
 }
 
 // A writer only tells that it failed; this knows why.
-class DraftStream : public TFileStream {
+class NamedFile : public DraftFile {
  public:
-  DraftStream(const std::u16string& draft, std::u16string_view path)
-      : TFileStream(draft, FileMode::OpenWrite), path_(path) {}
+  explicit NamedFile(std::u16string_view path) : DraftFile(path), path_(path) {}
 
   int64_t Write(const void* buffer, int64_t count) override {
     try {
@@ -112,7 +74,7 @@ class DraftStream : public TFileStream {
   }
   void RequireAll() {
     if (refusal_) std::rethrow_exception(refusal_);
-    NamingFile(path_, [&] { Close(); });
+    NamingFile(path_, [&] { Flush(); });
   }
 
  private:
@@ -122,37 +84,72 @@ class DraftStream : public TFileStream {
 
 }  // namespace
 
+DraftFile::Draft DraftFile::CreateDraft(std::u16string_view path) {
+  const std::string name = NativePath(path);
+  Draft draft;
+  struct stat old;
+  const bool isThere = stat(name.c_str(), &old) == 0;
+  if (!isThere && errno != ENOENT) CannotCreate(path, errno);
+  const auto target = isThere && !S_ISREG(old.st_mode) ? std::nullopt : BehindLinks(name);
+  if (!target) {
+    draft.file = open(name.c_str(), O_RDWR | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
+    if (draft.file < 0) CannotCreate(path, errno);
+    return draft;
+  }
+  if (isThere && access(name.c_str(), W_OK) != 0) CannotCreate(path, errno);
+  draft.target = *target;
+  const mode_t rights = isThere ? 0600 : 0666;  // nobody may read what the older one kept from him
+  draft.file = CreateIn(target->parent_path(), rights, draft.name);
+  // A folder may take no new files, but the bytes of one that is there.
+  if (draft.file < 0 && isThere && (errno == EACCES || errno == EROFS))
+    draft.file = CreateIn(NativePath(TemporaryFolder()), rights, draft.name);
+  if (draft.file < 0) CannotCreate(path, errno);
+  if (isThere) {
+    // Only some may give a file away; for the others it becomes their own.
+    [[maybe_unused]] const int kept = fchown(draft.file, old.st_uid, old.st_gid);
+    fchmod(draft.file, old.st_mode & 0777);
+  }
+  return draft;
+}
+
+DraftFile::DraftFile(std::u16string_view path) : DraftFile(CreateDraft(path)) {}
+
+DraftFile::DraftFile(Draft draft) : TFileStream(draft.file), draft_(std::move(draft)) {}
+
+DraftFile::~DraftFile() {
+  if (IsBeside()) unlink(draft_.name.c_str());
+}
+
+void DraftFile::PutInPlace() {
+  Close();
+  if (!IsBeside() || rename(draft_.name.c_str(), draft_.target.c_str()) == 0) return draft_.name.clear();
+  // One that is mounted by itself, or that the folder does not let go, takes the bytes.
+  TFileStream source(FromUtf8(draft_.name), FileMode::OpenRead);
+  TFileStream target(FromUtf8(draft_.target), FileMode::Create);
+  target.CopyFrom(source, 0);
+  target.Close();
+}
+
 void ReplaceFile(std::u16string_view path, std::string_view bytes) {
-  const std::optional<Draft> draft = CreateDraft(path);
-  if (!draft) return WriteInPlace(path, bytes);
-  const ScopeExit remove([&] { unlink(draft->name.c_str()); });
-  if (const int error = WriteAndClose(draft->file, bytes); error != 0) CannotCreate(path, error);
-  if (!PutInPlace(*draft, path)) WriteInPlace(path, bytes);
+  DraftFile file(path);
+  NamingFile(path, [&] {
+    file.WriteText(bytes);
+    file.PutInPlace();
+  });
 }
 
 bool ReplaceFileBy(std::u16string_view path, const std::function<bool(TStream&)>& write) {
-  const std::optional<Draft> draft = CreateDraft(path);
-  if (!draft) {
-    TMemoryStream file;
-    if (!write(file)) return false;
-    WriteInPlace(path, file.Bytes());
-    return true;
-  }
-  const ScopeExit remove([&] { unlink(draft->name.c_str()); });
-  close(draft->file);
-  const std::u16string name = FromUtf8(draft->name.string());
-  {
-    DraftStream file(name, path);
+  NamedFile file(path);
+  if (file.IsBeside()) {
     const bool written = write(file);
     file.RequireAll();
     if (!written) return false;
+  } else {
+    TMemoryStream bytes;
+    if (!write(bytes)) return false;
+    file.WriteText(bytes.Bytes());
   }
-  if (PutInPlace(*draft, path)) return true;
-  TFileStream source(name, FileMode::OpenRead), target(path, FileMode::Create);
-  NamingFile(path, [&] {
-    target.CopyFrom(source, 0);
-    target.Close();
-  });
+  NamingFile(path, [&] { file.PutInPlace(); });
   return true;
 }
 

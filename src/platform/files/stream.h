@@ -99,6 +99,9 @@ class TFileStream : public TStream {
   // it when all is written: the destructor does the same, but can only log a failure.
   void Close();
 
+ protected:
+  explicit TFileStream(int file) : file_(file) {}  // one that was opened for it
+
  private:
   int64_t WriteThrough(const char* bytes, size_t count);
   int file_ = -1;

@@ -199,13 +199,12 @@ void DeviceContext::Ellipse(const TQXRect& box) {
   PaintOrCollect(path, true, true);
 }
 
-// Turns as seen on the page, which may count y upward. Answers the end of the arc in logical units.
+// Turns as logical units see it: the other way on a page that counts them upward. Answers the end of the arc.
 TQXPoint DeviceContext::AppendArc(Path& path, const TQXRect& box, TQXPoint start, TQXPoint end,
                                   bool connect) const {
   RectF b = LineBox(box);
   Oval oval{{(b.left + b.right) / 2, (b.top + b.bottom) / 2}, (b.right - b.left) / 2, (b.bottom - b.top) / 2};
-  Matrix page = PageTransform();
-  bool clockwise = state_.arcClockwise != (page.m11 * page.m22 < 0);
+  const bool clockwise = state_.arcClockwise;
   double from = Angle(oval, start), to = Angle(oval, end);
   constexpr double kTurn = 2 * std::numbers::pi;
   double sweep = clockwise ? from - to : to - from;
@@ -233,10 +232,8 @@ void DeviceContext::ArcTo(const TQXRect& box, TQXPoint start, TQXPoint end) {
 TQXPoint DeviceContext::AppendAngleArc(Path& path, TQXPoint centre, uint32_t radius, float startAngle,
                                        float sweepAngle) const {
   if (!std::isfinite(startAngle) || !std::isfinite(sweepAngle)) return state_.position;
-  Matrix page = PageTransform();
-  double turn = page.m11 * page.m22 < 0 ? -1 : 1;
-  double start = turn * std::fmod(startAngle, 360.0) / 180 * std::numbers::pi;
-  double sweep = turn * std::clamp<double>(sweepAngle, -360, 360) / 180 * std::numbers::pi;
+  double start = std::fmod(startAngle, 360.0) / 180 * std::numbers::pi;
+  double sweep = std::clamp<double>(sweepAngle, -360, 360) / 180 * std::numbers::pi;
   path.Arc(ToDevice(), {double(centre.x), double(centre.y)}, radius, radius, start, sweep, true);
   return {Round(centre.x + radius * std::cos(start + sweep)),
           Round(centre.y - radius * std::sin(start + sweep))};

@@ -3,6 +3,7 @@
 // Widths come from the face's own advances, added up and rounded once a character: however small the logical
 // unit, a text is as wide as its letters are together, to half a unit.
 #include <algorithm>
+#include <cmath>
 
 #include "platform/graphics/device_context.h"
 #include "platform/graphics/text_layout.h"
@@ -50,24 +51,16 @@ int32_t DeviceContext::TextAdvances(std::u16string_view text, int32_t* advances)
     advances = own.data();
   }
   OutlineAdvances(OutlineFont(), text, advances);
+  const double share = state_.breakCount > 0 ? double(state_.breakExtra) / state_.breakCount : 0;
+  double spread = 0;  // what the blanks so far have of the room that they share
+  int32_t blanks = 0;
   int64_t exact = 0, width = 0;
   for (size_t i = 0; i < text.size(); ++i) {
     exact += advances[i];
-    auto end = static_cast<int64_t>(static_cast<double>(exact) * scale + 0.5);
+    if (text[i] == u' ' && blanks < state_.breakCount) spread = share * ++blanks;
+    auto end = static_cast<int64_t>(std::floor(static_cast<double>(exact) * scale + spread + 0.5));
     advances[i] = static_cast<int32_t>(end - width);
     width = end;
-  }
-
-  if (state_.breakExtra != 0 && state_.breakCount > 0) {
-    int32_t blanks = 0;
-    for (size_t i = 0; i < text.size() && blanks < state_.breakCount; ++i) {
-      if (text[i] != u' ') continue;
-      // What does not divide evenly is spread over the blanks.
-      int64_t before = static_cast<int64_t>(state_.breakExtra) * blanks / state_.breakCount;
-      int64_t behind = static_cast<int64_t>(state_.breakExtra) * ++blanks / state_.breakCount;
-      advances[i] += static_cast<int32_t>(behind - before);
-      width += behind - before;
-    }
   }
   return static_cast<int32_t>(std::clamp<int64_t>(width, INT32_MIN, INT32_MAX));
 }

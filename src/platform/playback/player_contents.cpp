@@ -72,9 +72,13 @@ std::u16string RecordPlayer::Decode(std::span<const uint8_t> bytes, std::vector<
 
 void RecordPlayer::DrawText(TQXPoint at, uint32_t options, const TQXRect& box, std::u16string_view text,
                             std::span<const int32_t> advances) {
-  bool hasBox = box.left < box.right && box.top < box.bottom;
+  // Where units count upward or to the left, so do the corners.
+  const TQXRect ordered{std::min(box.left, box.right), std::min(box.top, box.bottom),
+                        std::max(box.left, box.right), std::max(box.top, box.bottom)};
+  constexpr TQXRect kNoBox{0, 0, -1, -1};
+  const bool hasBox = box != kNoBox && ordered.left < ordered.right && ordered.top < ordered.bottom;
   dc_.ExtTextOut(at.x, at.y, options & (kTextOpaque | kTextClipped | kTextGlyphs | kTextRightToLeft),
-                 hasBox ? &box : nullptr, text, advances);
+                 hasBox ? &ordered : nullptr, text, advances);
 }
 
 void RecordPlayer::PlayTextAt(const RecordView& record, uint64_t at, bool wide) {

@@ -92,6 +92,8 @@ void WmfMapping::Apply(DeviceContext& context) {
   context.SetViewportOrigin(
       {Round(state_.viewportOrigin.x * perUnitX), Round(state_.viewportOrigin.y * perUnitY)});
   context.SetViewportExtent({finer(width), finer(height)});
+  // Arcs run counterclockwise on the picture, whichever way its units count.
+  context.SetArcClockwise(width * height * windowWidth * windowHeight < 0);
 }
 
 }  // namespace vexa

@@ -58,6 +58,32 @@ TEST_F(DrawingApi, AppendsInPlaceAndKeepsTheOldFileOnFailure) {
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path("")), {}), 1);
 }
 
+TEST_F(DrawingApi, OnlyWholeDocumentsTakeThePlaceOfAnOlderOne) {
+  const TestFolder folder;
+  const std::u16string name = FromUtf8(folder.Path("a.pdf"));
+  const int32_t other = VEXA_Initialize();
+  const auto draw = [](int32_t environment, const char16_t* text) {
+    VEXA_StartPage(environment);
+    VEXA_TextOut(environment, 50, 50, text);
+  };
+  ASSERT_TRUE(VEXA_BeginDoc(pdf, name.c_str(), VEXA_TO_FILE));
+  draw(pdf, u"first");
+  ASSERT_TRUE(VEXA_BeginDoc(other, name.c_str(), VEXA_TO_FILE));
+  draw(other, u"second");
+  draw(pdf, u"its second page");
+  EXPECT_TRUE(VEXA_EndDoc(other));
+  EXPECT_EQ(CheckPdf(ReadFile(folder.Path("a.pdf"))), "");
+  EXPECT_TRUE(VEXA_EndDoc(pdf));
+  VEXA_Finalize(other);
+
+  ASSERT_TRUE(VEXA_BeginDoc(pdf, name.c_str(), VEXA_TO_FILE));
+  EXPECT_FALSE(VEXA_EndDoc(pdf)) << "it has no pages";
+  const std::string file = ReadFile(folder.Path("a.pdf"));
+  EXPECT_EQ(CheckPdf(file), "");
+  EXPECT_NE(PdfText(file).find("first"), std::string::npos);
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path("")), {}), 1);
+}
+
 TEST_F(DrawingApi, MissingFilesAreTold) {
   Begin();
   EXPECT_EQ(VEXA_DrawBitmapFile(pdf, 0, 0, 10, 10, u"/nowhere.jpg"), 0);

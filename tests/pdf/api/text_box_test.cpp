@@ -71,6 +71,24 @@ TEST_F(DrawingApi, LinesStandWhereTheirAlignmentSays) {
   }
 }
 
+TEST_F(DrawingApi, BlanksShareTheRoomOfALineEvenly) {
+  Begin();
+  VEXA_SetTextDefaultAttr(pdf, u"Arial", 11);
+  VEXA_TextRect(pdf, 20, 20, 200, 50, u"Second paragraph after a line feed with overlongwordsoverlongwords",
+                3);
+  const TestFolder folder;
+  WriteFile(folder.Path("a.pdf"), End());
+  const std::string words = RunCommand("pdftotext -bbox " + folder.Path("a.pdf") + " -").output;
+  std::vector<double> gaps;
+  double end = 0;
+  for (size_t at = 0; gaps.size() < 8 && (at = words.find("<word xMin=\"", at)) != words.npos; ++at) {
+    gaps.push_back(std::stod(words.substr(at + 12)) - end);
+    end = std::stod(words.substr(words.find("xMax=\"", at) + 6));
+  }
+  ASSERT_EQ(gaps.size(), 8u) << words;
+  for (size_t i = 1; i < 7; ++i) EXPECT_NEAR(gaps[i], gaps[1], 0.01) << i;
+}
+
 TEST_F(DrawingApi, SpreadHebrewWordsStandFromTheRight) {
   VEXA_SetIProp(pdf, VEXA_I_CID_FONTS, 1);
   Begin();

@@ -88,6 +88,21 @@ TEST(Curves, CoarseUnitsKeepTheirShapes) {
   EXPECT_NEAR(box.points[0].x, 2 * kUnit, 0.1) << "where its corner ends";
 }
 
+// Whole points would give a small pie dents; finer units are as good as fractions, and shorter.
+TEST(Curves, ArcsOfPointsAreRound) {
+  for (const double unit : {1.0, 0.1}) {
+    const PageFigure arc = Figure(Drawn([&](Device& d) {
+      d.SetWorldTransform(unit, 0, 0, unit, 0, 0);
+      d.Arc(0, 0, 12, 12, 12, 6, 3, 0, false);
+    }));
+    ASSERT_GE(arc.points.size(), 4u);
+    double off = 0;
+    for (size_t i = 0; i < arc.points.size(); i += 3)
+      off = std::max(off, std::abs(std::hypot(arc.points[i].x / unit - 6, arc.points[i].y / unit + 6) - 5.5));
+    EXPECT_EQ(off < 0.01, unit == 1) << off;
+  }
+}
+
 TEST(Curves, ArcsRunFromStartToEnd) {
   struct Case {
     const char* name;

@@ -71,6 +71,18 @@ const OperatorCase kCases[] = {
        page.Show(50, 100, u"a b", std::vector<int32_t>{6, 3, 6});
      },
      "\nBT /F1 10 Tf 0 g 50 -100 Td(a )Tj\n9 0 Td(b)Tj\n"},
+    {"pieces in two fonts follow each other as letters of one do",
+     {},
+     [](auto& page) {
+       page.Show(50, 100, u"i\u021Bi", std::vector<int32_t>{2, 3, 2});
+     },
+     "\nBT /F1 10 Tf 0 g 50 -100 Td(i)Tj\n/F2 10 Tf 2.22 0 Td[<0001>]TJ /F1 10 Tf 2.78 0 Td(i)Tj\n"},
+    {"unless they were measured elsewhere",
+     {},
+     [](auto& page) {
+       page.Show(50, 100, u"i\u021Bi", std::vector<int32_t>{6, 7, 6});
+     },
+     "\nBT /F1 10 Tf 0 g 50 -100 Td(i)Tj\n/F2 10 Tf 6 0 Td[<0001>]TJ /F1 10 Tf 7 0 Td(i)Tj\n"},
     {"one text behind the other",
      {},
      [](auto& page) {

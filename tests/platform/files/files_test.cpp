@@ -6,6 +6,7 @@
 #include <array>
 #include <filesystem>
 
+#include "platform/files/new_files.h"
 #include "platform/files/relative_path.h"
 #include "platform/runtime/error.h"
 #include "platform/text/code_pages.h"
@@ -64,6 +65,8 @@ TEST(Files, WhatTheSystemSays) {
   EXPECT_NEAR(*FileModified(file), Now(), 60.0 / 86400);
   EXPECT_TRUE(SameFile(file, base + u"/../two/größe.txt"));
   EXPECT_FALSE(SameFile(file, base));
+  EXPECT_TRUE(SameFile(base + u"/none", base + u"/../two/none"));
+  EXPECT_FALSE(SameFile(base + u"/none", base + u"/nothing"));
   EXPECT_FALSE(MakeFolders(file + u"/below"));
 
   const std::string pipe = folder.Path("one/pipe");
@@ -74,6 +77,48 @@ TEST(Files, WhatTheSystemSays) {
   EXPECT_TRUE(RemoveFile(file));
   EXPECT_FALSE(RemoveFile(file));
   EXPECT_FALSE(ReadWholeFile(u"/proc/self/status").empty());  // tells a size of 0
+}
+
+TEST(Files, NewFilesTakeTheirPlaceWhenTheyAreWhole) {
+  namespace fs = std::filesystem;
+  test::TestFolder folder;
+  const auto name = [&](const char* file) { return FromUtf8(folder.Path(file)); };
+  const auto count = [&] { return std::distance(fs::directory_iterator(folder.Path("")), {}); };
+  test::WriteFile(folder.Path("a"), "old");
+  fs::permissions(folder.Path("a"), fs::perms(0640));
+  fs::create_symlink("a", folder.Path("link"));
+  fs::create_symlink("b", folder.Path("leads to none"));
+  {
+    DraftFile first(name("link")), second(name("a")), third(name("leads to none")), never(name("a"));
+    for (DraftFile* file : {&first, &second, &third, &never}) file->WriteText("begun");
+    first.WriteText(" first");
+    second.PutInPlace();
+    EXPECT_EQ(ReadWholeFile(name("a")), "begun");
+    first.PutInPlace();
+    third.PutInPlace();
+  }
+  EXPECT_EQ(ReadWholeFile(name("a")), "begun first");
+  EXPECT_EQ(ReadWholeFile(name("b")), "begun");
+  EXPECT_TRUE(fs::is_symlink(folder.Path("link")) && fs::is_symlink(folder.Path("leads to none")));
+  EXPECT_EQ(fs::status(folder.Path("a")).permissions(), fs::perms(0640));
+  EXPECT_EQ(count(), 4);
+
+  // Who has opened a file reads what is written to it.
+  TFileStream held(name("a"), FileMode::OpenWrite);
+  for (const auto& entry : fs::directory_iterator("/proc/self/fd")) {
+    std::error_code gone;
+    if (fs::read_symlink(entry, gone) != fs::canonical(folder.Path("a"))) continue;
+    DraftFile file(FromUtf8(entry.path().string()));
+    file.WriteText("in place");
+    file.PutInPlace();
+  }
+  std::string read(8, ' ');
+  held.ReadBuffer(read.data(), 8);
+  EXPECT_EQ(read, "in place");
+
+  for (const char* wrong : {"", "none/a", "a/b"}) EXPECT_THROW(DraftFile{name(wrong)}, StreamError) << wrong;
+  EXPECT_THROW(DraftFile{name(std::string(300, 'x').c_str())}, StreamError);
+  EXPECT_EQ(count(), 4);
 }
 
 TEST(Files, TemporaryFilesArePrivate) {

@@ -59,8 +59,8 @@ TEST(TextMeasure, JustificationGoesToTheBlanks) {
   dc.SetTextJustification(10, 3);
   EXPECT_EQ(width + 10, dc.TextAdvances(text, spread.data()));
   for (size_t i = 0; i < text.size(); ++i) {
-    int32_t extra = spread[i] - plain[i];
-    EXPECT_TRUE(text[i] == u' ' ? extra == 3 || extra == 4 : extra == 0) << i;
+    // Each place is rounded by itself.
+    EXPECT_NEAR(spread[i] - plain[i], text[i] == u' ' ? 10.0 / 3 : 0, 1) << i;
   }
 }
 

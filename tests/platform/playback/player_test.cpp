@@ -59,6 +59,14 @@ void PutRegion(MetafileRecorder& out, TQXRect rect) {
   out.Put(rect);
 }
 
+// A window that counts upward, with the origin in the middle of the left edge.
+void CountUpward(MetafileRecorder& out) {
+  out.Add(EMR_SETMAPMODE, {8});
+  out.Add(EMR_SETWINDOWEXTEX, {10, -10});
+  out.Add(EMR_SETVIEWPORTEXTEX, {10, 10});
+  out.Add(EMR_SETVIEWPORTORGEX, {0, 5});
+}
+
 const RecordCase kCases[] = {
     {"FillRegion",
      [](MetafileRecorder& out) {
@@ -145,6 +153,27 @@ const RecordCase kCases[] = {
        out.Add(EMR_SMALLTEXTOUT, {0, 8, 1, 0x300, 1, 0, 0, 'L'});  // 8-bit, without a rectangle
      },
      {{1, 3}, {1, 6}},
+     {}},
+    {"GroundOfATextThatCountsUpward",
+     [](MetafileRecorder& out) {
+       CountUpward(out);
+       out.Add(EMR_SETBKCOLOR, {static_cast<int32_t>(kRed)});
+       out.Open(EMR_EXTTEXTOUTW);
+       out.PutZeros(28);
+       for (int32_t value : {0, 0, 0, 76, 2, 1, 4, 5, 1, 76}) out.Put(value);
+       out.Close();
+     },
+     {{1, 1}, {4, 3}},
+     {}},
+    // A quarter that its own units see from the right to the top, and the page to the bottom.
+    {"PieThatCountsUpward",
+     [](MetafileRecorder& out) {
+       CountUpward(out);
+       out.Add(EMR_SELECTOBJECT, {1});
+       out.Add(EMR_SELECTOBJECT, {static_cast<int32_t>(0x80000008)});  // no pen
+       out.Add(EMR_PIE, {0, 4, 9, -5, 9, 0, 5, -5});
+     },
+     {{6, 7}},
      {}},
 };
 

@@ -10,10 +10,10 @@
 #include "pdf/objects/structure_tree.h"
 #include "pdf/objects/xmp.h"
 #include "platform/files/files.h"
+#include "platform/files/new_files.h"
 #include "platform/files/random.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
-#include "platform/runtime/record_view.h"
 #include "platform/text/code_pages.h"
 
 namespace vexa {
@@ -22,9 +22,7 @@ TQXPDFDevice::TQXPDFDevice() {
   Info.Creator = u"Vexa";
 }
 
-TQXPDFDevice::~TQXPDFDevice() {
-  if (FStreamIsOpen && WritesFile()) RemoveUnfinishedFile();
-}
+TQXPDFDevice::~TQXPDFDevice() = default;
 
 void TQXPDFDevice::InitDC() {
   TQXGenericPSDevice::InitDC();
@@ -78,7 +76,7 @@ bool TQXPDFDevice::BeginDoc(int32_t PageWidth, int32_t PageHeight, int32_t Resol
       PSAddColorSpace(u"C1", 1, {}, 3, {});
     }
     // Without its old pages the document must not take the place of the input file.
-    if (!ReadInputFile() && !FDraftFile.empty()) {
+    if (!ReadInputFile() && !FOutputFile.empty() && SameFile(InputFile, FOutputFile)) {
       CloseDocument(false);
       return false;
     }
@@ -99,15 +97,10 @@ bool TQXPDFDevice::OpenOutput() {
     if (Filename.empty() || ReadPDFMode != 0) {
       FOwnOutStream = std::make_unique<TMemoryStream>();
     } else {
-      if (SameFile(InputFile, Filename))
-        FDraftFile = Filename + u"." + FromUtf8(IntToHex(RecordView(CreateGuid()).U32(0), 8));
-      FOutputFile = Filename;
       try {
-        FOwnOutStream =
-            std::make_unique<TFileStream>(FDraftFile.empty() ? Filename : FDraftFile, FileMode::Create);
+        FOwnOutStream = std::make_unique<DraftFile>(Filename);
+        FOutputFile = Filename;
       } catch (const StreamError&) {
-        FOutputFile.clear();
-        FDraftFile.clear();
         if (!std::exchange(FTestFile, false)) Error(qxeCannotOpenFile, Filename);
         return false;
       }
@@ -124,7 +117,7 @@ bool TQXPDFDevice::ReadInputFile() {
   FInputFailed = false;
   if (InputFile.empty() || InputFileMode < kInputPagesFirst || InputFileMode > kInputOnlyRead) return true;
   // A file that grows with each document begins with none.
-  if (FDraftFile.empty() && !FOutputFile.empty() && SameFile(InputFile, FOutputFile)) return true;
+  if (!FOutputFile.empty() && !FileExists(InputFile) && SameFile(InputFile, FOutputFile)) return true;
   try {
     ReadPDFFile(InputFile);
     if (FOnDLLMessage) FOnDLLMessage(FDLLNumber, kMessageInputRead, InputFile.c_str(), FInputFilePageCount);
@@ -165,24 +158,9 @@ void TQXPDFDevice::EndDoc() {
   CloseDocument(true);
 }
 
-// Half a document cannot be opened, and would look like a whole one in its folder.
-void TQXPDFDevice::RemoveUnfinishedFile() {
-  const std::u16string& file = FDraftFile.empty() ? FOutputFile : FDraftFile;
-  RemoveFile(file);
-  FDraftFile.clear();
-}
-
 void TQXPDFDevice::CloseDocument(bool complete) {
-  if (WritesFile()) {
-    if (complete && !FDraftFile.empty() && !RenameFile(FDraftFile, FOutputFile)) {
-      complete = false;
-      FOutputFailed = true;
-      Error(qxeCannotOpenFile, FOutputFile);
-    }
-    if (!complete) RemoveUnfinishedFile();
-    FDraftFile.clear();
-    SetOutStream(nullptr);  // what was made in memory waits for the host
-  }
+  if (!FOutputFile.empty()) SetOutStream(nullptr);  // what was made in memory waits for the host
+  if (!complete) FOutputFile.clear();
   FStreamIsOpen = FPageIsOpen = FOutputIsOpen = false;
   FCurrMemStream = nullptr;
   LastPage = nullptr;

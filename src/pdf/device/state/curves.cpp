@@ -52,11 +52,16 @@ class ArcPath {
   }
 
   std::span<const PointF> Points() const { return {points_, count_}; }
+  PointF Centre() const { return {cx_, cy_}; }
 
   // Arcs lie on whole units, as lines do, unless these are so coarse that the arc would lose its shape.
-  void RoundTo(double dot) {
-    for (size_t i = 0; i < count_ && dot == 1; ++i)
-      points_[i] = {double(Round(points_[i].x)), double(Round(points_[i].y))};
+  void RoundToUnits(double pointsOfUnit) {
+    constexpr double kCoarse = 0.25;
+    if (pointsOfUnit >= kCoarse) return;
+    const auto whole = [](PointF point) { return PointF{double(Round(point.x)), double(Round(point.y))}; };
+    for (size_t i = 0; i < count_; ++i) points_[i] = whole(points_[i]);
+    cx_ = Round(cx_);
+    cy_ = Round(cy_);
   }
 
  private:
@@ -65,17 +70,22 @@ class ArcPath {
   size_t count_ = 0;
 };
 
+double PointsOfUnit(const TQXXFORM& world) {
+  const Matrix page = Matrix::From(world);
+  return std::max(std::hypot(page.m11, page.m12), std::hypot(page.m21, page.m22));
+}
+
 // A dot of the page in the units of a drawing: boxes leave it out at their right and bottom. It is one of
 // these units, unless a small picture is shown many times as large.
-double DotInUnits(const TQXXFORM& world) {
-  const Matrix page = Matrix::From(world);
-  const double points = std::max(std::hypot(page.m11, page.m12), std::hypot(page.m21, page.m22));
+double DotInUnits(double pointsOfUnit) {
   constexpr double kCoarse = 1.5;
-  return points > kCoarse ? 1 / points : 1;
+  return pointsOfUnit > kCoarse ? 1 / pointsOfUnit : 1;
 }
 
 // The arc of a box from the ray through one point to the ray through another.
-ArcPath ArcBetween(TQXGenericPSDevice& device, double dot, const TQXRect& box, TQXPoint start, TQXPoint end) {
+ArcPath ArcBetween(TQXGenericPSDevice& device, double pointsOfUnit, const TQXRect& box, TQXPoint start,
+                   TQXPoint end) {
+  const double dot = DotInUnits(pointsOfUnit);
   bool up = device.Stack().fBottomUpY;
   double cx = (double(box.left) + box.right) / 2, cy = (double(box.top) + box.bottom) / 2;
   double rx = std::max((std::abs(double(box.left) - box.right) - dot) / 2, 1e-5);
@@ -94,7 +104,7 @@ ArcPath ArcBetween(TQXGenericPSDevice& device, double dot, const TQXRect& box, T
   ArcPath path(cx, up ? device.ToPDFY(0) + cy : device.ToPDFY(0) - cy, rx, ry);
   int pieces = std::abs(sweep) < kQuarter - 1e-6 ? 1 : 3;
   for (int i = 0; i < pieces; ++i) path.Add(first + i * sweep / pieces, sweep / pieces);
-  path.RoundTo(dot);
+  path.RoundToUnits(pointsOfUnit);
   return path;
 }
 
@@ -115,7 +125,7 @@ void WriteCurves(TQXPDFDeviceWorkBuffer& buffer, const ArcPath& path) {
 void TQXGenericPSDevice::Ellipse(int32_t x0, int32_t y0, int32_t x1, int32_t y1, bool filled) {
   PSStartGraphic(false);
   PSStartFigureCheck(true, true);
-  const double cy = (double(y0) + y1) / 2, dot = DotInUnits(FStack->World());
+  const double cy = (double(y0) + y1) / 2, dot = DotInUnits(PointsOfUnit(FStack->World()));
   ArcPath path((double(x0) + x1) / 2, FStack->fBottomUpY ? CoordinateYOff + cy : CoordinateYOff - cy,
                (std::abs(double(x0) - x1) - dot) / 2, (std::abs(double(y0) - y1) - dot) / 2);
   path.AddQuarters(0, kCircle);
@@ -133,7 +143,7 @@ void TQXGenericPSDevice::RoundRect(int32_t X, int32_t Y, int32_t x1, int32_t y1,
   double left = std::min(X, x1), right = std::max(X, x1);
   double bottom = std::min(ToPDFY(Y), ToPDFY(y1)), top = std::max(ToPDFY(Y), ToPDFY(y1));
   // A quarter of the corner's ellipse: the corner begins two of them from the edge, its curve bends at one.
-  const bool coarse = DotInUnits(FStack->World()) < 1;
+  const bool coarse = DotInUnits(PointsOfUnit(FStack->World())) < 1;
   const auto quarter = [&](double corner) { return coarse ? corner / 4 : std::trunc(corner / 4); };
   const double rw = quarter(std::min(std::abs(double(Width)), right - left));
   const double rh = quarter(std::min(std::abs(double(height)), top - bottom));
@@ -167,7 +177,7 @@ void TQXGenericPSDevice::Arc(int32_t x0, int32_t y0, int32_t x1, int32_t y1, int
                              int32_t end_x, int32_t end_y, bool _to) {
   PSStartGraphic(false);
   ArcPath path =
-      ArcBetween(*this, DotInUnits(FStack->World()), {x0, y0, x1, y1}, {start_x, start_y}, {end_x, end_y});
+      ArcBetween(*this, PointsOfUnit(FStack->World()), {x0, y0, x1, y1}, {start_x, start_y}, {end_x, end_y});
   bool draws = DCData().fROP2 != kPenDrawsNothing;
   if (draws) {
     PSStartFigureCheck(true, false);
@@ -191,7 +201,7 @@ void TQXGenericPSDevice::AngleArc(int32_t X, int32_t Y, uint32_t radius, float S
   double direction = FStack->fBottomUpY ? -1 : 1;
   ArcPath path(X, ToPDFY(Y), radius, radius);
   path.AddQuarters(start * direction, sweep * direction);
-  path.RoundTo(DotInUnits(FStack->World()));
+  path.RoundToUnits(PointsOfUnit(FStack->World()));
   CheckMove();
   WritePlace(*FBuffer, path.Points().front(), "l ");
   WriteCurves(*FBuffer, path);
@@ -204,12 +214,12 @@ void TQXGenericPSDevice::Pie(int32_t x0, int32_t y0, int32_t x1, int32_t y1, int
   PSStartGraphic(false);
   PSStartFigureCheck(true, true);
   ArcPath path =
-      ArcBetween(*this, DotInUnits(FStack->World()), {x0, y0, x1, y1}, {start_x, start_y}, {end_x, end_y});
-  auto x = static_cast<int32_t>((int64_t(x0) + x1) / 2), y = static_cast<int32_t>((int64_t(y0) + y1) / 2);
-  WritePoint(x, y, "m ");
+      ArcBetween(*this, PointsOfUnit(FStack->World()), {x0, y0, x1, y1}, {start_x, start_y}, {end_x, end_y});
+  const PointF centre = path.Centre();
+  WritePlace(*FBuffer, centre, "m ");
   WritePlace(*FBuffer, path.Points().front(), "l ");
   WriteCurves(*FBuffer, path);
-  WritePoint(x, y, "l ");
+  WritePlace(*FBuffer, centre, "l ");
   FNeedMoveTo = true;
   PSPaintIfNoPath(true, true);
 }
@@ -219,7 +229,7 @@ void TQXGenericPSDevice::Chord(int32_t x0, int32_t y0, int32_t x1, int32_t y1, i
   PSStartGraphic(false);
   PSStartFigureCheck(true, true);
   ArcPath path =
-      ArcBetween(*this, DotInUnits(FStack->World()), {x0, y0, x1, y1}, {start_x, start_y}, {end_x, end_y});
+      ArcBetween(*this, PointsOfUnit(FStack->World()), {x0, y0, x1, y1}, {start_x, start_y}, {end_x, end_y});
   WritePlace(*FBuffer, path.Points().front(), "m ");
   WriteCurves(*FBuffer, path);
   FBuffer->Append("h ");

@@ -78,8 +78,7 @@ struct TQXTextCall {
   void MoveCurrentPosition(TQXPoint at);
   bool Fits(const TQXShownCodes& shown) const;
   bool FitSpacing(const TQXShownCodes& shown);
-  double Shortfall(const TQXShownCodes& shown) const;
-  bool FitsSpaced(const TQXShownCodes& shown, double word, double letter) const;
+  std::optional<double> SpacingThatFits(const TQXShownCodes& shown, bool ofBlanks, bool lastGivesWay) const;
 
   // text_runs.cpp
   void DrawRuns();
@@ -104,7 +103,7 @@ struct TQXTextCall {
   bool ShowKnownAscii(size_t from, size_t to);
   void ShowType3(size_t from, size_t to);
   void Show(const TQXShownCodes& shown);
-  void WriteCodes(const TQXShownCodes& shown, bool adjusted);
+  double WriteCodes(const TQXShownCodes& shown, bool adjusted);
   void MoveTo(double x);
 
   // text_outlines.cpp
@@ -150,6 +149,7 @@ struct TQXTextCall {
   // Drawn behind the text, which they would cut into pieces: their forms, and places in thousandths.
   std::vector<std::pair<std::string, PointF>> marks;
   double pen = 0;        // where the next letter starts in the frame
+  double ahead = 0;      // how far that is behind its measured place
   double tolerance = 0;  // how far from its measured place a letter may stand
   bool clipped = false;
   BlockEnd end;

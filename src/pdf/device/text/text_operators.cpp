@@ -158,6 +158,7 @@ void TQXTextCall::ShowType3(size_t from, size_t to) {
     room.codes.clear();
     room.widths.clear();
     room.advances.clear();
+    int32_t blank = -1;
     for (; i < length && (elements[i] == number || elements[i] < 0); ++i) {
       const int32_t advance = advances.empty() ? 0 : advances[from + i];
       if (elements[i] < 0) {  // a mark above the letter before it, or one that is never seen
@@ -165,13 +166,14 @@ void TQXTextCall::ShowType3(size_t from, size_t to) {
         continue;
       }
       const TVEXA_Type3Element& element = *device.FCurrType3Font->FElements[static_cast<size_t>(number)];
+      if (text[from + i] == u' ') blank = codes[i];
       room.codes += static_cast<char>(codes[i]);
       room.widths.push_back(element.CharsProcs[codes[i] - TVEXA_Type3Element::kFirstCode].procs->FWidth);
       room.advances.push_back(advance);
     }
     const std::string name =
         IntToStr(device.FCurrFontNr) + (number > 0 ? std::string("_").append(IntToStr(number)) : "");
-    TQXShownCodes shown{.codes = room.codes, .widths = room.widths, .blank = -1, .type3Font = name};
+    TQXShownCodes shown{.codes = room.codes, .widths = room.widths, .blank = blank, .type3Font = name};
     if (!advances.empty()) shown.advances = room.advances;
     Show(shown);
   }
@@ -189,17 +191,29 @@ void TQXTextCall::Show(const TQXShownCodes& shown) {
     buffer.Append("Tf ");
   }
   MoveTo(pen);
-  WriteCodes(shown, !fits);
+  const double corrected = WriteCodes(shown, !fits);
   buffer._LastTJ += shown.codes;
 
-  const double unit = size * scaling / kEm;
-  if (!shown.advances.empty())
-    pen += static_cast<double>(std::accumulate(shown.advances.begin(), shown.advances.end(), int64_t{0}));
-  else
-    for (int32_t own : shown.widths) pen += own * unit;
+  const auto sum = [](std::span<const int32_t> numbers) {
+    return static_cast<double>(std::accumulate(numbers.begin(), numbers.end(), int64_t{0}));
+  };
+  const double end = (sum(shown.widths) - corrected) * size * scaling / kEm;
+  if (shown.advances.empty()) {
+    pen += end;
+    return;
+  }
+  // The letters of several fonts follow each other as those of one do, unless they were measured elsewhere.
+  const double measured = sum(shown.advances);
+  const double off = ahead + end - measured;
+  const bool goesOn = std::abs(off) <= tolerance && !shown.widths.empty() && state.fWordSpacing == 0 &&
+                      state.fCharSpacing == 0 && !device.FDeviceModes.Has(qxDontAdjustTextSpacing);
+  pen += measured - ahead;
+  ahead = goesOn ? off : 0;
+  pen += ahead;
 }
 
-void TQXTextCall::WriteCodes(const TQXShownCodes& shown, bool adjusted) {
+// Returns by how much the text was moved back, in thousandths.
+double TQXTextCall::WriteCodes(const TQXShownCodes& shown, bool adjusted) {
   const bool hex = shown.isCID;
   const size_t count = shown.Count();
   const std::string_view digits = hex ? HexDigitsOfCodes(shown.codes, room.digits) : std::string_view();
@@ -214,7 +228,7 @@ void TQXTextCall::WriteCodes(const TQXShownCodes& shown, bool adjusted) {
     buffer.Append(hex ? "[<" : "(");
     write(0, count);
     buffer.Append(hex ? ">]TJ " : ")Tj\n");
-    return;
+    return 0;
   }
 
   const double unit = size * scaling / kEm;
@@ -222,23 +236,25 @@ void TQXTextCall::WriteCodes(const TQXShownCodes& shown, bool adjusted) {
   buffer.Append(hex ? "[<" : "[(");
   const bool ownText = device.FIsQuorileData;
   size_t written = 0;
-  double ahead = 0;  // of the measured place, in thousandths
+  double off = ahead / unit, corrected = 0;  // the measured places, in thousandths
   for (size_t i = 0; i < count; ++i) {
     // Words start where they were measured, so that their letters keep together.
     const double allowed = !ownText && i > 0 && shown.IsBlank(i - 1) ? tolerance / 4 : tolerance;
-    if (std::abs(ahead) * unit > allowed) {
-      const double correction = ownText ? std::round(ahead) : std::round(ahead * 100) / 100;
+    if (std::abs(off) * unit > allowed) {
+      const double correction = ownText ? std::round(off) : std::round(off * 100) / 100;
       write(written, i);
       buffer.Append({&close, 1});
       buffer.AppendFloats({correction}, 2);
       buffer.Append({&open, 1});
       written = i;
-      ahead -= correction;
+      off -= correction;
+      corrected += correction;
     }
-    ahead += shown.widths[i] - shown.advances[i] / unit;
+    off += shown.widths[i] - shown.advances[i] / unit;
   }
   write(written, count);
   buffer.Append(hex ? ">]TJ " : ")]TJ \n");
+  return corrected;
 }
 
 // To a place on the baseline. Texts that only stand elsewhere share the matrix of their text object.

@@ -177,25 +177,24 @@ void TQXTextCall::MoveCurrentPosition(TQXPoint at) {
   device.FCurrentYPos = Round(at.y + (device.FStack->fBottomUpY ? by.y : -by.y));
 }
 
-// How far the last letter stands too far to the left.
-double TQXTextCall::Shortfall(const TQXShownCodes& shown) const {
+// What each blank or each letter has to be wider by, so that the last letter comes to its place, and all
+// others stand where they were measured. These places are rounded, so the last one may have to give way.
+std::optional<double> TQXTextCall::SpacingThatFits(const TQXShownCodes& shown, bool ofBlanks,
+                                                   bool lastGivesWay) const {
   const double unit = size * scaling / kEm;
-  double missing = 0;
-  for (size_t i = 0, last = shown.Count() - 1; i < last; ++i)
-    missing += shown.advances[i] - shown.widths[i] * unit;
-  return missing;
-}
-
-// Whether all letters stand where they were measured when blanks and letters are spaced.
-bool TQXTextCall::FitsSpaced(const TQXShownCodes& shown, double word, double letter) const {
-  const double unit = size * scaling / kEm;
-  double missing = 0;
+  double missing = -ahead, parts = 0, least = -HUGE_VAL, most = HUGE_VAL;
   for (size_t i = 0, last = shown.Count() - 1; i < last; ++i) {
-    missing += shown.advances[i] - shown.widths[i] * unit - letter;
-    if (word != 0 && shown.IsBlank(i)) missing -= word;
-    if (std::abs(missing) > tolerance) return false;
+    missing += shown.advances[i] - shown.widths[i] * unit;
+    if (!ofBlanks || shown.IsBlank(i)) ++parts;
+    if (parts == 0 && std::abs(missing) > tolerance) return {};
+    if (parts == 0) continue;
+    least = std::max(least, (missing - tolerance) / parts);
+    most = std::min(most, (missing + tolerance) / parts);
+    if (least > most) return {};
   }
-  return true;
+  if (parts == 0) return {};
+  const double fitting = std::clamp(missing / parts, least, most);
+  return lastGivesWay || fitting == missing / parts ? std::optional(fitting) : std::nullopt;
 }
 
 // Whether all letters stand where they were measured as they are.
@@ -205,7 +204,8 @@ bool TQXTextCall::Fits(const TQXShownCodes& shown) const {
   for (size_t i = 0, count = shown.Count(); i + 1 < count; ++i) {
     measured += shown.advances[i];
     own += shown.widths[i];
-    if (std::abs(static_cast<double>(measured) - static_cast<double>(own) * unit) > tolerance) return false;
+    if (std::abs(ahead + static_cast<double>(own) * unit - static_cast<double>(measured)) > tolerance)
+      return false;
   }
   return true;
 }
@@ -217,21 +217,21 @@ bool TQXTextCall::FitSpacing(const TQXShownCodes& shown) {
   if (device.FDeviceModes.Has(qxDontAdjustTextSpacing)) return true;
   if (Fits(shown)) return true;
 
-  const double missing = Shortfall(shown);
-  const size_t last = shown.Count() - 1;
-  size_t blanks = 0;  // that word spacing widens, which it does not in a CID font
-  if (!shown.isCID)
-    for (size_t i = 0; i < last; ++i) blanks += shown.IsBlank(i);
   const double unit = scaling * std::max(device.QuickZoomLevel, 1);
-  const double word = blanks > 0 ? missing / static_cast<double>(blanks) : 0;
-  if (word != 0 && FitsSpaced(shown, word, 0)) {
-    state.fWordSpacing = static_cast<float>(word / unit);
-    return true;
+  // Word spacing widens the code of a blank in simple fonts alone.
+  const bool hasBlank = !shown.isCID && shown.blank == ' ';
+  for (const bool lastGivesWay : {false, true}) {
+    if (lastGivesWay && device.FIsQuorileData) break;  // its lines end where others do
+    if (const auto word = hasBlank ? SpacingThatFits(shown, true, lastGivesWay) : std::nullopt) {
+      state.fWordSpacing = static_cast<float>(*word / unit);
+      return true;
+    }
+    if (const auto letter = SpacingThatFits(shown, false, lastGivesWay)) {
+      state.fCharSpacing = static_cast<float>(*letter / unit);
+      return true;
+    }
   }
-  const double letter = missing / static_cast<double>(last);
-  if (!FitsSpaced(shown, 0, letter)) return false;
-  state.fCharSpacing = static_cast<float>(letter / unit);
-  return true;
+  return false;
 }
 
 }  // namespace vexa
