@@ -2,6 +2,7 @@
 #include "editor/editor.h"
 #include "editor/objects/editor_change.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/interfaces/kept_typing_attr.h"
 #include "wordproc/core/textobjects/object_env.h"
 
 namespace vexa {
@@ -200,6 +201,7 @@ bool EditorObjects::ReplaceEmbeddedText(TextSpan old, TStream* stream, std::u16s
     return true;
   }
   cursor.SetPlace(old.start);
+  const KeptTypingAttr lookOfOld(old.start);
   const auto afterLoad = [&](Document& document, TStream& source, TQXCustomTextReader& reader, bool onlyBody,
                              TQXRTFDataBlock*& loaded) {
     if (document.AfterLoadFromStream)

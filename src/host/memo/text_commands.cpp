@@ -265,6 +265,8 @@ Text ReadEmbeddedText(TQXDllRichText& editor, TextView format, int bits, TextVie
 Text WriteEmbeddedText(TQXDllRichText& editor, TextView format, int bits, TextView nameAndText) {
   const auto [name, text, hasText] = SplitNameValue(nameAndText);
   if (!hasText) return {};
+  // A mere word looks as what it replaces.
+  if (format == u"RTF" && text.find_first_of(u"\\{") == TextView::npos) format = u"ANSI";
   TMemoryStream source;
   source.WriteText(BytesForReader(text, format));
   source.SetPosition(0);

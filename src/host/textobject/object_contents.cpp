@@ -8,6 +8,7 @@
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/contents.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/interfaces/kept_typing_attr.h"
 #include "wordproc/core/io/text_bytes.h"
 #include "wordproc/core/textobjects/markup_box.h"
 #include "wordproc/core/textobjects/object_blocks.h"
@@ -53,6 +54,7 @@ void ReplaceTextOfPair(TQXTextObj& object, std::u16string_view text, std::u16str
   TQXRTFDataCursor& cursor = *document.Cursor();
   const KeptSelection kept(cursor);
   if (!cursor.MoveTo(span.start)) return;
+  const KeptTypingAttr lookOfOld(span.start);
   if (!span.Empty()) cursor.ClearTextInbetween(span.start.par, span.start.pos, span.end.par, span.end.pos);
   if (!text.empty() && opening.Get() && cursor.MoveTo(PlaceOfObject(opening.Get(), 1)))
     document.LoadFromStream(stream, format, true);

@@ -257,7 +257,9 @@ TEST(HostEditor, RunsTextCommands) {
     EXPECT_EQ(s.Str(each.id, each.number, each.text), each.answer) << each.id;
     EXPECT_EQ(s.Text(), each.after) << each.id;
   }
-  Session s(R"({\*\bkmkstart m}a{\*\bkmkend m}b)");
+  Session s(R"(\b{\*\bkmkstart m}a{\*\bkmkend m}b)");
+  EXPECT_EQ(s.Str(kTextWriteEmbedded, qxobjBookmark, "m=c"), "1");
+  EXPECT_EQ(Ask(*Ask(s.editor, &Ed::Get_CurrPar), &IQXParInterface::GetCharStyleAt, 1), 1);  // still bold
   s.Str(kTextFieldFormat, 0, "ANSI");
   EXPECT_EQ(s.Str(kTextWriteEmbedded, qxobjBookmark, "m=x=y"), "1");
   EXPECT_EQ(s.Str(kTextReadEmbedded, qxobjBookmark, "m"), "x=y");
@@ -388,6 +390,21 @@ TEST(HostEditor, SavedFieldsHaveWhatTheHostAnswered) {
   IQXTextObj* field = Ask(*Ask(s.editor, &Ed::Get_TextCursor), &IQXTextCursor::CPOpenObj, IQXTextObj::kField);
   ASSERT_TRUE(field);
   EXPECT_EQ(Ask(*field, &IQXTextObj::Get_Name), "DOCPROPERTY");
+}
+
+TEST(HostEditor, ATextIsSavedAlsoWhereItsPagesHaveNoRoomForIt) {
+  Session s("a");
+  Ask(*Ask(s.editor, &Ed::Get_PageSize), &IQXPageSize::SetPageWH, 4000, 3000, 400, 400, 400, 400);
+  IQXTextCursor& cursor = *Ask(s.editor, &Ed::Get_TextCursor);
+  Ask(s.editor, &Ed::Get_CurrAttr)->SetFontface(Wide("Courier New"));
+  cursor.InputText(Wide("b"));
+  cursor.InputHeader(0, nullptr, Wide("head"));
+  cursor.InputFooter(0, nullptr, nullptr);
+  cursor.InputText(
+      Wide("one two and three and four and five and six and seven and eight and nine and ten and eleven"));
+  EXPECT_EQ(Ask(s.editor, &Ed::SaveToString, 0, Wide("ANSI")), "ba");
+  s.editor.ReformatAll(0, 0);
+  EXPECT_EQ(Ask(s.editor, &Ed::TextCommand, kCmdReformatFailed, 0, 0), 1);
 }
 
 TEST(HostEditor, PlainFormatsKeepAllLetters) {

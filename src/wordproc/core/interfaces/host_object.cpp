@@ -1,5 +1,7 @@
 #include "wordproc/core/interfaces/host_object.h"
 
+#include "platform/runtime/error.h"
+#include "wordproc/core/basics/exception_log.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/page_bound.h"
 #include "wordproc/core/engine_link.h"
@@ -19,7 +21,15 @@ void NoteSetting(TQXRTFDataCollectionBase* document) {
 
 void BringUpToDate(TQXRTFDataCollectionBase* document) {
   if (!document || BusyText::Holds(document)) return;
-  if (EngineLink* engine = document->RTFEngine()) engine->UpdateLayout();
+  EngineLink* engine = document->RTFEngine();
+  if (!engine) return;
+  try {
+    engine->UpdateLayout();
+  } catch (const Error& error) {
+    // The text is there to be read and saved also where a header and footer leave it no room.
+    if (!document->state.pageSizeTooSmallError) throw;
+    QXLogException("Error", error.what());
+  }
 }
 
 }  // namespace vexa

@@ -1,8 +1,11 @@
 // Keeps the attributes for typing, whatever is typed, loaded or deleted in the scope.
 #pragma once
 
+#include "wordproc/core/cursor/text_place.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa {
 
@@ -15,6 +18,10 @@ class KeptTypingAttr {
       : KeptTypingAttr(document) {
     typing_.SetCA(meanwhile);
   }
+  // The same with those of a character.
+  explicit KeptTypingAttr(TextPlace place)
+      : KeptTypingAttr(*place.par->Document(),
+                       place.par->RTFProps()->Attributes().GetCharAttr(place.par->GetCharAttr(place.pos))) {}
   KeptTypingAttr(const KeptTypingAttr&) = delete;
   KeptTypingAttr& operator=(const KeptTypingAttr&) = delete;
   ~KeptTypingAttr() { typing_.SetCA(kept_); }
