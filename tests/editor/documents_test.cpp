@@ -8,6 +8,7 @@
 #include "support/editors.h"
 #include "support/pdf_readers.h"
 #include "wordproc/core/document/contents.h"
+#include "wordproc/core/paragraph/look.h"
 
 namespace vexa {
 namespace {
@@ -29,6 +30,26 @@ TEST(EditorLoading, AnEmptyDocumentIsReplacedAndAnotherInsertedInto) {
   EXPECT_TRUE(editor->LoadFromBuffer(RtfFile(R"(\paperw9000 new)"), {}, true));
   EXPECT_EQ(BodyOf(*editor), "new");
   EXPECT_EQ(editor->Header()->PageWidth(), 9000);
+}
+
+TEST(EditorLoading, TypedTextLooksAsTheTextThatWasLoaded) {
+  auto editor = TQXCustomRtfEdit::CreateDynamic();
+  EXPECT_TRUE(editor->LoadFromBuffer(RtfFile(R"(\b a)"), {}, true));
+  editor->InputString(u"b");
+  EXPECT_TRUE(editor->FirstPar()->IsCharStyle(editor->CPPosInPar() - 1, {afsBold}));
+}
+
+TEST(EditorLoading, TextGoesIntoACellAsIfItWereTyped) {
+  for (const auto& [text, format] : {std::pair("a\nb", u"ANSI"), {"<p>a</p><p>b</p>", u"HTML"}}) {
+    auto editor = EditorWith(R"(\trowd\clbrdrb\brdrs\cellx2000\intbl\cell\row)");
+    TParagraph& cell = *editor->FirstPar()->GetCell(0, 0);
+    editor->TextCursor()->SetPlace({&cell, 0});
+    EXPECT_TRUE(editor->LoadFromBuffer(text, format));
+    EXPECT_EQ(cell.Text(), u"a");
+    ASSERT_EQ(cell.ChildrenCount(), 1);
+    EXPECT_EQ(BorderFlagsOf(*cell.ChildPar()), 0);
+    EXPECT_EQ(BorderFlagsOf(cell), kBottomBorderFlag);
+  }
 }
 
 TEST(EditorLoading, OnlyAWholeDocumentTakesTheNameOfItsFile) {

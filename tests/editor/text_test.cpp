@@ -129,6 +129,29 @@ TEST(EditorInput, TextTakesThePlaceAndLookOfTheSelection) {
   EXPECT_TRUE(editor->FirstPar()->IsCharStyle(2, {afsBold}));
 }
 
+TEST(EditorInput, WhatReplacesATableStaysApartFromTheTextBehind) {
+  auto editor = EditorWith("one\\par " + kTable + "end");
+  editor->TextCursor()->SetPlace({editor->FirstPar()->NextPar()->GetCell(0, 0), 0});
+  EXPECT_TRUE(editor->TextCursor()->SelectThisTable());
+  editor->InputString(u"x");
+  EXPECT_EQ(BodyOf(*editor), "one|x|end");
+}
+
+TEST(EditorInput, AKeyThatChangesNothingIsNoStep) {
+  auto editor = EditorWith("abc");
+  editor->SetEditOptions({qxActivateUndo, qxActivateRedo});
+  editor->SetCPPosition(1);
+  editor->InputString(u"x");
+  editor->SetCPPosition(0);
+  editor->InputString(u"\b");
+  EXPECT_TRUE(editor->Undo());
+  EXPECT_EQ(BodyOf(*editor), "abc");
+  editor->SetCPPosition(3);
+  editor->InputString(u"\x7F");
+  EXPECT_TRUE(editor->Redo());
+  EXPECT_EQ(BodyOf(*editor), "axbc");
+}
+
 TEST(EditorInput, ParagraphsAndObjects) {
   auto editor = EditorWith("abcd");
   EXPECT_EQ(editor->InputParagraph(0), nullptr);

@@ -147,7 +147,7 @@ struct IQXEditor : IDispatch {
   virtual Status Get_CurrPar(IQXParInterface** paragraph) = 0;
   // The attributes of all characters of that paragraph.
   virtual Status Get_CurrParAttr(IQXAttrInterface** attributes) = 0;
-  // The attributes of the text that is typed next.
+  // The attributes of the text that is typed next. What replaces a selection looks like it: see Get_TextAttr.
   virtual Status Get_CurrAttr(IQXAttrInterface** attributes) = 0;
   // The attributes of the selected text.
   virtual Status Get_CurrSelAttr(IQXAttrInterface** attributes) = 0;

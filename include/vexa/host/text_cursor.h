@@ -168,7 +168,7 @@ struct IQXTextCursor : IDispatch {
   virtual Status InputTable(int32_t width, const char16_t* name) = 0;
   // Starts a row of that table; see RowMode.
   virtual Status InputRowStart(int32_t rowMode) = 0;
-  // Adds a cell to that row and leaves the cursor at its end.
+  // Adds a cell to that row and leaves the cursor at its end. The text looks as its style says.
   virtual Status InputCell(const char16_t* text, const char16_t* styleName) = 0;
   // Shares the width among the cells that have none, and puts the cursor on the table.
   virtual Status InputRowEnd() = 0;

@@ -146,6 +146,8 @@ bool EditorFiles::LoadFromStream(TStream& stream, std::u16string_view formatOrPa
     const bool insert = !IsEmpty() && CheckHasBody();
     const bool loaded = Memo()->LoadFromStream(source, format, {.insertText = insert});
     if (inBody) ShowBody();
+    // What is typed now looks as the text does that has filled the document.
+    if (loaded && !insert && !IsEmpty() && CheckHasBody()) TextCursor()->GetCharAttr();
     FinishLoad();
     return loaded;
   };

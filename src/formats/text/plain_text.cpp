@@ -7,6 +7,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/characters.h"
 #include "wordproc/core/io/registry.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -42,7 +43,10 @@ std::u16string ReadUnits(TQXCustomTextReader& reader, bool highByteFirst) {
 // Text that is inserted looks like the paragraph that it goes into.
 TParagraph& StartLine(TQXCustomTextReader& reader, LookPart part) {
   TParagraph& par = *reader.NewParagraph();
-  if (const TQXTextStyle* style = reader.load.destParagraphStyle) par.TakeLook(*style, part);
+  const TQXTextStyle* style = reader.load.destParagraphStyle;
+  if (style) par.TakeLook(*style, part);
+  const auto* cell = dynamic_cast<const TParagraph*>(style);
+  if (cell && cell->Has(paprIsTable)) LeaveBorders(par);  // they go round all its lines
   return par;
 }
 

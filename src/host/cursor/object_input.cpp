@@ -163,7 +163,7 @@ Status TQXTextCursor::InputImage(const char16_t* fileName, int32_t mode, int64_t
     if (FileExists(WideView(fileName))) {
       std::unique_ptr<TQXObject> loaded =
           CreateImageObjectFromFile(editor_, WideView(fileName), mode & kImageLinked);
-      if (!loaded || loaded->IsEmpty()) LogFile(u"Not a picture that can be read: ", WideView(fileName));
+      if (!loaded || !loaded->Graphic()) LogFile(u"Not a picture that can be read: ", WideView(fileName));
       TQXTextObj* image = InsertSized(std::move(loaded), 0, 0);
       if (image) PlaceImage(*image, mode);
       return Pin(image);

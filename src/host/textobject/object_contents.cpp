@@ -1,8 +1,11 @@
 // What a text object holds: the text of a pair, a text block of its own, or an embedded object.
+#include <algorithm>
+
 #include "editor/objects/editor_change.h"
 #include "host/link/host_streams.h"
 #include "host/paragraph/tree_edits.h"
 #include "host/textobject/object_interface.h"
+#include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/cursor/text_walk.h"
@@ -40,6 +43,25 @@ void SetMarkup(TQXTextObj& object, MarkupBox& box, std::u16string_view text) {
   object.ObjRef()->SetWidthTW(width);
   object.ObjRef()->SetHeightTW(height);
   if (object.ParentPar()) object.ParentPar()->Include(paprMustInit);
+}
+
+TQXSize OwnSizeOf(const TQXObject* picture) {
+  return picture && picture->Graphic() ? TQXSize{picture->ContentsWidth(), picture->ContentsHeight()}
+                                       : TQXSize{};
+}
+
+// A picture of other proportions than the one before keeps them, within the room of that one.
+template <class Load>
+bool LoadInPlace(TQXTextObj& object, Load load) {
+  const TQXSize before = OwnSizeOf(object.ObjRef()), room{object.Width(), object.Height()};
+  if (!load()) return false;
+  const TQXSize size = OwnSizeOf(object.ObjRef());
+  if (size.cx <= 0 || size.cy <= 0 || before.cx <= 0 || room.cx <= 0 || room.cy <= 0 ||
+      MulDiv(before.cy, size.cx, before.cx) == size.cy)
+    return true;
+  object.SetWidth(std::min(room.cx, MulDiv(room.cy, size.cx, size.cy)));
+  object.SetHeight(std::min(room.cy, MulDiv(room.cx, size.cy, size.cx)));
+  return true;
 }
 
 void ReplaceTextOfPair(TQXTextObj& object, std::u16string_view text, std::u16string_view format) {
@@ -118,7 +140,8 @@ Status TQXCurrObjInterface::LoadFromStream(const char16_t* name, IUnknown* strea
   return Edit(done, [&](TQXTextObj& object) {
     TQXOleStream source(stream);
     auto* container = As<TQXODataContainer>(object.ObjRef());
-    if (!container) return object.LoadObjFromStream(WideView(name), &source);
+    if (!container)
+      return LoadInPlace(object, [&] { return object.LoadObjFromStream(WideView(name), &source); });
     container->AddDataStream(source, qxembDefault, qxemNeutral, WideView(name));
     return true;
   });
@@ -127,7 +150,7 @@ Status TQXCurrObjInterface::LoadFromStream(const char16_t* name, IUnknown* strea
 Status TQXCurrObjInterface::LoadFromFile(const char16_t* fileName, WordBool* done) {
   return Edit(done, [&](TQXTextObj& object) {
     auto* container = As<TQXODataContainer>(object.ObjRef());
-    if (!container) return object.LoadObjFromFile(WideView(fileName));
+    if (!container) return LoadInPlace(object, [&] { return object.LoadObjFromFile(WideView(fileName)); });
     container->AddDataFile(WideView(fileName), qxembDefault);
     return true;
   });
@@ -135,8 +158,9 @@ Status TQXCurrObjInterface::LoadFromFile(const char16_t* fileName, WordBool* don
 
 Status TQXCurrObjInterface::Contents_LoadFromFile(const char16_t* fileName, WordBool* done) {
   return Edit(done, [&] {
-    TQXObject* embedded = ObjRefOf(GetObj());
-    return embedded && embedded->LoadFromFile(WideView(fileName));
+    TQXTextObj* object = GetObj();
+    TQXObject* embedded = ObjRefOf(object);
+    return embedded && LoadInPlace(*object, [&] { return embedded->LoadFromFile(WideView(fileName)); });
   });
 }
 

@@ -238,6 +238,7 @@ void RangeDeletion::DeleteAllText() {
                                kKeepAttributes.Has(block_.Kind());
   TQXTextStyle kept(first.RTFProps());
   if (keepsAttributes && !first.IsTable()) kept.TakeLook(first);
+  kept.ADel(attr::ParProtected);  // nothing could be typed any more
   const bool hadCaret = cursor_.RTFData() == &block_;
   std::vector<size_t> markers;
   for (size_t i = 0; i < cursor_.markers_.size(); ++i)

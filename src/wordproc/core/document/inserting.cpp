@@ -12,6 +12,7 @@
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/place_edits.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/undo/document_undo.h"
 
 namespace vexa {
@@ -141,7 +142,7 @@ class Insertion {
     TParagraph* last = source_.LastPar()->LastInnerChild();
     const TextPlace end{last, last->CharCount()};
     ParagraphPtr rest = source_.TakeParagraphs();
-    if (InCell() && (rest->HasChildren() || rest->ParagraphType() != qxIsSTDPar)) {
+    if (InCell() && (rest->HasChildren() || !IsTextParagraph(*rest))) {
       dest_->AppendChildren(std::move(rest));
       return end;
     }

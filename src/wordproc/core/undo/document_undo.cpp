@@ -66,6 +66,11 @@ bool DocumentUndo::InUndoOrRedo() const {
   return StackIfAny() && (StackIfAny()->WhileUndo() || StackIfAny()->WhileRedo());
 }
 
+// A key that changes nothing leaves no step.
+void DocumentUndo::SaveCaret() {
+  if (caret_) Stack().Save(false, std::move(caret_));
+}
+
 // The caret's record is the oldest of the opposite step, and so the last to be applied.
 void DocumentUndo::BeforeRecord() {
   if (std::exchange(inStep_, true)) return;
@@ -170,11 +175,17 @@ void TQXRTFDataCollectionBase::SetGlobalUndoStack(TQXUndoStack* stack) {
 void TQXRTFDataCollectionBase::UndoBufferSaveTo(TQXTextStyle* style, TQXUndoType type, TQXUndoKind kind,
                                                 int posInPar, bool saveInRedoBuffer) {
   if (!undo_->Recording() || undo_->InUndoOrRedo()) return;
+  const bool isCaret = type == qxuStoreCursorPos || type == qxuStoreCursorPosAbsoluteIndex;
+  if (!isCaret) undo_->SaveCaret();
   TQXUndoStack& stack = undo_->Stack();
   if (saveInRedoBuffer || stack.CanRedo()) stack.NewUndoBreak();
   std::unique_ptr<TQuorileUndoObject> record = undo_->Capture(style, type, kind, posInPar);
   if (!record) return;
   record->SetKind(kind);
+  if (isCaret && undo_->level_ > 0 && !saveInRedoBuffer) {
+    if (!undo_->caret_) undo_->caret_ = std::move(record);
+    return;
+  }
   stack.Save(saveInRedoBuffer, std::move(record));
   undo_->madeParagraph_ = undo_->madeParagraph_ || type == qxuDeletePar;
 }
@@ -286,6 +297,7 @@ bool TQXRTFDataCollectionBase::EndUndolevel() {
   if (undo_->level_ == 0) return false;
   const bool outerOpen = undo_->Stack().EndUndoLevel();
   if (--undo_->level_ == 0) {
+    undo_->caret_.reset();
     // Else calls that each begin with a return would all be one step.
     if (std::exchange(undo_->madeParagraph_, false)) undo_->Stack().NewUndoBreak();
     UndoChange();

@@ -50,6 +50,7 @@ class DocumentUndo : public TComponent {
   void LinkTo(TQXUndoStack& stack);
   void LeaveGlobalStack();
   bool StackLocked() const;
+  void SaveCaret();
   void BeforeRecord();
   void AfterStep();
   TQuorileUndoObject* LastSaved() const;
@@ -60,6 +61,7 @@ class DocumentUndo : public TComponent {
   TQXRTFDataCollectionBase& document_;
   std::unique_ptr<TQXUndoStack> local_;  // made on first use
   TQXUndoStack* global_ = nullptr;
+  std::unique_ptr<TQuorileUndoObject> caret_;  // of the open step, until something is changed in it
   int level_ = 0;
   int disableCount_ = 0;
   int clearLocks_ = 0;

@@ -115,8 +115,10 @@ bool Typist::ClearSelection(bool keepsRows) {
   const ClearedText cleared = cursor_.ClearSelection();
   if (!cleared) return hadSelection;
   state_.needFullReformat = true;
-  // A table that follows is no place for what replaces this one.
-  if (behind && behind->ParagraphType() == qxIsTable && behind->Contains(cursor_.ActiveParagraph()))
+  // The text that follows is no place for what replaces the table.
+  const TParagraph* at = cursor_.ActiveParagraph();
+  const bool holdsText = behind && (behind->HasChildren() || !behind->IsEmpty());
+  if (holdsText && (at == behind || behind->Contains(at)))
     cursor_.SetPlace({Inserted(behind->SetPrevPar(TParagraph::Create(behind->RTFData()))), 0});
   if (engine_.EditOptionsEx2().Has(qxOverwriteTextUseAttrAtInsertionPoint))
     cursor_.GetCharAttr();
