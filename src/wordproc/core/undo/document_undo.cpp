@@ -37,6 +37,7 @@ void DocumentUndo::LeaveGlobalStack() {
 }
 
 void DocumentUndo::Forget() {
+  caret_.reset();
   if (StackIfAny()) Stack().ClearSource(&document_);
 }
 
@@ -276,6 +277,7 @@ void TQXRTFDataCollectionBase::UndoChange() {
 
 void TQXRTFDataCollectionBase::UndoClear() {
   if (undo_->clearLocks_ > 0 || !undo_->StackIfAny()) return;
+  undo_->caret_.reset();
   if (!undo_->StackLocked()) undo_->global_ ? undo_->global_->ClearSource(this) : undo_->local_->Clear();
   UndoChange();
 }
