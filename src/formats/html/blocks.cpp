@@ -135,7 +135,7 @@ TParagraph& Reading::StartBlock() {
     }
   }
   if (std::exchange(pendingPageBreak_, false)) flow_.text->SetIsNewPage(true);
-  flow_.paddingBelow = 0;
+  flow_.paddingBelow = flow_.startIndent = 0;
   flow_.unused = true;
   flow_.ended = flow_.lineHasText = pendingSpace_ = false;
   return *flow_.text;
@@ -254,13 +254,15 @@ void Reading::KeepRoomForText(const TQXTextStyle& outer, TQXTextStyle& block) co
 }
 
 // What follows in an item behind its first paragraph or a list of its own stands below its text.
-void Reading::IndentInItem(TQXTextStyle& par) const {
+void Reading::IndentInItem(TQXTextStyle& par) {
   if (flow_.lists.empty() || flow_.lists.back().itemTables != flow_.tables.size() ||
       flow_.lists.back().itemIndent <= 0)
     return;
   const int missing = flow_.lists.back().itemIndent - StartOfText(par);
   const uint8_t code = HasLineBeside(par) ? attr::PaddingLeft : attr::IndentLeft;
-  if (missing > 0) par.ASet(code, par.AGetDefInherited(code, 0) + missing);
+  if (missing <= 0) return;
+  par.ASet(code, par.AGetDefInherited(code, 0) + missing);
+  if (code == attr::IndentLeft) flow_.startIndent = missing;
 }
 
 // A frame or ground around paragraphs, lists or tables, or one with a width. Any other around text alone is
@@ -562,8 +564,10 @@ void Reading::MakeItem(const Tag& tag, const BoxRule& box, TParagraph& par) {
   const bool isPlain = !divTree_ && ownStyle == 0 && (mode == 0 || (around && around->numberStyle == 0));
   const int depth = std::clamp(static_cast<int>(flow_.lists.size()), 1, kMostListIndents) -
                     (isPlain && around && around->startsAtMargin);
-  if (par.AGetDef(attr::IndentLeft, 0) == 0 && depth > 0 && !box.numberIndent)
-    par.ASet(attr::IndentLeft, depth * kListIndent);
+  if (par.AGetDef(attr::IndentLeft, 0) == 0 && depth > 0 && !box.numberIndent) {
+    flow_.startIndent = depth * kListIndent;
+    par.ASet(attr::IndentLeft, flow_.startIndent);
+  }
   if (isPlain) {
     par.SetAClass(u"div");  // saved as an item, it would get a mark
     if (!around) return;

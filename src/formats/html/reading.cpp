@@ -116,6 +116,7 @@ void Reading::Begin() {
   reader_.SetNowUTF8(reader_.opt.utf8);
   LookAhead();
   isSavedHere_ = IsSavedHere(reader_.Rest());
+  countsFromStart_ = isSavedHere_ && reader_.Rest().find("direction:rtl") == std::string_view::npos;
   reader_.SelectDestination(qxIsBody, qxraIgnored);
   flow_.block = reader_.RTFData();
 }
@@ -331,7 +332,15 @@ void Reading::SetDirection(std::u16string_view text) {
   const auto runsToLeft = [](char16_t c) {
     return (c >= 0x590 && c < 0x900) || (c >= 0xFB1D && c < 0xFE00) || (c >= 0xFE70 && c < 0xFEFF);
   };
-  if (!isAtLeft || std::ranges::any_of(text, runsToLeft)) flow_.text->Include(paprRightToLeft);
+  if (isAtLeft && std::ranges::none_of(text, runsToLeft)) return;
+  flow_.text->Include(paprRightToLeft);
+  if (countsFromStart_) return;
+  // A page says what is left and right, and such a paragraph counts from where its lines begin.
+  const int left = flow_.text->AGetDefInherited(attr::IndentLeft, 0) - flow_.startIndent,
+            right = flow_.text->AGetDefInherited(attr::IndentRight, 0);
+  if (left == right) return;
+  flow_.text->ASet(attr::IndentLeft, right + flow_.startIndent);
+  flow_.text->ASet(attr::IndentRight, left);
 }
 
 bool Reading::PrepareContent() {

@@ -105,9 +105,10 @@ struct Flow {
   bool unused = true;                 // that paragraph shows nothing yet, and the next block takes it over
   bool lineHasText = false;           // a blank would be seen
   std::u16string blanksAhead = {};    // those that only show when something follows them in their block
-  int roomAbove = 0;                  // twips, for the next block: margins of what has ended or holds it
-  int paddingBelow = 0;               // twips, of blocks that end with the last one
-  int contentsBegun = 0;              // how many texts and tables there were
+  int startIndent = 0;    // twips: the part of the left indent that is where lines begin, on either side
+  int roomAbove = 0;      // twips, for the next block: margins of what has ended or holds it
+  int paddingBelow = 0;   // twips, of blocks that end with the last one
+  int contentsBegun = 0;  // how many texts and tables there were
   std::vector<BlockStyle> blockStyles = {};
   std::vector<TQXHTMLReaderTableDef> tables = {};
   std::vector<OpenList> lists = {};
@@ -190,7 +191,7 @@ class Reading {
   void Leave(const OpenTag& open);
   bool InEmptyItem() const;
   void JoinItem(const TQXTextStyle& block);
-  void IndentInItem(TQXTextStyle& par) const;
+  void IndentInItem(TQXTextStyle& par);
   void KeepRoomForText(const TQXTextStyle& outer, TQXTextStyle& block) const;
   bool IsBox(const TQXTextStyle& style, const OpenTag& open) const;
   bool HoldsBlocks(const OpenTag& open) const;
@@ -316,6 +317,8 @@ class Reading {
   bool hasSheetForPrint_ = false;
   bool scriptsMayNest_ = true;  // until one has no end
   bool isSavedHere_ = false;    // by our writer
+  // It once gave the indents of all paragraphs as if they ran to the right, and no direction in their style.
+  bool countsFromStart_ = false;
   // As what stands around the table. Without a document type browsers do not.
   bool alignsTextInTables_ = false;
   int bodyColour_ = 0;

@@ -250,15 +250,23 @@ void TQXHTMLWriter::WriteTextAttributes(TParagraph& par, std::u16string_view cla
   WriteClassAttribute(className, tag);
   const bool numberInText = htmlOpt.writeNumbers && par.GetNumberStyle();
   const bool isItem = tag == "li", isPlacedItem = isItem && PlacesItem(par);
-  const std::unique_ptr<TQXTextStyle> inFrame = par.Has(paprIsTable) ? LookWithoutCell(par)
-                                                : par.Cell()         ? nullptr
-                                                                     : LookInFrame(par);
-  std::string css = Css(inFrame ? *inFrame : par,
-                        {.addBorderProps = !par.Cell(),
-                         .ignoreMargins = isItem && !isPlacedItem,
-                         .ignoreIndentFirst = numberInText || isPlacedItem,
-                         .basisIndent = numberInText ? par.NumberingLevel() * kNumberLevelIndent : 0,
-                         .largestLetters = LargestLettersIn(par)});
+  std::unique_ptr<TQXTextStyle> look = par.Has(paprIsTable) ? LookWithoutCell(par)
+                                       : par.Cell()         ? nullptr
+                                                            : LookInFrame(par);
+  // A browser counts from the left what lines that run to the left count from where they begin.
+  if (const int start = par.AGetDefInherited(attr::IndentLeft, 0),
+      end = par.AGetDefInherited(attr::IndentRight, 0);
+      start != end && par.Has(paprRightToLeft)) {
+    if (!look) (look = std::make_unique<TQXTextStyle>(&RTFProps()))->TakeLook(par);
+    look->ASet(attr::IndentLeft, end);
+    look->ASet(attr::IndentRight, start);
+  }
+  std::string css =
+      Css(look ? *look : par, {.addBorderProps = !par.Cell(),
+                               .ignoreMargins = isItem && !isPlacedItem,
+                               .ignoreIndentFirst = numberInText || isPlacedItem,
+                               .basisIndent = numberInText ? par.NumberingLevel() * kNumberLevelIndent : 0,
+                               .largestLetters = LargestLettersIn(par)});
   if (par.CharCount() == 0 && !htmlOpt.dontWriteFontParams) {
     const TQXCharAttr& mark = RTFProps().Attributes().GetCharAttr(par.LoadedCharAttr());
     if (mark.Has(attr::CharFont) && !par.AHasAttrib(attr::CharFont))
@@ -334,7 +342,7 @@ std::string TQXHTMLWriter::MarkOfItem(const TParagraph& par, bool isOfGroup) con
   return "list-style-type:" + CssString(text + u' ') + ';';
 }
 
-// Returns the alignment that it brings, which a browser would not give.
+// Returns what its style says of it, with the alignment that it brings and a browser would not give.
 std::string TQXHTMLWriter::WriteDirection(const TParagraph& par) {
   const bool isRight = par.Has(paprRightToLeft);
   const TParagraph* cell = par.Cell();
@@ -342,10 +350,11 @@ std::string TQXHTMLWriter::WriteDirection(const TParagraph& par) {
     WriteParam("dir", "rtl");
   else if (cell && cell != &par && cell->Has(paprRightToLeft) && !HasLookOfItsOwn(*cell))
     WriteParam("dir", "ltr");
+  if (!isRight) return "";
   const int shown = ShownAlignment(par);
-  return isRight && shown == kAlignedRight && par.AGetDefInherited(attr::Alignment, kAlignedRight) != shown
-             ? "text-align:right;"
-             : "";
+  const bool bringsAlignment =
+      shown == kAlignedRight && par.AGetDefInherited(attr::Alignment, kAlignedRight) != shown;
+  return bringsAlignment ? "direction:rtl;text-align:right;" : "direction:rtl;";
 }
 
 void TQXHTMLWriter::WriteNumberText(const TParagraph& par) {

@@ -192,6 +192,19 @@ TEST(HtmlText, WritingRunsToTheLeftWhereThePageSaysSo) {
     EXPECT_EQ(page[c].Has(paprRightToLeft), runsToLeft) << int{c};
 }
 
+TEST(HtmlText, MarginsOfSuchWritingStandWhereThePageSaysSo) {
+  const Page page(
+      "<div dir=rtl><p style='margin-right:1in'>a<p style='margin-left:1in;text-align:left'>b"
+      "<div style='margin-right:1in'><ul><li>c</ul></div></div><div><ul><li>d</ul></div>");
+  const auto indents = [&](char16_t c) {
+    return std::pair(page[c].AGetDefInherited(attr::IndentLeft, 0),
+                     page[c].AGetDefInherited(attr::IndentRight, 0));
+  };
+  EXPECT_EQ(indents(u'a'), std::pair(1440, 0));
+  EXPECT_EQ(indents(u'b'), std::pair(1440, 0));
+  EXPECT_EQ(indents(u'c'), std::pair(1440 + indents(u'd').first, 0));
+}
+
 TEST(HtmlText, WhatIsInsertedKeepsItsLookToItself) {
   auto document = LoadBytes("<style>.x{color:red}</style><p class=x>a", u"HTML");
   document->Cursor()->SetPlace({document->FirstBodyPar(), 1});

@@ -379,6 +379,15 @@ TEST(HtmlWriter, TextFromRightToLeftSaysSo) {
   const std::string html = Written(*LoadRtf(R"(\rtlpar a\par\pard b)"), u"HTML-onlybody,");
   EXPECT_TRUE(Holds(html, "<div dir=\"rtl\"")) << html;
   EXPECT_EQ(html.find("dir="), html.rfind("dir=")) << html;
+  // Where its lines begin is at the right for a browser. Older files had it at the left.
+  const std::string whole = LoadRtf(R"(\rtlpar\li1440 a\par)")->AsANSIString(u"HTML");
+  EXPECT_TRUE(Holds(whole, "margin-right:1.00in")) << whole;
+  std::string older = whole;
+  for (const auto& [now, before] : {std::pair("direction:rtl;", ""), {"margin-right", "margin-left"}})
+    if (const size_t at = older.find(now); at != older.npos)
+      older.replace(at, std::string_view(now).size(), before);
+  for (const std::string& file : {whole, older})
+    EXPECT_EQ(LoadBytes(file, u"HTML")->FirstBodyPar()->AGetDefInherited(attr::IndentLeft, 0), 1440) << file;
 }
 
 // A browser counts the heights of lines in sizes of the font.

@@ -293,6 +293,16 @@ TEST(RtfShapes, HaveNoGroundUnlessTheyAreFilled) {
         << also;
 }
 
+TEST(RtfShapes, BoxesBehindTheTextStayThere) {
+  const auto document =
+      LoadRtf(R"({\shp{\*\shpinst\shpwr3\shpfblwtxt1\shpright900\shpbottom500{\shptxt a}}}b)");
+  EXPECT_TRUE(ObjectAt(Par(*document), 0).Has(qxobjObjectUnderText));
+  for (const char16_t* format : {u"RTF", u"VMQ"}) {
+    const auto again = LoadBytes(document->AsANSIString(format), format);
+    EXPECT_TRUE(ObjectAt(Par(*again), 0).Has(qxobjObjectUnderText));
+  }
+}
+
 TEST(RtfShapes, StandInTheirCell) {
   const auto document = LoadRtf(
       R"(\trowd\cellx2000\cellx4000\pard\intbl a\cell{\shp{\*\shpinst\shpleft100\shpright300\shpbottom100)"

@@ -392,7 +392,6 @@ void TQXTextObj::SetObjRef(TQXObject* object) {
   objRef_ = object;
   if (!object) return;
   if (objType_ == qxobjCustom) objType_ = qxobjImage;
-  if (IsTextBoxObject(*object)) Exclude(qxobjObjectUnderText);
 }
 
 TQXObject* TQXTextObj::SetObjRef(std::unique_ptr<TQXObject> object) {

@@ -178,7 +178,7 @@ void PageFlow::EnterRectangle(Position& at, const Area& area) {
   at.y = rect.y;
   at.fresh = rect.maxh == rect.maxhmax && !wishes.KeepsRoomForRow(at.slot.page) &&
              (settings_.onLabels || rect.y == Page(at).FreeRects()[0].y);
-  if (area.table) area.table->ContinueAt(at);
+  if (area.table) area.table->ContinueAt(at, area);
 }
 
 void PageFlow::BalanceColumns(Position& at) {

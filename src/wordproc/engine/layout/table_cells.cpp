@@ -157,19 +157,21 @@ Area TableLayout::AreaOf(const CellBox& box, int column, const TParagraph& row,
 // in the rectangle of the row's top.
 bool TableLayout::FillCell(TParagraph& cell, OpenCell& open, Area area, Position at, Slot latest) {
   const TParagraph& row = *cell.ParentPar();
-  const int least =
-      HasNaturalHeights(cell, settings_.document.state.naturalHeights) ? 0 : LeastPadding(settings_, cell);
-  const int paddingTop =
-      std::max(CellPadding(cell, row, attr::PaddingTop, &ParagraphLayout::paddingT), least);
-  const int paddingBottom = CellPadding(cell, row, attr::PaddingBottom, &ParagraphLayout::paddingB);
+  const bool followsOn = open.end.has_value();  // in a merged cell, below the text of the one above
+  int paddingTop = CellPadding(cell, row, attr::PaddingTop, &ParagraphLayout::paddingT);
+  int paddingBottom = CellPadding(cell, row, attr::PaddingBottom, &ParagraphLayout::paddingB);
+  if (HasNaturalHeights(cell, settings_.document.state.naturalHeights)) {
+    if (!followsOn) paddingTop += RoomForLines(cell, BlTop);
+    paddingBottom += RoomForLines(cell, BLBottom);
+  } else {
+    paddingTop = std::max(paddingTop, LeastPadding(settings_, cell));
+  }
   // Each padding may take a quarter of it.
   const int room = std::max(pages_.Page(at).Device().TextHeight(), 0);
   area.reserve += std::min(paddingBottom, room / 4);
   at.lastRecord = -1;
   at.heightLeft = std::min(at.heightLeft, area.rowMaxHeight);
 
-  // Text in a cell that continues a merge follows that of the cell above.
-  const bool followsOn = open.end.has_value();
   if (followsOn && open.end->IsAfter(at)) {
     std::tie(at.slot, at.y) = std::tie(open.end->slot, open.end->y);
     at.fresh = false;
@@ -202,6 +204,18 @@ bool TableLayout::FillCell(TParagraph& cell, OpenCell& open, Area area, Position
   return at.slot == start || std::ranges::any_of(placed, [&](const TQXVirtPageImageLineRef& line) {
            return line.rectNr == start.rect && line.h > 0;
          });
+}
+
+// What wide lines of the row take of it, beside the half of its own line that is in the cell's padding.
+int TableLayout::RoomForLines(const TParagraph& cell, TOneBorderType side) {
+  if (settings_.Has(qxDontUseBorderPadding)) return 0;
+  const TParagraph* lowest = side == BLBottom && cell.Has(paprRowMergeFirst) ? cell.EndSpanV() : nullptr;
+  const int32_t room = rowLines_.RoomIn(*(lowest ? lowest : &cell)->ParentPar(), side);
+  if (room == 0) return 0;
+  const int own = cell.ParagraphLines() & 1 << side
+                      ? QXBorderMinWidth(cell.AGetBorderType(side), cell.AGetBorderWidth(side))
+                      : 0;
+  return settings_.Y(std::max(room - own / 2, 0));
 }
 
 bool TableLayout::FillMergedCell(TParagraph& cell, OpenCell& open, const Area& area, const Position& top,

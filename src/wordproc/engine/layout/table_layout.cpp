@@ -238,16 +238,20 @@ void TableLayout::Stamp(const RepeatedRows& rows, const Position& at) {
   for (const TQXVirtPageRTFDataFrame& frame : rows.frames) page.AddRTFData(moved(frame));
 }
 
-void TableLayout::ContinueAt(Position& at) {
+void TableLayout::ContinueAt(Position& at, const Area& area) {
   const auto piece = std::ranges::lower_bound(pieces_, at.slot, {}, &Piece::slot);
   if (piece != pieces_.end()) {
     at.y = piece->top;
     // A page break at a row has left out the remaining columns.
     if (piece->slot != at.slot) pages_.NextRectangle(at, rows_, PageBreakReason::Full, {&table_, 0});
-    return;
+  } else {
+    if (outer_.table) outer_.table->ContinueAt(at, outer_);
+    if (!pieces_.empty()) OpenPiece(at);
   }
-  if (outer_.table) outer_.table->ContinueAt(at);
-  if (!pieces_.empty()) OpenPiece(at);
+  // The frame of a cell that goes on is closed above its text.
+  const TParagraph* row = area.cell ? area.cell->ParentPar() : nullptr;
+  if (row && row->ParentPar() == &table_ && !settings_.document.settings.dontUseCellBorderStack)
+    at.y += settings_.Y(rowLines_.RoomIn(*row, BlTop));
 }
 
 void TableLayout::OpenPiece(Position& at) {

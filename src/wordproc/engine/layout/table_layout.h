@@ -8,6 +8,7 @@
 
 #include <vector>
 
+#include "wordproc/core/tables/row_lines.h"
 #include "wordproc/engine/layout/table_geometry.h"
 
 namespace vexa::layout {
@@ -23,8 +24,8 @@ class TableLayout {
   // rectangle.
   bool LayOut(Position& at, bool mayGiveUp);
 
-  // For a flow of this table that has entered a rectangle: moves it to where the cells go on.
-  void ContinueAt(Position& at);
+  // For a flow of this table or its cells that has entered a rectangle: moves it to where they go on.
+  void ContinueAt(Position& at, const Area& area);
   // Forgets the pieces of an attempt that was taken back, in the tables around it too.
   void DropPiecesFrom(int number);
 
@@ -119,6 +120,7 @@ class TableLayout {
   void MarkCellsThatGoOn(TParagraph& row);
   Area AreaOf(const CellBox& box, int column, const TParagraph& row, const RowLimits& limits) const;
   bool FillCell(TParagraph& cell, OpenCell& open, Area area, Position at, Slot latest);
+  int RoomForLines(const TParagraph& cell, TOneBorderType side);
   bool FillMergedCell(TParagraph& cell, OpenCell& open, const Area& area, const Position& top, Slot latest);
   void FillPostponed(OpenCell& open);
   int AddCellBox(const OpenCell& open, const Position& at, uint32_t flags);
@@ -138,6 +140,7 @@ class TableLayout {
   std::vector<Piece> pieces_;
   size_t closedPieces_ = 0;
   std::vector<OpenCell> cells_;
+  RowLines rowLines_;
   std::vector<CellBox> boxes_, boxesBelow_;  // of the current row and the next
   bool inChain_ = false;                     // the row before is kept with the current one
   RowStart latestRow_, startOfPage_;         // the row before the page of the latest one, or that led to it

@@ -154,19 +154,7 @@ void DrawParagraphBorders(TQXPagePaintState& state, const Layer& layer, const Pa
                 [&](const CellBorders::Side& side) { DrawSide(state, side); });
 }
 
-TBorderTypes CellBorders::WideLinesOf(const TParagraph* row) {
-  const auto [known, isNew] = wideLines_.try_emplace(row);
-  for (const TParagraph* cell = isNew && row ? row->ChildPar() : nullptr; cell; cell = cell->NextPar())
-    for (const TOneBorderType side : {BlTop, BLBottom})
-      if (HasBorderFlag(cell, side) &&
-          !QXBorderIsPenLine(cell->AGetBorderType(side), cell->AGetBorderWidth(side)))
-        known->second.Add(side);
-  return known->second;
-}
-
-// Lines of some width lie inside their rectangle. Between two cells they are centred on the edge instead, so
-// that those of both cells are one line and not one of twice the width. Where only one of two rows has such
-// lines, as above a total, they stay in that row: they would cut the letters of the other.
+// Lines of some width lie inside their rectangle, but for those that stand on the edge between two cells.
 TQXRect CellBorders::RectOf(const PageLine& line, const TBorder& border) {
   const auto half = [&](TOneBorderType side) {
     const int type = border.BorderType[side], width = border.BorderWidth[side];
@@ -182,10 +170,9 @@ TQXRect CellBorders::RectOf(const PageLine& line, const TBorder& border) {
   while (right && right->Has(paprColMerge)) right = right->NextPar();
   if (cell.PrevPar()) rect.left -= half(BlLeft);
   if (right) rect.right += half(BlRight);
-  if (const int above = half(BlTop); above > 0 && WideLinesOf(row->PrevPar()).Has(BLBottom))
-    rect.top -= above;
+  if (const int above = half(BlTop); above > 0 && rowLines_.AreShared(*row, BlTop)) rect.top -= above;
   if (const int below = half(BLBottom);
-      below > 0 && WideLinesOf((lowest ? lowest->ParentPar() : row)->NextPar()).Has(BlTop))
+      below > 0 && rowLines_.AreShared(*(lowest ? lowest->ParentPar() : row), BLBottom))
     rect.bottom += below;
   return rect;
 }

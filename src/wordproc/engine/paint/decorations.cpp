@@ -106,15 +106,18 @@ void DrawUnderline(TQXPagePaintState& state, const UnderlineParams& line, int fo
 
 }  // namespace
 
-// Calls draw(box, largest) for each stretch of runs with one key; a run without a key has no such decoration.
-// Where wordsOnly(run) is true it calls it for each word.
+// Calls draw(box, largest, baseY) for each stretch of runs with one key; a run without a key has no such
+// decoration. Where wordsOnly(run) is true it calls it for each word. The base is that of the line, or of the
+// text where all of it is raised or lowered alike.
 template <class Key, class Draw>
 void LinePainter::ForEachStretch(Key key, Draw draw, bool (*wordsOnly)(const Run&)) {
   if (state_.Has(qxpNoTextAtAll)) return;
-  // In justified text nothing is drawn under the blanks that hang out at the end.
+  // In justified text nothing is drawn under the blanks that hang out where a line is full. Those at the end
+  // of a paragraph, and tabs, may be there to be written on.
   int end = end_;
-  if (alignment_ == kAlignedJustified && !engine_.Has(qxDontHideUnderlineAtLineEnd))
-    while (end > first_ && (par_->CharAtIs(end - 1, u' ') || par_->CharAtIs(end - 1, u'\t'))) --end;
+  if (alignment_ == kAlignedJustified && end_ < par_->CharCount() &&
+      !engine_.Has(qxDontHideUnderlineAtLineEnd))
+    while (end > first_ && par_->CharAtIs(end - 1, u' ')) --end;
   // Elsewhere it is, but only as far as the line has room.
   while (end > first_ && par_->CharAtIs(end - 1, u' ') && CellAt(end - 1).x >= line_.x + line_.w) --end;
 
@@ -123,18 +126,20 @@ void LinePainter::ForEachStretch(Key key, Draw draw, bool (*wordsOnly)(const Run
     const auto from = run++;
     if (!wanted) continue;
     const Run* largest = &*from;
+    int baseY = BaselineOf(*from);
     for (; run != runs_.end() && run->from < end && CellAt(run->from).level == CellAt(from->from).level;
          ++run) {
       if (run->look.isHidden) continue;
       if (key(*run) != wanted) break;
       if (run->look.currFontSize > largest->look.currFontSize) largest = &*run;
+      if (BaselineOf(*run) != baseY) baseY = baseY_;
     }
     const int last = std::min(std::prev(run)->to, end);
     const auto drawPart = [&](int first, int behind) {
       TQXRect box = Box(first, behind);
       if (par_->Has(qxstClipParOnPaint)) box.right = std::min(box.right, line_.x + line_.w);
       if (RightToLeft()) box.left = std::max(box.left, line_.x + line_.txoff);
-      if (box.Width() > 2) draw(box, *largest);
+      if (box.Width() > 2) draw(box, *largest, baseY);
     };
     if (!wordsOnly || !wordsOnly(*from)) {
       drawPart(from->from, last);
@@ -162,13 +167,13 @@ void LinePainter::PaintUnderlines(TQXDrawStage stage) {
     return {
         {look.underlineMode, look.useUnderlineColor && !state_.gray ? look.underlineColor : ColourOf(run)}};
   };
-  const auto draw = [&](const TQXRect& box, const Run& run) {
+  const auto draw = [&](const TQXRect& box, const Run& run, int baseY) {
     const auto [mode, colour] = *kind(run);
     UnderlineParams line{stage,
                          canvas_,
                          box,
                          run.look.specialTextFlags,
-                         baseY_,
+                         baseY,
                          state_.request.paintMode,
                          state_.resolution,
                          *par_,
@@ -194,11 +199,10 @@ void LinePainter::PaintStrikeOuts() {
                                                              run.look.currFontSize))
                                   : std::nullopt;
   };
-  ForEachStretch(kind, [&](const TQXRect& box, const Run& run) {
+  ForEachStretch(kind, [&](const TQXRect& box, const Run& run, int baseY) {
     const int gap = state_.resolution.y / 30;
     // Two lines share the place of the one.
-    const int top =
-        BaselineOf(run) - std::abs(run.look.currFontHeight) / 3 + (run.look.strikeOut > 1 ? gap / 2 : 0);
+    const int top = baseY - std::abs(run.look.currFontHeight) / 3 + (run.look.strikeOut > 1 ? gap / 2 : 0);
     for (int i = 0; i < run.look.strikeOut; ++i)
       state_.Fill({box.left, top - i * gap, box.right, top - i * gap + state_.unit}, colour(run));
   });
@@ -209,9 +213,9 @@ void LinePainter::PaintSpellMarks() {
   auto kind = [](const Run& run) {
     return run.look.spellcheckMode ? std::optional(run.look.spellcheckMode) : std::nullopt;
   };
-  ForEachStretch(kind, [&](const TQXRect& box, const Run& run) {
+  ForEachStretch(kind, [&](const TQXRect& box, const Run& run, int baseY) {
     DrawWave(state_, engine_.Has(qxTraditionalMisspellMarkers) ? kFineWave : kRoundWave, box.left, box.right,
-             baseY_ + 2 * state_.unit, run.look.spellcheckMode == 1 ? kPaintRed : kPaintGreen);
+             baseY + 2 * state_.unit, run.look.spellcheckMode == 1 ? kPaintRed : kPaintGreen);
   });
 }
 

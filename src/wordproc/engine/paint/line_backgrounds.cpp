@@ -166,7 +166,9 @@ void LinePainter::PaintRunGrounds() {
     if (run.object >= 0 && objects_[run.object].measured.text.empty()) continue;
     TQXRect box = Box(run.from, run.to);
     box.right = std::min(box.right, line_.x + line_.w);
-    if (run.object < 0) {
+    const bool isTurned = run.object >= 0 && objects_[run.object].textObj->RenderMode().HasAny(
+                                                 {qxTextRotate90, qxTextRotate180, qxTextRotate270});
+    if (!isTurned) {
       const int top =
           BaselineOf(run) + run.look.font.raised - Measures(run.from).base;  // which holds that too
       box.top = std::max(line_.y, top);

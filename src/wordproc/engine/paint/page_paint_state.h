@@ -1,7 +1,6 @@
 // What all steps of painting one page share. Lengths are pixels of the formatted page.
 #pragma once
 
-#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -10,6 +9,7 @@
 #include "wordproc/core/pages/page.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/span_walk.h"
+#include "wordproc/core/tables/row_lines.h"
 #include "wordproc/engine/paint/engine_paint.h"
 #include "wordproc/engine/paint/pdf_marks.h"
 
@@ -112,12 +112,11 @@ class CellBorders {
 
  private:
   TQXRect RectOf(const PageLine& line, const TBorder& border);
-  TBorderTypes WideLinesOf(const TParagraph* row);  // above and below its cells
 
   TQXPagePaintState& state_;
   const Layer& layer_;
   std::vector<Side> sides_;
-  std::unordered_map<const TParagraph*, TBorderTypes> wideLines_;
+  RowLines rowLines_;
 };
 
 // ---- positioned_objects.cpp ----

@@ -1,3 +1,5 @@
+#include <map>
+
 #include "small_pages.h"
 
 namespace vexa {
@@ -51,7 +53,33 @@ TEST(Tables, OfWordProcessorsHaveRoomForOneLineBetweenRows) {
   };
   EXPECT_EQ(tops(), (std::vector{82, 222, 349, 456}));
   pages.document->state.naturalHeights = true;
-  EXPECT_EQ(tops(), (std::vector{72, 192, 302, 402}));
+  EXPECT_EQ(tops(), (std::vector{82, 202, 322, 422}));
+}
+
+TEST(Tables, HaveRoomForAWideLineInAllCellsOfItsRow) {
+  const std::string lined = R"(\clbrdrt\brdrs\brdrw96|)";
+  SmallPages pages(Row({"a", "b"}) + Row({"c", lined + "d"}), 9);
+  pages.document->state.naturalHeights = true;
+  pages.Layout();
+  std::map<char16_t, int> tops;
+  for (const TQXVirtPageImageLineRef& line : pages.Page().Lines())
+    if (line.h > 0 && line.par->CharCount() > 0 && !(line.lineflags & lineflag::Box))
+      tops[line.par->CharItem(0)] = line.y;
+  EXPECT_EQ(tops[u'd'], tops[u'b'] + 100 + 40);
+  EXPECT_EQ(tops[u'c'], tops[u'd']);
+}
+
+TEST(Tables, GoOnBelowTheLineAboveTheirRow) {
+  SmallPages pages(Row({R"(\clbrdrt\brdrs\brdrw96|)" + Numbers(9)}), 5);
+  pages.document->state.naturalHeights = true;
+  pages.Layout();
+  for (const int page : {0, 1}) {
+    const std::span<const TQXVirtPageImageLineRef> lines = pages.Page(page).Lines();
+    const auto text = std::ranges::find_if(
+        lines, [](const auto& line) { return line.h > 0 && !(line.lineflags & lineflag::Box); });
+    ASSERT_NE(text, lines.end());
+    EXPECT_EQ(text->y, lines[0].y + 40) << page;
+  }
 }
 
 TEST(Tables, MergeCellsAcrossAndDown) {

@@ -421,6 +421,67 @@ TEST(Painter, UnderlinedBlanksEndAtTheMargin) {
   EXPECT_NEAR(right, 300, 8);
 }
 
+struct Underlines : LaidOut {
+  explicit Underlines(std::string_view rtf) : LaidOut(rtf) {
+    engine.painterEvents.OnDrawUnderline = [this](UnderlineParams& line) {
+      if (line.stage == qxDrawForeground) found.push_back({line.rect.Width(), line.baseY});
+    };
+    PaintedBitmap(engine, 0, 144);
+  }
+  struct Line {
+    int width, baseY;
+  };
+  std::vector<Line> found;
+};
+
+TEST(Painter, JustifiedTextKeepsItsLinesToFillIn) {
+  constexpr int kInch = TestEngine::kResolution;
+  for (const std::string& text :
+       {std::string(R"(\tx4000\tx5000\tx8000 Date {\ul\tab}\tab{\ul\tab}\par)"),
+        "Place {\\ul" + std::string(40, ' ') + "}\\tab{\\ul" + std::string(40, ' ') + "}\\par"}) {
+    const Underlines lines(R"(\pard\qj )" + text);
+    ASSERT_EQ(lines.found.size(), 2u) << text;
+    for (const auto& line : lines.found) EXPECT_GT(line.width, kInch) << text;
+  }
+}
+
+TEST(Painter, RaisedAndLoweredTextHasItsOwnUnderline) {
+  const Underlines lines(R"({\ul a} {\ul\dn10 b} {\ul\up10 c} {\ul\sub d} {\ul e{\sub f}})");
+  ASSERT_EQ(lines.found.size(), 5u);
+  const int base = lines.found[0].baseY;
+  EXPECT_GT(lines.found[1].baseY, base);
+  EXPECT_LT(lines.found[2].baseY, base);
+  EXPECT_GT(lines.found[3].baseY, base);
+  EXPECT_EQ(lines.found[4].baseY, base);
+}
+
+TEST(Painter, TheGroundOfAFieldIsAsHighAsThatOfItsText) {
+  LaidOut test(
+      R"({\colortbl;\red255\green255\blue0;}\paperw4000\paperh2000\margl400\margr400\margt200\margb200)"
+      R"(\pard\sb400\sl400\slmult1 {\highlight1 aa{\field{\*\fldinst PAGE}{\fldrslt 1}}aa})");
+  const RenderedPage page = RenderPdf(PaintedPdf(test.engine), 1, 144);
+  std::map<int, int> columnsByHeight;
+  for (int x = 0; x < page.width; ++x) {
+    int height = 0;
+    for (int y = 0; y < page.height; ++y) height += (page.At(x, y) & 0xFF) < 128;
+    if (height > 10) ++columnsByHeight[height];
+  }
+  ASSERT_FALSE(columnsByHeight.empty());
+  EXPECT_LE(columnsByHeight.rbegin()->first - columnsByHeight.begin()->first, 1);
+}
+
+TEST(Painter, NoLineStandsBetweenEmptyColumns) {
+  const auto ink = [](std::string_view heading) {
+    LaidOut test(
+        R"(\paperw4000\paperh2400\margl200\margr200\margt200\margb200 a\sect\sectd\sbknone\cols2\linebetcol )" +
+        std::string(heading) + R"(\par)");
+    const TBitmap page = PaintedBitmap(test.engine, 0, 144);
+    return DarkPixels(page, {page.Width() / 2 - 10, 0, page.Width() / 2 + 10, page.Height()});
+  };
+  EXPECT_GT(ink("b"), 10);
+  EXPECT_EQ(ink(R"(\pagebb b)"), 0);
+}
+
 TEST(Painter, NumbersRestartAndLeadersKeepToTheirStop) {
   LaidOut test(
       R"({\footer Page {\field{\*\fldinst PAGE}{\fldrslt 9}}\par}one\page two\sect\sectd\pgnrestart )"

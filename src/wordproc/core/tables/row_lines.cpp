@@ -1,0 +1,35 @@
+#include "wordproc/core/tables/row_lines.h"
+
+#include <algorithm>
+
+#include "wordproc/core/basics/border_lines.h"
+#include "wordproc/core/paragraph/paragraph.h"
+
+namespace vexa {
+
+RowLines::Widths RowLines::WidthsOf(const TParagraph* row) {
+  if (!row) return {};
+  const auto [known, isNew] = known_.try_emplace(row);
+  for (const TParagraph* cell = isNew ? row->ChildPar() : nullptr; cell; cell = cell->NextPar()) {
+    const int sides = cell->ParagraphLines();
+    for (const TOneBorderType side : {BlTop, BLBottom}) {
+      if (!(sides & 1 << side) || (side == BlTop && cell->Has(paprRowMerge))) continue;
+      const int type = cell->AGetBorderType(side), width = cell->AGetBorderWidth(side);
+      if (type == kLineNone || QXBorderIsPenLine(type, width)) continue;
+      int32_t& widest = side == BlTop ? known->second.above : known->second.below;
+      widest = std::max(widest, QXBorderMinWidth(type, width));
+    }
+  }
+  return known->second;
+}
+
+bool RowLines::AreShared(const TParagraph& row, TOneBorderType side) {
+  return side == BlTop ? WidthsOf(row.PrevPar()).below > 0 : WidthsOf(row.NextPar()).above > 0;
+}
+
+int32_t RowLines::RoomIn(const TParagraph& row, TOneBorderType side) {
+  const int32_t width = WidthsOf(&row).At(side);
+  return width > 0 && AreShared(row, side) ? width / 2 : width;
+}
+
+}  // namespace vexa

@@ -1,0 +1,33 @@
+// Lines above and below the cells of a row that are wider than one of a pen. Where both rows at an edge have
+// some, they are centred on it, so that they are one line and not one of twice the width. Where only one row
+// has them, as above a total, they stay in that row: they would cut the letters of the other.
+#pragma once
+
+#include <cstdint>
+#include <unordered_map>
+
+#include "wordproc/core/basics/border_types.h"
+
+namespace vexa {
+
+class TParagraph;
+
+// Remembers what it has seen, so it serves one layout or one painting.
+class RowLines {
+ public:
+  // The side is the top or the bottom. Whether such lines of the row there are centred on the edge.
+  bool AreShared(const TParagraph& row, TOneBorderType side);
+  // Twips. What they take of the row; the texts of all cells begin below it.
+  int32_t RoomIn(const TParagraph& row, TOneBorderType side);
+
+ private:
+  struct Widths {
+    int32_t above = 0, below = 0;
+    int32_t At(TOneBorderType side) const { return side == BlTop ? above : below; }
+  };
+  Widths WidthsOf(const TParagraph* row);  // of the widest lines, 0 for none
+
+  std::unordered_map<const TParagraph*, Widths> known_;
+};
+
+}  // namespace vexa
