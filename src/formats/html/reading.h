@@ -221,7 +221,7 @@ class Reading {
   bool OutsideTableStructure() const;  // not between the cells of a table
   TQXHTMLReaderTableDef& StartTable();
   void LeaveRoomForTable(int margin);
-  void KeepMargins(TParagraph& table, const TQXTextStyle* ofBox = nullptr) const;
+  void KeepMargins(TParagraph& table, const TQXTextStyle* ofBox, const TQXTextStyle* own = nullptr) const;
   void OpenTable(const Tag& tag, ElementLook& look);
   void ReadTableParameters(const Tag& tag, const BoxRule& box, TQXHTMLReaderTableDef& def);
   bool OpenCaption();

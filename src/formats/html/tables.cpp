@@ -172,13 +172,17 @@ void Reading::LeaveRoomForTable(int margin) {
   EndBlock();
 }
 
-// It stands where the text of the block or item that holds it does.
-void Reading::KeepMargins(TParagraph& table, const TQXTextStyle* ofBox) const {
+// It stands where the text of the block or item that holds it does, within margins of its own.
+void Reading::KeepMargins(TParagraph& table, const TQXTextStyle* ofBox, const TQXTextStyle* own) const {
   const TQXTextStyle* around = flow_.LookOfBlock();
   int left = ofBox ? ofBox->AGetDefInherited(attr::IndentLeft, 0) : around ? StartOfText(*around) : 0;
-  const int right = AGetDefInherited(ofBox ? ofBox : around, attr::IndentRight, 0);
+  int right = AGetDefInherited(ofBox ? ofBox : around, attr::IndentRight, 0);
   if (!flow_.lists.empty() && flow_.lists.back().itemTables + 1 == flow_.tables.size())
     left = std::max(left, flow_.lists.back().itemIndent);
+  if (own) {
+    left += own->AGetDefInherited(attr::IndentLeft, 0);
+    right += own->AGetDefInherited(attr::IndentRight, 0);
+  }
   if (left > 0) table.ASet(attr::BoxMarginLeft, left);
   if (right > 0) table.ASet(attr::BoxMarginRight, right);
 }
@@ -203,7 +207,7 @@ void Reading::OpenTable(const Tag& tag, ElementLook& look) {
     if (ground && !def.table->GiverOf({attr::BGColor, attr::FGColor, attr::ShadingValue}))
       def.table->AMerge(ground, true, attr::BGColor, attr::ShadingValue);
   }
-  KeepMargins(*def.table);
+  KeepMargins(*def.table, nullptr, look.text.get());
   FinishBorders(*def.table);
   // It has been left above. Saved, it would be there twice.
   if (!divTree_ && def.table->AGetDefInherited(attr::SpaceBefore, 0) > 0)

@@ -43,10 +43,6 @@ constexpr TParOneProp kModeFlags[] = {
     paprGridDataRowNeedData, paprIsCellLabel};
 constexpr int kHiddenLine = std::size(kModeFlags);  // the bit of lines that a merge has hidden
 
-// In a cell, the left margin is that of the cell, which only the layout knows. This extra value of an object
-// says how far from there it stands.
-constexpr std::u16string_view kPlaceInCell = u"placeincell";
-
 // What the data inside a tag is: the save form of an embedded object, or the text of an in-place editor.
 constexpr std::u16string_view kObjectData = u"qxvcl-binary", kEditorData = u"qxinplace-binary";
 

@@ -13,6 +13,7 @@
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/paragraph_object.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/textobjects/stored_place.h"
 #include "wordproc/objects/text_box.h"
 
 namespace vexa {
@@ -49,12 +50,7 @@ TQXTextObj& TQUORILEReader::ReadObject(const Tag& tag, std::u16string_view place
     object.MakeStyle()->ASetQXSS(style);
   if (const std::u16string extra = tag.NormalizedParamString(u"extra"); !extra.empty())
     object.MakeExtra()->SetText(extra);
-  if (const std::u16string place = object.GetExtraProp(native::kPlaceInCell); !place.empty()) {
-    object.Include(qxobjPosHRelativeToLeftMargin);
-    object._SetRelXUntranslated(StrToIntDef(place, 0));
-    object.SetExtraProp(native::kPlaceInCell, {});
-    if (object.MakeExtra()->Count() == 0) object.MakeExtra(false);
-  }
+  TakePlaceInCell(object);
   return object;
 }
 

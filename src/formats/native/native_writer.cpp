@@ -24,6 +24,7 @@
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/object.h"
+#include "wordproc/core/textobjects/stored_place.h"
 
 namespace vexa {
 namespace {
@@ -54,18 +55,6 @@ TQXCharAttr AsItIsRead(TQXCharAttr look) {
   look.Set(attr::CharStyleON, on);
   look.Set(attr::CharStyleMask, mask != 0 ? mask : on);
   return look;
-}
-
-// The text form has no flags for a position that counts from the margins, so it gets the one on the page.
-std::string TextFormOf(const TQXTextObj& object) {
-  if (!object.Mode().HasAny({qxobjPosHRelativeToLeftMargin, qxobjPosVRelativeToTopMargin}))
-    return object.AGetQXSS();
-  const std::unique_ptr<TQXTextObj> placed = object.CreateCopy(object.ParentPar());
-  if (object.Has(qxobjPosHRelativeToLeftMargin) && object.ParentPar() && object.ParentPar()->Cell())
-    placed->SetExtraProp(native::kPlaceInCell, IntToStr16(object.RelXUntranslated()));
-  placed->_SetRelXUntranslated(object.RelX());
-  placed->_SetRelYUntranslated(object.RelY());
-  return placed->AGetQXSS();
 }
 
 // From 1, in the order in which they are first asked for.
@@ -454,7 +443,7 @@ bool TQUORILEWriter::WriteAnyObject(TQXTextObj& textObj, char16_t placeholder) {
 void TQUORILEWriter::WriteObjectAttributes(const TQXTextObj& textObj) {
   WriteQuotedIfAny("class", textObj.StyleName());
   if (textObj.Style()) WriteQuotedIfAny("style", FromUtf8(textObj.Style()->AGetQXSS({.names = true})));
-  WriteBracketed("qxsty", TextFormOf(textObj));
+  WriteBracketed("qxsty", TextFormWithPlace(textObj));
 }
 
 bool TQUORILEWriter::WriteSingleObject(const TQXTextObj& textObj, char16_t placeholder) {

@@ -74,6 +74,23 @@ char16_t ClosingMarkOf(std::u16string_view opening) {
   return opening == u"\u00AB" ? u'\u00BB' : opening == u"<" ? u'>' : opening == u"[" ? u']' : 0;
 }
 
+// Instructions double the backslashes of an address. Our older files have them single, also the two in front
+// of a server.
+std::u16string AddressOf(std::u16string_view text) {
+  std::u16string address;
+  size_t runs = 0;
+  for (size_t at = 0; at < text.size();) {
+    const size_t end = std::min(text.find_first_not_of(u'\\', at), text.size());
+    if ((end - at) % 2 != 0) return std::u16string(text);
+    runs += end > at;
+    address.append((end - at) / 2, u'\\');
+    at = std::min(text.find(u'\\', end), text.size());
+    address.append(text.substr(end, at - end));
+  }
+  return runs == 1 && text.starts_with(u"\\\\") && !address.starts_with(u"\\\\") ? std::u16string(text)
+                                                                                 : address;
+}
+
 // The result of a list is often left out.
 std::u16string ChosenEntryOf(const Field& field) {
   const auto chosen = static_cast<size_t>(field.formResult.value_or(field.formDefault));
@@ -265,7 +282,7 @@ TQXTextObj* Reading::PrintLink(Field& field, ObjectHalf part) {
     while (!(word = field.instruction.GetNext()).empty() && word != u"\\l") continue;
     if (const std::u16string mark = field.instruction.GetNext(); !mark.empty()) target += u'#' + mark;
   }
-  TQXTextObj* link = PrintObject(qxobjHyperlink, field.formName, target, part);
+  TQXTextObj* link = PrintObject(qxobjHyperlink, field.formName, AddressOf(target), part);
   link->SetCParam(parameter);
   if (part == ObjectHalf::Opening) field.opening = link;
   return link;

@@ -10,6 +10,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/textobjects/object.h"
 #include "wordproc/core/textobjects/object_save_form.h"
+#include "wordproc/core/textobjects/stored_place.h"
 #include "wordproc/objects/text_box.h"
 
 namespace vexa::rtf {
@@ -261,6 +262,7 @@ void Reading::PrintPicture(std::unique_ptr<TQXObject> object) {
   objectParameters_ = {};
   if (&object->Class() == &TQXTempSaveTextObjHelper::kClass) {
     SetFromAttributeText(image, object->Extra());
+    TakePlaceInCell(image);
     if (rtfOpt_.callRequestHTTPImage && !image.StoredSource().empty())
       document_.RequestHTTPImage(&reader_, reader_.load.path, image.Source(), &image);
     return;

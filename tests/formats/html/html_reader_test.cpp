@@ -170,6 +170,10 @@ TEST(HtmlReader, RoomBetweenBlocks) {
       "style='padding:5pt'><table><tr><td>a</table></div><p>b</div><p>c"
       "<h1>d</h1>e<h2 style='margin:0'>f</h2>g<div style='padding:9pt'>h</div>");
   EXPECT_EQ(padded['a'].ParentTable()->AGet(attr::BoxMarginLeft), 500);
+  EXPECT_EQ(
+      Page("<div style='margin:0 5pt'><table style='margin:0 9pt 0 20pt'><td>a")['a'].ParentTable()->AGet(
+          attr::BoxMarginLeft),
+      500);
   EXPECT_EQ(padded['b'].AGet(attr::IndentRight), 400);
   EXPECT_EQ(padded['c'].AGet(attr::SpaceBefore), 600);
   EXPECT_EQ(padded['e'].AGet(attr::SpaceBefore), 150);

@@ -32,6 +32,17 @@ TEST(RtfFields, KeepTheirArgumentsAndResults) {
   EXPECT_EQ(
       ObjectAt(Par(*LoadRtf(FieldOf(R"(HYPERLINK "http://a.org" \\l "b" \\o "tip")", "a"))), 0).Source(),
       u"http://a.org#b");
+  // Backslashes are doubled in the instruction, and once more in the file. Our older files have single ones.
+  const std::pair<std::string_view, std::u16string_view> addresses[] = {
+      {R"(c:\\\\docs\\\\a.txt)", uR"(c:\docs\a.txt)"},
+      {R"(\\\\\\\\server\\\\a)", uR"(\\server\a)"},
+      {R"(c:\\docs\\a.txt)", uR"(c:\docs\a.txt)"},
+      {R"(\\\\server\\a)", uR"(\\server\a)"},
+      {R"(\\\\server)", uR"(\\server)"}};
+  for (const auto& [written, address] : addresses) {
+    const auto link = LoadRtf(FieldOf("HYPERLINK \"" + std::string(written) + "\"", "a"));
+    EXPECT_EQ(ObjectAt(Par(*link), 0).Source(), address) << written;
+  }
   auto document =
       LoadRtf(FieldOf(R"(HYPERLINK \\l "mark")", "a") + FieldOf(R"(DATE \\@ "d")", "\\'e9") +
               FieldOf("IF " + FieldOf("MERGEFIELD x", "1") + " = 1", "y" + FieldOf("PAGE", "2")) +

@@ -12,6 +12,7 @@
 #include "wordproc/core/io/missing_picture.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/textobjects/field_around_result.h"
+#include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/objects/band.h"
 
@@ -312,9 +313,7 @@ std::u16string TQXDOCXWriter::LinkInstruction(const TQXTextObj& link) const {
   if (StartsWithText(address, u"www.")) address.insert(0, u"http://");
   if (StartsWithText(address, kLaunch)) address.replace(0, kLaunch.size(), u"file:");
 
-  std::u16string target;
-  for (const char16_t c : address) target += c == u'\\' ? u"\\\\" : c == u'"' ? u"%22" : std::u16string(1, c);
-  return (isMark ? u"HYPERLINK \\l \"" : u"HYPERLINK \"") + target.substr(isMark) + u'"';
+  return (isMark ? u"HYPERLINK \\l \"" : u"HYPERLINK \"") + InLinkInstruction(address.substr(isMark)) + u'"';
 }
 
 }  // namespace vexa

@@ -17,6 +17,7 @@
 #include "wordproc/core/textobjects/field_around_result.h"
 #include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/core/textobjects/rule_place.h"
+#include "wordproc/core/textobjects/stored_place.h"
 #include "wordproc/objects/text_box.h"
 
 namespace vexa {
@@ -121,7 +122,8 @@ void TQXRTFWriterEx::WriteLinkStart(const TQXTextObj& link) {
   std::u16string instruction = u"HYPERLINK ";
   if (link.CParam() >= kLinkSwitchBase + 'a' && link.CParam() <= kLinkSwitchBase + 'z')
     instruction += {u'\\', static_cast<char16_t>(link.CParam() - kLinkSwitchBase), u' '};
-  PutText("{\\field{\\*\\fldinst{", instruction + (target.starts_with(u'"') ? target : InQuotes(target)));
+  PutText("{\\field{\\*\\fldinst{",
+          instruction + (target.starts_with(u'"') ? target : InQuotes(InLinkInstruction(target))));
   if (!target.empty()) PutText("{\\*\\fldtitle{", target);
   if (!link.Name().empty()) PutText("{\\*\\ffname{", link.Name());
 }
@@ -210,7 +212,10 @@ void TQXRTFWriterEx::WriteSingleField(const TQXTextObj& field) {
   } else {
     WriteObjectParameters(field);
     Put(ShowsDateOfFile(field.Name()) ? "{\\field\\fldlock" : "{\\field");
-    PutText("{\\*\\fldinst{", source.empty() ? field.Name() : field.Name() + u' ' + source, "}");
+    // In the font of symbols other programs could not read it.
+    if (isSymbol) Put("{\\*\\fldinst{\\f", static_cast<int>(file_.fonts.size()) - 1);
+    PutText(isSymbol ? " " : "{\\*\\fldinst{", source.empty() ? field.Name() : field.Name() + u' ' + source,
+            "}");
     // Other programs show both the symbol or box and any text that stands in its result.
     const bool isCheckBox = field.IsFORMCHECKBOX();
     if (isCheckBox) {
@@ -337,7 +342,7 @@ void TQXRTFWriterEx::WriteImage(TQXTextObj& image) {
       opt.noImages ? QXImageReference{.dontSave = true} : PrepareImageFileName(image);
   if (reference.dontSave) return;
   std::optional<TQXTempSaveTextObjHelper> placeholder;
-  if (!image.ObjRef()) placeholder.emplace(&RTFDataCollection()).SetExtra(FromUtf8(image.AGetQXSS()));
+  if (!image.ObjRef()) placeholder.emplace(&RTFDataCollection()).SetExtra(FromUtf8(TextFormWithPlace(image)));
   TQXObject& object = placeholder ? *placeholder : *image.ObjRef();
 
   const TQXObjectWriteRTFModeGlobal mode = RTFDataCollection().settings.writeObjectMode;

@@ -320,6 +320,9 @@ TQXRTFStyleElement* TQXRTFStyleCollection::FindStyle(std::u16string_view name, s
 TQXRTFStyleElement* TQXRTFStyleCollection::Search(std::u16string_view name, std::u16string_view cssClass,
                                                   uint32_t usedBy) const {
   if (name.empty()) return nullptr;
+  // A class of a CSS file: ".note".
+  if (name.front() == u'.')
+    if (TQXRTFStyleElement* exact = GetStyle(name, usedBy)) return exact;
   if (name.find(u' ') != name.npos) {
     TQXRTFStyleElement* exact = GetStyle(name, usedBy);
     // A style that came with a CSS file.

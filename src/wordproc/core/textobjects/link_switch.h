@@ -1,9 +1,19 @@
 // How a link tells that it leads to a bookmark of its document, whose name alone is its source.
 #pragma once
 
+#include <string>
+#include <string_view>
+
 namespace vexa {
 
 constexpr int kLinkSwitchBase = 1000;  // a link's CParam above it is the letter of a switch before the target
 constexpr int kLinkToBookmark = kLinkSwitchBase + 'l';
+
+// As an address stands between the quotation marks of a field's instruction.
+inline std::u16string InLinkInstruction(std::u16string_view address) {
+  std::u16string text;
+  for (const char16_t c : address) text += c == u'\\' ? u"\\\\" : c == u'"' ? u"%22" : std::u16string(1, c);
+  return text;
+}
 
 }  // namespace vexa

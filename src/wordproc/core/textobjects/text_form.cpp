@@ -37,19 +37,20 @@ void AppendUnlessZero(TQXStringBuilder& out, std::string_view key, int value) {
   if (value != 0) out.AppendCSSValue(key, value);
 }
 
-void AppendQuotedItem(TQXStringBuilder& out, std::string_view key, std::u16string_view text) {
-  if (text.empty()) return;
-  out.Append(key);
-  out.Append(":\"");
-  out.AppendNoQuotes(text);
-  out.Append("\";");
-}
-
 void AppendBracketItem(TQXStringBuilder& out, std::string_view key, std::u16string_view text) {
   out.Append(key);
   out.Append(":[[");
   out.AppendNoBracket(text);
   out.Append("]];");
+}
+
+void AppendQuotedItem(TQXStringBuilder& out, std::string_view key, std::u16string_view text) {
+  if (text.empty()) return;
+  if (text.find(u'"') != text.npos) return AppendBracketItem(out, key, text);
+  out.Append(key);
+  out.Append(":\"");
+  out.Append(text);
+  out.Append("\";");
 }
 
 void ReadTextItem(TQXTextObj& object, std::string_view key, std::string_view value) {

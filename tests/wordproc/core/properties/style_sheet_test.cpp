@@ -24,15 +24,11 @@ TEST_F(StyleSheet, FindsStylesByNameAndClass) {
   const struct {
     const char16_t *name, *cssClass, *found;
   } cases[] = {
-      {u"heading", u"", u".Heading"},
-      {u".HEADING", u"", u".Heading"},
-      {u"quote p", u"x", u"Quote P"},
-      {u"quote", u"P", u"Quote P"},
-      {u"quote", u"", u""},
-      {u"cell", u"TD", u"td.cell"},
-      {u"cell", u"p", u"cell"},
-      {u"A", u"hot", u"a.hot"},
-      {u"", u"", u""},
+      {u"heading", u"", u".Heading"},   {u".HEADING", u"", u".Heading"},
+      {u".Heading", u"p", u".Heading"}, {u"quote p", u"x", u"Quote P"},
+      {u"quote", u"P", u"Quote P"},     {u"quote", u"", u""},
+      {u"cell", u"TD", u"td.cell"},     {u"cell", u"p", u"cell"},
+      {u"A", u"hot", u"a.hot"},         {u"", u"", u""},
   };
   for (const auto& c : cases) {
     const TQXRTFStyleElement* found = sheet.FindStyle(c.name, c.cssClass);
@@ -62,9 +58,9 @@ TEST_F(StyleSheet, TextKeepsFlagsAndBaseStylesThatComeLater) {
   EXPECT_FALSE(sheet.FindTextStyle(u"A")->AHasAttrib(attr::OpenBaseStyle));
 
   sheet.SetQXCSS(u"b's=Alignment:1;\nC=", true);
-  EXPECT_EQ(
-      sheet.GetCSS(),
-      u"A{mso-style-next:'A';text-align:center;margin-left:0.001in;}\r\nB's{text-align:center;}\r\nC{}\r\n");
+  EXPECT_EQ(sheet.GetCSS(),
+            u"A{mso-style-next:'A';text-align:center;margin-left:0.001in;}\r\nB\\'s{text-align:center;}\r\nC{"
+            u"}\r\n");
   sheet.SetQXCSS(u"D=", false);
   EXPECT_FALSE(sheet.Items(0)->IsDefault());
 }

@@ -118,6 +118,7 @@ TEST_F(TextObject, TextFormIsWrittenAsItIsRead) {
   for (const char* form : {
            "Type:7;Width:0;Height:0;Wrap:0;",
            "Type:7;Name:\"UNICODEC\";IParam:-5;",
+           "Type:1;Name:[[a \"b\" c]];",
            "Type:2;Mode:3;Name:\"\xC3\xA4\";Class:\"c\";Source:[[a;b:\"c\"]];Style:[[CharFontSize:900;]];",
            "Type:12;Mode:524296;Render:21;Frame:10;ObjClass:\"o\";Extra:[[a=1\r\n]];Params:[[p]];CParam:2;"
            "Width:10;Height:20;RelX:-3;RelY:4;Wrap:6;",
@@ -126,8 +127,9 @@ TEST_F(TextObject, TextFormIsWrittenAsItIsRead) {
     object.ASetQXSS(form);
     EXPECT_EQ(object.AGetQXSS(), form);
   }
-  EXPECT_EQ(par->GetObjectRef(2)->Name(), u"\u00E4");
-  EXPECT_EQ(par->GetObjectRef(3)->Mode(),
+  EXPECT_EQ(par->GetObjectRef(2)->Name(), u"a \"b\" c");
+  EXPECT_EQ(par->GetObjectRef(3)->Name(), u"\u00E4");
+  EXPECT_EQ(par->GetObjectRef(4)->Mode(),
             (TQXTextObjModes{qxobjRelativeToParagraph, qxobjForceNewLineAtObj}));
 
   TQXTextObj object;

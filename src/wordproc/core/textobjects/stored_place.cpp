@@ -1,0 +1,39 @@
+#include "wordproc/core/textobjects/stored_place.h"
+
+#include <memory>
+
+#include "platform/properties/string_list.h"
+#include "platform/runtime/numbers.h"
+#include "wordproc/core/paragraph/paragraph.h"
+
+namespace vexa {
+namespace {
+
+// In a cell, the left margin is that of the cell, which only the layout knows. This extra value of an object
+// says how far from there it stands.
+constexpr std::u16string_view kPlaceInCell = u"placeincell";
+
+}  // namespace
+
+// It gets the place on the page.
+std::string TextFormWithPlace(const TQXTextObj& object) {
+  if (!object.Mode().HasAny({qxobjPosHRelativeToLeftMargin, qxobjPosVRelativeToTopMargin}))
+    return object.AGetQXSS();
+  const std::unique_ptr<TQXTextObj> placed = object.CreateCopy(object.ParentPar());
+  if (object.Has(qxobjPosHRelativeToLeftMargin) && object.ParentPar() && object.ParentPar()->Cell())
+    placed->SetExtraProp(kPlaceInCell, IntToStr16(object.RelXUntranslated()));
+  placed->_SetRelXUntranslated(object.RelX());
+  placed->_SetRelYUntranslated(object.RelY());
+  return placed->AGetQXSS();
+}
+
+void TakePlaceInCell(TQXTextObj& object) {
+  const std::u16string place = object.GetExtraProp(kPlaceInCell);
+  if (place.empty()) return;
+  object.Include(qxobjPosHRelativeToLeftMargin);
+  object._SetRelXUntranslated(StrToIntDef(place, 0));
+  object.SetExtraProp(kPlaceInCell, {});
+  if (object.MakeExtra()->Count() == 0) object.MakeExtra(false);
+}
+
+}  // namespace vexa

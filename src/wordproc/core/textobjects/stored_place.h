@@ -1,0 +1,15 @@
+// The places of pictures and boxes in the text form of an object, which has no flags for one that counts from
+// the margins.
+#pragma once
+
+#include <string>
+
+#include "wordproc/core/textobjects/text_object.h"
+
+namespace vexa {
+
+std::string TextFormWithPlace(const TQXTextObj& object);
+// Behind the reading of such a text.
+void TakePlaceInCell(TQXTextObj& object);
+
+}  // namespace vexa
