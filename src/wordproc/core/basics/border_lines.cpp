@@ -129,15 +129,24 @@ class BorderPainter {
     }
   }
 
-  // The line in the middle keeps the band visible where it is thinner than a pixel.
+  // Keeps a band of that width visible where it is thinner than a pixel. Viewers draw it a pixel wide, and
+  // let it reach out as far at its ends, so it stays within the corners.
+  void Spine(int32_t x1, int32_t y1, int32_t x2, int32_t y2, int32_t width) {
+    int32_t &from = x1 == x2 ? y1 : x1, &to = x1 == x2 ? y2 : x2;
+    if (to - from <= 2 * width) return;
+    from += width;
+    to -= width;
+    Line(x1, y1, x2, y2);
+  }
+
   void PaintSingle() {
     canvas_.FillRect(band_);
     if (IsVertical(side_)) {
       const int32_t x = std::midpoint(band_.left, band_.right);
-      Line(x, band_.top, x, band_.bottom);
+      Spine(x, band_.top, x, band_.bottom, thickness_);
     } else {
       const int32_t y = std::midpoint(band_.top, band_.bottom);
-      Line(band_.left, y, band_.right, y);
+      Spine(band_.left, y, band_.right, y, thickness_);
     }
   }
 
@@ -171,36 +180,36 @@ class BorderPainter {
     switch (side_) {
       case BlTop:
         canvas_.FillRect({b.left, b.top, b.right, b.top + first});
-        Line(b.left, b.top, b.right, b.top);
+        Spine(b.left, b.top, b.right, b.top, first);
         inner = {b.left, b.bottom - second, b.right, b.bottom};
         if (next.Has(BlLeft)) inner.left += nearCorner;
         if (next.Has(BlRight)) inner.right -= farCorner;
         canvas_.FillRect(inner);
-        Line(inner.left, inner.top, inner.right, inner.top);
+        Spine(inner.left, inner.top, inner.right, inner.top, second);
         return;
       case BLBottom:
         canvas_.FillRect({b.left, b.bottom + 1 - second, b.right, b.bottom + 1});
-        Line(b.left, b.bottom + 1 - second, b.right, b.bottom + 1 - second);
+        Spine(b.left, b.bottom + 1 - second, b.right, b.bottom + 1 - second, second);
         inner = {b.left, b.top, b.right, b.top + first};
         if (next.Has(BlLeft) && !style_.keepLeft) inner.left += nearCorner;
         if (next.Has(BlRight) && !style_.keepRight) inner.right -= farCorner;
         canvas_.FillRect(inner);
-        Line(inner.left, inner.bottom, inner.right, inner.bottom);
+        Spine(inner.left, inner.bottom, inner.right, inner.bottom, first);
         return;
       case BlRight:
         canvas_.FillRect({b.right - second, b.top, b.right, b.bottom});
-        Line(b.right - 1, b.top, b.right - 1, b.bottom);
+        Spine(b.right - 1, b.top, b.right - 1, b.bottom, second);
         inner = {b.left, b.top, b.left + first, b.bottom};
         break;
       default:
         canvas_.FillRect({b.left, b.top, b.left + first, b.bottom});
-        Line(b.left, b.top, b.left, b.bottom);
+        Spine(b.left, b.top, b.left, b.bottom, first);
         inner = {b.right - second, b.top, b.right, b.bottom};
     }
     if (next.Has(BlTop)) inner.top += nearCorner;
     if (next.Has(BLBottom)) inner.bottom -= farCorner + 1;
     canvas_.FillRect(inner);
-    Line(inner.left, inner.top, inner.left, inner.bottom);
+    Spine(inner.left, inner.top, inner.left, inner.bottom, std::min(first, second));
   }
 
   // Lengths in units of the line's thickness, the first one free, the next one filled, and so on. They count

@@ -392,6 +392,30 @@ TEST(Painter, ShadingLiesUnderTextAndBordersJoin) {
     ASSERT_EQ(page.At(frame.left + 1, y) | page.At(frame.right - 1, y), 0u) << y;
 }
 
+// At its corners a line of some width once reached out by a pixel.
+TEST(Painter, FramesHaveCleanCorners) {
+  for (const char* width : {"20", "45"}) {
+    std::string sides;
+    for (const char* side : {"t", "l", "b", "r"})
+      sides += std::string(R"(\clbrdr)") + side + R"(\brdrs\brdrw)" + width;
+    LaidOut test(R"(\paperw4000\paperh2000\margl400\margr400\margt400\margb200\trowd)" + sides +
+                 R"(\cellx3000\pard\intbl\cell\row\pard)");
+    const std::string pdf = PaintedPdf(test.engine);
+    for (const int resolution : {72, 96, 150}) {
+      const RenderedPage page = RenderPdf(pdf, 1, resolution);
+      std::map<int, int> inkOfRow, inkOfColumn;
+      for (int y = 0; y < page.height; ++y)
+        for (int x = 0; x < page.width; ++x)
+          if ((page.At(x, y) & 0xFF) < 128) ++inkOfRow[y], ++inkOfColumn[x];
+      ASSERT_FALSE(inkOfRow.empty());
+      const int width = std::ssize(inkOfColumn), height = std::ssize(inkOfRow);
+      EXPECT_GT(std::min(inkOfRow.begin()->second, inkOfRow.rbegin()->second), width / 2) << resolution;
+      EXPECT_GT(std::min(inkOfColumn.begin()->second, inkOfColumn.rbegin()->second), height / 2)
+          << resolution;
+    }
+  }
+}
+
 TEST(Painter, AMissingPictureShowsItsBoxUnlessItIsASpacer) {
   const auto ink = [](int width, int height) {
     TestEngine test(LoadRtf(R"({\rtf1\paperw4000\paperh4000\margl200\margr200\margt200\margb200\par})"));
