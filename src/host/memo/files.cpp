@@ -68,7 +68,10 @@ Status TQXMemo::Get_Text(char16_t** value) {
 }
 
 Status TQXMemo::Set_Text(const char16_t* value) {
-  return Load([&] { editor_.SetUNICODE(WideView(value)); });
+  return Load([&] {
+    editor_.SetUNICODE(WideView(value));
+    editor_.CheckHasBody();
+  });
 }
 
 Status TQXMemo::Get_TextReadFormat(char16_t** value) {

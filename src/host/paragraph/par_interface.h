@@ -223,8 +223,8 @@ class TQXParStyleInterface : public TQXAbstractCharParAttrInterface, public Host
   virtual void DoDuplicateEx(const DuplicateOptions& options, bool moveToCopy);
   virtual void DoDeleteParagraph();
   virtual bool FollowsCursor() const { return false; }
-  TParagraph* Remembered() const;
-  void Remember(TParagraph* par) { bound_.text = par; }
+  virtual TParagraph* Remembered() const;
+  virtual void Remember(TParagraph* par) { bound_.text = par; }
 
   TQXCustomRtfEdit* const editor_;
   bool useParList_ = false;
@@ -299,7 +299,11 @@ class TQXCurrParStyleInterface final : public TQXParStyleInterface {
   void DoDuplicateEx(const DuplicateOptions& options, bool moveToCopy) override;
   void DoDeleteParagraph() override;
   bool FollowsCursor() const override { return true; }
+  TParagraph* Remembered() const override;  // until a move to another paragraph
+  void Remember(TParagraph* par) override;
   void GoOnWith(TParagraph* par, bool remembered);
+
+  Watched<TParagraph> cursorThen_;
 };
 
 // The style that is selected in the editor's style sheet.

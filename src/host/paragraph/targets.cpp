@@ -172,6 +172,7 @@ TParagraph* TQXCurrParStyleInterface::ProcessChars() const {
 }
 
 void TQXCurrParStyleInterface::SetParagraph(TParagraph* par) {
+  cursorThen_ = {};
   if (par) PlaceCaret(*par, 0);
 }
 
@@ -197,6 +198,16 @@ void TQXCurrParStyleInterface::DoSetProp(int id, int value) {
   visitor.options.Put(qxDontReportEmptyLastPar, value & kListNotEmptyLast);
   visitor.paragraph = [&](TParagraph& par, bool, int, int, bool&) { parList_.emplace_back(&par); };
   editor_->TextCursor()->CallForSelectedText(visitor);
+}
+
+TParagraph* TQXCurrParStyleInterface::Remembered() const {
+  const bool sameCursor = cursorThen_.Get() == editor_->TextCursor()->ActiveParagraph();
+  return sameCursor ? TQXParStyleInterface::Remembered() : nullptr;
+}
+
+void TQXCurrParStyleInterface::Remember(TParagraph* par) {
+  TQXParStyleInterface::Remember(par);
+  cursorThen_ = ProcessChars();
 }
 
 void TQXCurrParStyleInterface::GoOnWith(TParagraph* par, bool remembered) {

@@ -39,6 +39,16 @@ TEST(HostParagraph, BuildsAndWalksTheTree) {
   EXPECT_EQ(host.Body(), "new");
 }
 
+TEST(HostParagraph, AChosenOneIsMeantUntilTheCursorGoesElsewhere) {
+  TestHost host(R"(a\par b\par c\par d)");
+  host.Par().SelectLastPar();
+  host.Par().DeleteParagraph();
+  EXPECT_EQ(host.Body(), "a|b|c");
+  host.Cursor().Set_CPParNr(1);
+  host.Par().DeleteParagraph();
+  EXPECT_EQ(host.Body(), "a|c");
+}
+
 TEST(HostParagraph, ReadsAndChangesRunsOfCharacters) {
   TestHost host(R"({\fs40 a}b{\i c}d)");
   P& par = host.Par();

@@ -407,6 +407,16 @@ TEST(HostEditor, ATextIsSavedAlsoWhereItsPagesHaveNoRoomForIt) {
   EXPECT_EQ(Ask(s.editor, &Ed::TextCommand, kCmdReformatFailed, 0, 0), 1);
 }
 
+TEST(HostEditor, StepsSelectAlsoAfterSelectedTextWasCleared) {
+  Session s("ab");
+  IQXTextCursor& cursor = *Ask(s.editor, &Ed::Get_TextCursor);
+  cursor.SelectText(0, 1);
+  s.editor.Clear(-1, -1);
+  Ask(s.editor, &Ed::Get_CurrPar)->Duplicate();
+  cursor.MovePosition(IQXTextCursor::kToLeft, -1);
+  EXPECT_TRUE(Ask(cursor, &IQXTextCursor::Get_IsSelected));
+}
+
 TEST(HostEditor, PlainFormatsKeepAllLetters) {
   const std::string text = "Łódź, Ω";
   for (const char* format : {"ANSI", "UNICODE", "UNI"}) {

@@ -175,7 +175,7 @@ void TQXRTFDataCursor::Anchor(TextPlace place) {
 }
 
 void TQXRTFDataCursor::SetSelectText(bool on) {
-  if (on == selectText_) return;
+  if (on == selectText_ && (!on || anchor_)) return;  // the text of the anchor may have gone
   if (on) Anchor(caret_);
   selectText_ = on;
   snap_ = {};
