@@ -54,9 +54,12 @@ std::optional<std::filesystem::path> BehindLinks(std::filesystem::path path) {
   return path;
 }
 
-int CreateIn(const std::filesystem::path& folder, mode_t rights, std::string& name) {
-  name = folder / ("." + GuidToString(CreateGuid()));
-  return open(name.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, rights);
+std::string PathOfOpenFile(int file) {
+  return "/proc/self/fd/" + std::to_string(file);
+}
+
+bool GiveName(int file, const std::string& name) {
+  return linkat(AT_FDCWD, PathOfOpenFile(file).c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0;
 }
 
 // A writer only tells that it failed; this knows why.
@@ -84,6 +87,16 @@ class NamedFile : public DraftFile {
 
 }  // namespace
 
+// Where the system knows files without a name, it has none yet: a process that is killed leaves none behind.
+void DraftFile::Draft::CreateIn(const std::filesystem::path& folder, mode_t rights) {
+  name = folder / ("." + GuidToString(CreateGuid()));
+  file = open(folder.empty() ? "." : folder.c_str(), O_RDWR | O_TMPFILE | O_CLOEXEC, rights);
+  isNamed = file < 0 || access(PathOfOpenFile(file).c_str(), F_OK) != 0;
+  if (!isNamed) return;
+  if (file >= 0) close(file);
+  file = open(name.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, rights);
+}
+
 DraftFile::Draft DraftFile::CreateDraft(std::u16string_view path) {
   const std::string name = NativePath(path);
   Draft draft;
@@ -99,10 +112,10 @@ DraftFile::Draft DraftFile::CreateDraft(std::u16string_view path) {
   if (isThere && access(name.c_str(), W_OK) != 0) CannotCreate(path, errno);
   draft.target = *target;
   const mode_t rights = isThere ? 0600 : 0666;  // nobody may read what the older one kept from him
-  draft.file = CreateIn(target->parent_path(), rights, draft.name);
+  draft.CreateIn(target->parent_path(), rights);
   // A folder may take no new files, but the bytes of one that is there.
   if (draft.file < 0 && isThere && (errno == EACCES || errno == EROFS))
-    draft.file = CreateIn(NativePath(TemporaryFolder()), rights, draft.name);
+    draft.CreateIn(NativePath(TemporaryFolder()), rights);
   if (draft.file < 0) CannotCreate(path, errno);
   if (isThere) {
     // Only some may give a file away; for the others it becomes their own.
@@ -117,17 +130,24 @@ DraftFile::DraftFile(std::u16string_view path) : DraftFile(CreateDraft(path)) {}
 DraftFile::DraftFile(Draft draft) : TFileStream(draft.file), draft_(std::move(draft)) {}
 
 DraftFile::~DraftFile() {
-  if (IsBeside()) unlink(draft_.name.c_str());
+  if (IsBeside() && draft_.isNamed) unlink(draft_.name.c_str());
 }
 
 void DraftFile::PutInPlace() {
+  Flush();
+  const auto copyFrom = [this](TStream& source) {
+    TFileStream target(FromUtf8(draft_.target), FileMode::Create);
+    target.CopyFrom(source, 0);
+    target.Close();
+  };
+  // A file that has none yet can only get a name that is free.
+  if (IsBeside() && !draft_.isNamed) draft_.isNamed = GiveName(draft_.file, draft_.name);
+  if (IsBeside() && !draft_.isNamed) return copyFrom(*this);
   Close();
   if (!IsBeside() || rename(draft_.name.c_str(), draft_.target.c_str()) == 0) return draft_.name.clear();
   // One that is mounted by itself, or that the folder does not let go, takes the bytes.
   TFileStream source(FromUtf8(draft_.name), FileMode::OpenRead);
-  TFileStream target(FromUtf8(draft_.target), FileMode::Create);
-  target.CopyFrom(source, 0);
-  target.Close();
+  copyFrom(source);
 }
 
 void ReplaceFile(std::u16string_view path, std::string_view bytes) {

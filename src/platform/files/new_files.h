@@ -1,6 +1,9 @@
 // Large files that appear whole or not at all.
 #pragma once
 
+#include <sys/types.h>
+
+#include <filesystem>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -21,8 +24,11 @@ class DraftFile : public TFileStream {
 
  private:
   struct Draft {
+    void CreateIn(const std::filesystem::path& folder, mode_t rights);
+
     int file = -1;
-    std::string name, target;
+    std::string name, target;  // beside the target; then that takes its place
+    bool isNamed = false;      // already while it is written
   };
   explicit DraftFile(Draft draft);
   static Draft CreateDraft(std::u16string_view path);

@@ -1,7 +1,9 @@
 #include "platform/files/files.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <array>
 #include <filesystem>
@@ -102,6 +104,16 @@ TEST(Files, NewFilesTakeTheirPlaceWhenTheyAreWhole) {
   EXPECT_TRUE(fs::is_symlink(folder.Path("link")) && fs::is_symlink(folder.Path("leads to none")));
   EXPECT_EQ(fs::status(folder.Path("a")).permissions(), fs::perms(0640));
   EXPECT_EQ(count(), 4);
+
+  // A process that is killed leaves nothing behind, but on some file systems.
+  {
+    DraftFile unfinished(name("c"));
+    unfinished.WriteText("begun");
+    unfinished.Flush();
+    const int unnamed = open(folder.Path("").c_str(), O_RDWR | O_TMPFILE, 0600);
+    EXPECT_EQ(count(), unnamed < 0 ? 5 : 4);
+    close(unnamed);
+  }
 
   // Who has opened a file reads what is written to it.
   TFileStream held(name("a"), FileMode::OpenWrite);
