@@ -288,8 +288,8 @@ struct IQXTextCursor : IDispatch {
                           int32_t cellEventTag, WordBool headerRow, WordBool footerRow) = 0;
   // Makes a Move, as the keys do. With select it extends the selection.
   virtual Status MovePosition(int32_t how, WordBool select) = 0;
-  // A field: PAGE, NEXTPAGE, PRIORPAGE, NUMPAGES, DATE, TIME, SECTIONPAGES, FORMCHECKBOX or one of the
-  // host's.
+  // DATE, TIME, PAGE, NEXTPAGE, PRIORPAGE, NUMPAGES, SECTIONPAGES, FORMCHECKBOX or a field of the host's. The
+  // source is its format, as \@ "d. MMMM yyyy" of a date, \@ "HH:mm" of a time or \* ROMAN of a page.
   virtual Status InputFieldObject(const char16_t* name, const char16_t* source, const char16_t* params,
                                   int64_t* object) = 0;
   // Turns each name of that text between an opening and a closing mark, as in <name>, into a merge field. The
