@@ -1,6 +1,7 @@
 // The commands that load, save and clear the first editor's document.
 #include <climits>
 #include <functional>
+#include <optional>
 
 #include "convert/commands.h"
 #include "convert/partial_load.h"
@@ -58,12 +59,13 @@ intptr_t Reset(const CommandCall& call) {
 enum class Loading : uint8_t { Replace, Append };
 
 template <class Read>
-void LoadText(const CommandCall& call, Loading how, Read read) {
+void LoadText(const CommandCall& call, Loading how, std::u16string_view format, Read read) {
   TQXDllRichText& editor = call.Editor();
   if (how == Loading::Append) {
     editor.CheckHasBody();
     editor.SetCPPosition(INT_MAX);
-    const AppendedStyles own(*editor.RTFData());
+    std::optional<AppendedStyles> own;
+    if (!editor.LoadsAsGuest(format)) own.emplace(*editor.RTFData());
     return read(editor, false);
   }
   // The old images go with the old text, which the editor clears only once it knows that the new one loads.
@@ -83,7 +85,7 @@ intptr_t LoadFile(const CommandCall& call) {
   if (how == Loading::Replace) environment.Tell(environment.OnMessage, VEXA_MSG_LOADING, call.Text(), 0);
   try {
     Reading(call.Text(), [&] {
-      LoadText(call, how, [&](TQXDllRichText& editor, bool withClear) {
+      LoadText(call, how, {}, [&](TQXDllRichText& editor, bool withClear) {
         if (!editor.LoadFromFile(call.Text(), withClear)) throw Error("Cannot read " + ToUtf8(call.Text()));
       });
     });
@@ -103,7 +105,7 @@ intptr_t LoadMemory(const CommandCall& call) {
     const auto* start = static_cast<const char*>(call.pointer);
     const auto bytes = call.length > 0 ? std::string_view(start, call.length) : std::string_view(start);
     Reading(u"the document", [&] {
-      LoadText(call, how, [&](TQXDllRichText& editor, bool withClear) {
+      LoadText(call, how, u"AUTO", [&](TQXDllRichText& editor, bool withClear) {
         if (!editor.LoadFromBuffer(bytes, u"AUTO", withClear)) throw Error("Cannot read the document");
       });
     });

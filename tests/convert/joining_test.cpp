@@ -100,6 +100,28 @@ TEST_F(Documents, TheFirstEditorKeepsItsRules) {
   EXPECT_EQ(rules(), before);
 }
 
+// Also those that are loaded while the other editor has a page with rules for the same names.
+TEST_F(Documents, LeaveTheStylesOfTheOtherEditorAlone) {
+  IQXEditor &first = *GetEditor(environment), &second = *GetEditor(environment, true);
+  WordBool done = 0;
+  const std::string page =
+      "<html><style>.note{font-size:30pt} a.btn{font-size:25pt}</style><p class=note>big</p></html>";
+  const std::string link = "<html><p class=note>a <a class=btn href=x>b</a></p></html>";
+  Load(link);
+  const std::string alone = Look(Pdf({VEXA_CMD_PRINT}), 1);
+  second.LoadFromString(WideText(FromUtf8(page)), 0, nullptr, &done);
+  const std::string before = Look(Pdf({VEXA_CMD_PRINT_SECOND}), 1);
+  Load(link);
+  EXPECT_EQ(Look(Pdf({VEXA_CMD_PRINT}), 1), alone);
+
+  IQXAttrInterface* look = nullptr;
+  first.Get_CurrStyleAttr(&look);
+  first.SelectStyle(WideText(u"note"));
+  look->SetFontSize(9);
+  first.DeleteStyle(WideText(u"a.btn"));
+  EXPECT_EQ(Look(Pdf({VEXA_CMD_PRINT_SECOND}), 1), before);
+}
+
 // What is painted, operator by operator.
 std::string Drawing(const std::string& pdf) {
   return Ask(pdf,

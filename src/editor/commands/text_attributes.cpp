@@ -10,7 +10,8 @@ TQXRTFStyleElement* EditorCommands::SetParStyle(std::u16string_view name) {
   if (Readonly()) return nullptr;
   TQXRTFDataCursor& cursor = *TextCursor();
   NewUndolevel();
-  TQXRTFStyleElement* style = name.empty() ? nullptr : RTFProps()->ParStyles().Add(name);
+  TQXRTFStyleElement* style =
+      name.empty() ? nullptr : RTFProps()->ParStyles().AddFor(RTFData()->InRTFProps(), name);
   const int number = style ? style->ID() : 0;
   const bool clears = Has(qxClearAttrOnStyleChange);
   const UndoStep step(*RTFData(), cursor.RecordsUndo());

@@ -124,6 +124,9 @@ class EditorFiles : public EditorText {
   // The handler may put another object of the document in the image's place, or nullptr to drop it.
   std::function<void(Document&, TQXObject*& image)> BeforePasteImage;
 
+  // Whether a text takes the styles that are there, and changes none.
+  bool LoadsAsGuest(std::u16string_view format = {}) const;
+
  protected:
   using EditorText::EditorText;
 

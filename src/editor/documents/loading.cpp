@@ -89,15 +89,18 @@ bool EditorFiles::ReplacesSelection(std::u16string_view format) {
   return TextCursor()->IsSelected() && !NamesRange(format);
 }
 
-// A template's styles stay for the texts that may not change them.
-void EditorFiles::ClearFor(std::u16string_view format) {
+bool EditorFiles::LoadsAsGuest(std::u16string_view format) const {
   const EngineFileSettings& files = Memo()->files;
   std::u16string words(format.empty() ? files.textLoadFormat : format);
   if (!files.inClipboardOP) words += files.textLoadSaveOptions;
-  const bool asGuest = QXOptionWords(words).Has(u"-dontoverwritestyles,") ||
-                       files.loadOptions.Has(loDontOverwriteExistingStyles) ||
-                       RTFProps()->ParStyles().LockMode().Has(qxNeverLoadStyles);
-  asGuest ? ClearEx({.styles = StylesFate::GuestsGo}) : Clear();
+  return QXOptionWords(words).Has(u"-dontoverwritestyles,") ||
+         files.loadOptions.Has(loDontOverwriteExistingStyles) ||
+         RTFProps()->ParStyles().LockMode().Has(qxNeverLoadStyles);
+}
+
+// A template's styles stay for the texts that may not change them.
+void EditorFiles::ClearFor(std::u16string_view format) {
+  LoadsAsGuest(format) ? ClearEx({.styles = StylesFate::GuestsGo}) : Clear();
 }
 
 void EditorFiles::ShowBody() {

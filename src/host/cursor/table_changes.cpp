@@ -255,7 +255,8 @@ Status TQXTextCursor::ASetCellStyle(int32_t topRows, WordBool oddRows, WordBool 
   return Edit([&] {
     const CellBands bands{topRows, bottomRows, oddRows, evenRows, firstCol, lastCol};
     const bool named = editor_.InTable() && !WideView(styleName).empty() && mode < kStyleIsText;
-    const int style = named ? editor_.RTFProps()->ParStyles().Add(WideView(styleName))->ID() : 0;
+    const uint32_t document = editor_.RTFData()->InRTFProps();
+    const int style = named ? editor_.RTFProps()->ParStyles().AddFor(document, WideView(styleName))->ID() : 0;
     return bands.ForEach(editor_.Table(), [&](TParagraph& cell, int, int number) {
       if (mode >= kStyleIsText && mode <= kStyleIsLetterFormat)
         return WriteIntoCell(cell, mode, WideView(styleName), number);

@@ -214,11 +214,7 @@ Status TQXMemo::SetRTFVariable(const char16_t* name, const char16_t* value) {
 }
 
 Status TQXMemo::SelectStyle(const char16_t* name) {
-  return Read([&] {
-    TQXRTFStyleCollection& styles = editor_.RTFProps()->ParStyles();
-    TQXRTFStyleElement* own = styles.FindFor(Doc().InRTFProps(), WideView(name));
-    styles.SetSelectedStyle(own ? own : styles.Add(WideView(name)));
-  });
+  return Read([&] { editor_.RTFProps()->ParStyles().AddFor(Doc().InRTFProps(), WideView(name)); });
 }
 
 Status TQXMemo::DeleteStyle(const char16_t* name) {

@@ -286,7 +286,7 @@ Status TQXParStyleInterface::ParStrCommand(int32_t command, int32_t param, const
         // Adding selects the style, which may be what this object stands for.
         TQXRTFStyleCollection& styles = props->ParStyles();
         TQXRTFStyleElement* selected = styles.SelectedStyle();
-        const int id = styles.Add(WideView(text))->ID();
+        const int id = styles.AddFor(editor_ ? editor_->RTFData()->InRTFProps() : 0, WideView(text))->ID();
         if (!ProcessChars()) styles.SetSelectedStyle(selected);
         SetStyle(id, {.parAttr = (param & 2) != 0, .charAttr = (param & 1) != 0});
         return id;

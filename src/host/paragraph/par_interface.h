@@ -236,6 +236,7 @@ class TQXParStyleInterface : public TQXAbstractCharParAttrInterface, public Host
 
   // The first two reach all of the list in list mode.
   void ChangeStyles(const StyleChange& change);
+  void ChangeStyle(TQXTextStyle* style, const StyleChange& change);
   void ChangeTexts(const TextChange& change);
   void ChangeText(const TextChange& change);
   void ChangeCharacters(const std::function<void(TQXStoredCharAttrInterface&)>& change);

@@ -86,8 +86,8 @@ Status TQXParStyleInterface::Get_ParCSS(char16_t** value) {
 
 Status TQXParStyleInterface::Set_ParCSS(const char16_t* value) {
   return Edit([&] {
-    TQXTextStyle* style = Dest() ? Dest() : ProcessChars();
-    if (style) style->ASetQXSS(WideView(value));
+    ChangeStyle(Dest() ? Dest() : ProcessChars(),
+                [&](TQXTextStyle& style) { style.ASetQXSS(WideView(value)); });
   });
 }
 

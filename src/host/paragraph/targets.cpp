@@ -68,14 +68,16 @@ bool TQXParStyleInterface::Select(TParagraph* par) {
 // ---- Changing the targets ----
 
 void TQXParStyleInterface::ChangeStyles(const StyleChange& change) {
-  if (useParList_) return ChangeTexts(change);
-  TQXTextStyle* dest = Dest();
-  if (!dest) return;
-  if (auto* par = dynamic_cast<TParagraph*>(dest))
+  useParList_ ? ChangeTexts(change) : ChangeStyle(Dest(), change);
+}
+
+void TQXParStyleInterface::ChangeStyle(TQXTextStyle* style, const StyleChange& change) {
+  if (!style) return;
+  if (auto* par = dynamic_cast<TParagraph*>(style))
     BeginChange(*par);
   else if (editor_)
     NoteEdit(editor_->RTFData());
-  change(*dest);
+  change(*style);
 }
 
 void TQXParStyleInterface::ChangeTexts(const TextChange& change) {

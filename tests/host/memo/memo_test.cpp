@@ -265,6 +265,25 @@ TEST(HostEditor, RunsTextCommands) {
   EXPECT_EQ(s.Str(kTextReadEmbedded, qxobjBookmark, "m"), "x=y");
 }
 
+TEST(HostEditor, LaysTheTextOutAnewWhenItsLookChanges) {
+  std::string rows;
+  for (int i = 0; i < 50; ++i) rows += "a\\par ";
+  Session session(rows);
+  IQXTextCursor& cursor = *Ask(session.editor, &Ed::Get_TextCursor);
+  EXPECT_EQ(Ask(cursor, &IQXTextCursor::Get_PageCount), 1);
+  Ask(session.editor, &Ed::Get_DefaultAttr)->SetFontSize(30);
+  EXPECT_EQ(Ask(cursor, &IQXTextCursor::Get_PageCount), 3);
+
+  cursor.Set_CPPosition(0);
+  const auto width = [&] {
+    session.Inner().UpdateLayout();
+    return session.Inner().FirstPar()->CharPos()[0].width;
+  };
+  const int before = width();
+  Ask(session.editor, &Ed::Get_CurrPar)->Set_ParCSS(Wide("CharFontSize:6000;"));
+  EXPECT_GT(width(), before * 3 / 2);
+}
+
 TEST(HostEditor, AContentsTableHasTheNumbersOfItsHeadings) {
   Session s;
   IQXTextCursor& cursor = *Ask(s.editor, &Ed::Get_TextCursor);

@@ -57,6 +57,7 @@ TQXRTFDataCollectionBase::TQXRTFDataCollectionBase() {
   defaultFont_->Clear();
   defaultAttr_ = std::make_unique<TQXOwnedCharAttrInterface>(this, defaultChanged);
   ansiTextAttr_ = std::make_unique<TQXOwnedCharAttrInterface>(this, defaultChanged);
+  ansiTextAttr_->OnChanged = [this] { NeedReformat(); };
   settings.hiddenAttrFlags = {qxHiddenText};
   for (int kind = 0; kind < kSpecialTextKinds; ++kind) {
     specialText_[kind] = TCharacterAttr::CreateDefault(static_cast<TQXSpecialCharacterAttrKind>(kind), this);

@@ -88,7 +88,9 @@ uint32_t TQXOwnedCharAttrInterface::CharAttr() const {
 }
 
 void TQXOwnedCharAttrInterface::SetCharAttr(uint32_t word) {
-  if (!Frozen()) ca_ = InternedRecord(RTFProps(), word);
+  if (Frozen()) return;
+  ca_ = InternedRecord(RTFProps(), word);
+  Changed();
 }
 
 std::optional<int> TQXOwnedCharAttrInterface::GetIntValue(int code) const {
@@ -100,17 +102,21 @@ void TQXOwnedCharAttrInterface::SetIntValue(int code, int value) {
   value = std::min(value, UINT16_MAX);
   TQXCharAttrInterface::Put(ca_, code, value);
   TQXCharAttrInterface::Put(unreported_, code, value);
+  Changed();
   Apply();
 }
 
 void TQXOwnedCharAttrInterface::SetCharStyles(int mask, int on) {
-  if (!Frozen()) TQXCharAttrInterface::SetCharStyles(ca_, mask, on);
+  if (Frozen()) return;
+  TQXCharAttrInterface::SetCharStyles(ca_, mask, on);
+  Changed();
 }
 
 void TQXOwnedCharAttrInterface::Clear() {
   if (Frozen()) return;
   firstAdd_ = true;
   ca_ = unreported_ = {};
+  Changed();
 }
 
 bool TQXOwnedCharAttrInterface::EndUpdate() {
@@ -126,7 +132,9 @@ void TQXOwnedCharAttrInterface::Apply() {
 }
 
 void TQXOwnedCharAttrInterface::ToggleCharstyle(WrtStyle styles) {
-  if (!Frozen()) FlipStyles(ca_, styles);
+  if (Frozen()) return;
+  FlipStyles(ca_, styles);
+  Changed();
 }
 
 void TQXOwnedCharAttrInterface::Add(const TQXCharAttr& ca) {

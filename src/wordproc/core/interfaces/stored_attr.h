@@ -90,7 +90,13 @@ class TQXOwnedCharAttrInterface final : public TQXAbstractCharAttrInterface {
   bool Frozen() const { return changeLocks_ > 0; }
   void Apply();
 
+  std::function<void()> OnChanged;  // after each change, also of styles; SetCA is none
+
  private:
+  void Changed() const {
+    if (OnChanged) OnChanged();
+  }
+
   const TQXRTFDataCollectionBase* document_;
   ApplyEvent onApply_;
   TQXCharAttr ca_{};

@@ -51,6 +51,7 @@ void AppendedStyles::Settle(TParagraph* first) {
       TQXTextObj* object = par->GetQXTextObj(slot);
       if (!object || object->StyleName().empty()) continue;
       const TQXRTFStyleElement* style = styles.FindFor(document_.InRTFProps(), object->StyleName());
+      if (!style) style = styles.FindFor(aside_.InRTFProps(), object->StyleName());
       if (!style) continue;
       const int own = styles.ForCopy(style->ID(), aside_.InRTFProps(), aside_.state.joiningLists);
       if (own != style->ID()) object->SetStyleName(styles.GetStyleName(own));

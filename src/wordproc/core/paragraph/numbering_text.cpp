@@ -70,6 +70,16 @@ std::u16string FillPattern(const TParagraph& par, const NumberingInfo& info, std
   return filled ? text : ownNumber + text;
 }
 
+// Of a level that the text has skipped.
+std::u16string FirstNumber(const TQXRTFNumberingStyle* level) {
+  const int mode = level ? level->TextStyle().AGetDef(attr::NumberMode, 0) : 0;
+  if (mode == 0 || IsSymbolNumberMode(mode)) return {};
+  const TQXTextStyle& style = level->TextStyle();
+  return style.AGetDefStringProp(attr::NumberTEXTB, {}) +
+         QXNumberText(style.AGetDef(attr::Number_STARTAT, 1), mode) +
+         style.AGetDefStringProp(attr::NumberTEXTA, {});
+}
+
 }  // namespace
 
 NumberingInfo TParagraph::GetNumberStyleEx() const {
@@ -171,8 +181,17 @@ NumberText TParagraph::GetNumberText(bool ignoreUsePrev) const {
                         style->AGetDefStringProp(attr::NumberTEXTA, {});
   const bool usesOuterLevels = info.element ? GroupOf(info) > 0 && info.element->UsePrev() : true;
   if (usesOuterLevels && !ignoreUsePrev) {
-    for (const OuterLevel& outer : OuterLevels(GroupOf(info), info.level))
+    int reached = info.level;
+    const auto insertSkipped = [&](int outerLevel) {
+      while (info.element && --reached > outerLevel)
+        text.insert(0, FirstNumber(RTFProps()->NumberStyles().FindLevel(GroupOf(info), reached)));
+      reached = outerLevel;
+    };
+    for (const OuterLevel& outer : OuterLevels(GroupOf(info), info.level)) {
+      insertSkipped(outer.level);
       text.insert(0, outer.par->GetNumberText(true).text);
+    }
+    insertSkipped(0);
   }
   return {std::move(text), style};
 }

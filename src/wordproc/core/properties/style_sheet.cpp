@@ -181,6 +181,15 @@ void TQXRTFStyleCollection::ForgetPiece(uint32_t document) {
   });
 }
 
+TQXRTFStyleElement* TQXRTFStyleCollection::AddFor(uint32_t document, std::u16string_view name) {
+  name = Trim(name).substr(0, kLongestName);
+  if (TQXRTFStyleElement* found = FindFor(document, name)) return selected_ = found;
+  TQXRTFStyleElement* element = AppendNumbered();
+  element->SetName(name);
+  props_.BroadcastToEngines(EngineMessage::StyleSheetChanged);
+  return element;
+}
+
 TQXTextStyle* TQXRTFStyleCollection::AddStyle(std::u16string_view name, uint32_t usedBy) {
   return &FindOrAppend(name, usedBy)->TextStyle();
 }
@@ -368,16 +377,14 @@ TQXRTFStyleElement* TQXRTFStyleCollection::GetStyle(std::u16string_view name, ui
   return nullptr;
 }
 
-// A text that may not change the styles that are there takes theirs, whosever they are.
 uint32_t TQXRTFStyleCollection::InScope(uint32_t usedBy) const {
   const TextArrival* arrival = props_.arrival_;
-  return arrival && !arrival->OfGuest() && usedBy == kAllDocuments ? arrival->Document() : usedBy;
+  return arrival && usedBy == kAllDocuments ? arrival->Document() : usedBy;
 }
 
 TQXRTFStyleElement* TQXRTFStyleCollection::FindFor(uint32_t document, std::u16string_view name,
                                                    std::u16string_view cssClass) const {
-  TQXRTFStyleElement* own = document != 0 && !ReadsPiece() ? FindStyle(name, cssClass, document) : nullptr;
-  return own ? own : FindStyle(name, cssClass);
+  return FindStyle(name, cssClass, document != 0 && !ReadsPiece() ? document : kAllDocuments);
 }
 
 bool TQXRTFStyleCollection::IsOfOthers(const TQXRTFStyleElement& element, uint32_t document) const {

@@ -129,6 +129,8 @@ class TQXRTFStyleCollection : public TObject {
   void TextGoes(uint32_t document, StylesFate fate, const std::function<bool(int id)>& inUse);
   std::function<void(TQXRTFStyleCollection&)> OnClearedStyles;
 
+  // Selects the style that a document has of that name; a new one is for all documents.
+  TQXRTFStyleElement* AddFor(uint32_t document, std::u16string_view name);
   // A style that the text being read defines: that of the name, but in a piece always one of its own.
   TQXRTFStyleElement* AddOfText(std::u16string_view name);
   // Not in a piece, unless it has brought the style itself.
@@ -152,7 +154,7 @@ class TQXRTFStyleCollection : public TObject {
   TQXRTFStyleElement* GetStyle(int id) const;  // in constant time
   TQXRTFStyleElement* GetStyle(std::u16string_view name,
                                uint32_t usedBy = kAllDocuments) const;  // by the whole name
-  // That of the document, else any.
+  // That of the document. Without its number, and while a piece is read, as FindStyle alone.
   TQXRTFStyleElement* FindFor(uint32_t document, std::u16string_view name,
                               std::u16string_view cssClass = {}) const;
   // Whether it only came with texts of other documents.

@@ -115,6 +115,9 @@ TEST(ParagraphNumbers, OuterLevelsComeFirst) {
   EXPECT_EQ(outline.Number(u"b", 2, 4), u"2.d.");
   EXPECT_EQ(outline.Number(u"d", 3, 3), u"2.d.(3)");
   EXPECT_EQ(outline.tree[u"d"].GetNumberText(true).text, u"(3)");
+  EXPECT_EQ(outline.Number(u"b", 1, 3), u"3.");
+  outline.tree[u"b"].RTFData()->ForgetListItems();
+  EXPECT_EQ(outline.Number(u"d", 3, 1), u"3.a.(1)") << "the second level is skipped";
   EXPECT_EQ(outline.tree[u"c"].GetNumberText().style, nullptr);
 }
 
