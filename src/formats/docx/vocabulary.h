@@ -10,6 +10,7 @@
 
 #include "platform/images/bitmap.h"
 #include "wordproc/core/attributes/codes.h"
+#include "wordproc/core/attributes/values.h"
 #include "wordproc/core/basics/document_kinds.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/properties/section_props.h"
@@ -189,7 +190,7 @@ constexpr int kDocxWidestBorderSpace = 31;  // points
 constexpr int kDocxSizePerHalfPoint = 50;   // attr::CharFontSize counts hundredths of a point
 constexpr int kDocxLowered = 0x8000;        // added to attr::CharLevel
 // In attr::ParFlags. The bits above the stored ones are working state, or are saved in other ways.
-constexpr int kDocxStoredParFlags = 0xFF;
+constexpr int kDocxStoredParFlags = 0xFF | kBelowPictures;
 
 // The four outer sides, in the order in which they are written.
 struct QXDOCXSide {

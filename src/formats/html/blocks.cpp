@@ -7,6 +7,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/attributes/values.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/basics/units.h"
@@ -157,6 +158,8 @@ void Reading::EnsureParagraph() {
     }
   }
   if (flow_.unused && std::exchange(pendingPageBreak_, false)) flow_.text->SetIsNewPage(true);
+  if (flow_.unused && pendingClear_ != 0)
+    flow_.text->ASetAdd(attr::ParFlags, std::exchange(pendingClear_, 0));
   reader_.currentParagraph_ = flow_.lastWritten = flow_.text;
 }
 
@@ -334,6 +337,7 @@ void Reading::TakeBreaks(TQXTextStyle& block, OpenTag& open) {
   }
   block.ADel(attr::ParFlags);
   pendingPageBreak_ |= (breaks & kPageBreakBefore) != 0;
+  pendingClear_ |= breaks & kBelowPictures;
   open.breaksPageAfter = (breaks & kPageBreakAfter) != 0;
 }
 
@@ -503,7 +507,8 @@ void Reading::CloseParagraph(const OpenTag& open) {
   if (flow_.text && flow_.unused && !flow_.ended && hidingTags_ == 0 && !flow_.text->IsCell() &&
       flow_.text->CharCount() == 0 && IsBetweenLines(*flow_.text))
     ShowEmptyBlock(*flow_.text);
-  // An empty paragraph is not laid out, and so cannot break the page itself.
+  // An empty paragraph is not laid out, and so cannot break the page itself, nor go below pictures.
+  if (flow_.text && flow_.unused) pendingClear_ |= flow_.text->AGetDef(attr::ParFlags, 0) & kBelowPictures;
   if (open.breaksPageAfter && flow_.text && flow_.unused) {
     flow_.text->ADel(attr::ParFlags);
     pendingPageBreak_ = true;
@@ -668,9 +673,16 @@ bool Reading::OpenQuote(const Tag& tag, OpenTag& open) {
   return true;
 }
 
-void Reading::LineBreak(const ElementLook& look) {
-  if (look.box.breaks != 0) {
-    pendingPageBreak_ = true;
+void Reading::LineBreak(const Tag& tag, const ElementLook& look) {
+  int breaks = look.box.breaks;
+  for (const auto& [word, sides] : {std::pair(u"left", kBelowLeftPictures),
+                                    {u"right", kBelowRightPictures},
+                                    {u"all", kBelowPictures},
+                                    {u"both", kBelowPictures}})
+    if (tag.ParamEqual(u"clear", word)) breaks |= sides;
+  if (breaks != 0) {
+    pendingPageBreak_ |= (breaks & ~kBelowPictures) != 0;
+    pendingClear_ |= breaks & kBelowPictures;
     return EndBlock();
   }
   if (preDepth_ > 0) return EndLine();  // one more than the end of the line that often follows

@@ -8,6 +8,7 @@
 #include "platform/http/download.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/attributes/values.h"
 #include "wordproc/core/basics/double_lines.h"
 #include "wordproc/core/paragraph/look.h"
 
@@ -72,6 +73,11 @@ std::optional<bool> RoomBesideSaidBy(const TQXCSSParserStyleElement& d) {
 
 // By the present names of these properties. The older ones are attributes of documents.
 int BreaksSaidBy(const TQXCSSParserStyleElement& d) {
+  if (d.CSS() == qxcss_clear)
+    return d.HasValue(u"both")    ? kBelowPictures
+           : d.HasValue(u"left")  ? kBelowLeftPictures
+           : d.HasValue(u"right") ? kBelowRightPictures
+                                  : 0;
   const bool isBefore = SameText(d.Name(), u"break-before") || d.CSS() == qxcss_pageBreakBefore;
   if (!isBefore && !SameText(d.Name(), u"break-after") && d.CSS() != qxcss_pageBreakAfter) return 0;
   const auto says = [&d](std::u16string_view word) { return d.HasValue(word); };

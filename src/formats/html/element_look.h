@@ -55,7 +55,7 @@ struct BoxRule {
   int clearFrame = 0;  // twips: how wide one is that has no colour until a stronger rule gives it one
   std::optional<KeptBlanks> blanks = {};
   std::optional<bool> runsToLeft = {};  // its writing
-  int breaks = 0;                       // of the page, as attr::ParFlags
+  int breaks = 0;                       // of the page, or of the room beside pictures, as attr::ParFlags
   CSSGround ground = CSSGround::NotSaid;
   std::optional<bool> takesColour = {};  // of the text around, as "color: inherit" does
   bool isThin = false;                   // the ground

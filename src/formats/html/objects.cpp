@@ -288,6 +288,7 @@ void Reading::ReadImage(const Tag& tag, const BoxRule& look) {
   const bool right = tag.ParamEqual(u"align", u"right"), left = tag.ParamEqual(u"align", u"left");
   if (right || left) {
     image->Include(qxobjRelativeToParagraph);
+    image->Include(qxobjMakesWay);
     image->Include(right ? qxobjPositionAtRight : qxobjPosHRelativeToLeftMargin);
   }
   if (centre) flow_.text->ASet(attr::Alignment, kAlignedCentre);

@@ -213,7 +213,7 @@ class Reading {
   void OpenPre(const Tag& tag, OpenTag& open);
   void ClosePre(const OpenTag& open);
   bool OpenQuote(const Tag& tag, OpenTag& open);
-  void LineBreak(const ElementLook& look);
+  void LineBreak(const Tag& tag, const ElementLook& look);
   void KeepEmptyItem();
 
   // ---- Tables (tables.cpp)
@@ -326,6 +326,7 @@ class Reading {
   bool pendingSpace_ = false;
   TQXCharAttr spaceAttr_;
   bool pendingPageBreak_ = false;
+  int pendingClear_ = 0;       // what follows begins below pictures, as attr::ParFlags
   int hidingTags_ = 0;         // what they hold is hidden text
   bool hidesWords_ = false;    // and not only its paragraph
   bool attrIsHidden_ = false;  // for their sake, until the next element

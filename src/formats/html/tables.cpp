@@ -209,6 +209,7 @@ void Reading::OpenTable(const Tag& tag, ElementLook& look) {
   }
   KeepMargins(*def.table, nullptr, look.text.get());
   FinishBorders(*def.table);
+  if (pendingClear_ != 0) def.table->ASetAdd(attr::ParFlags, std::exchange(pendingClear_, 0));
   // It has been left above. Saved, it would be there twice.
   if (!divTree_ && def.table->AGetDefInherited(attr::SpaceBefore, 0) > 0)
     def.table->ASet(attr::SpaceBefore, 0);

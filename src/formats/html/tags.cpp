@@ -227,7 +227,7 @@ void Reading::Empty(const Tag& tag, const OpenTag& open) {
     case Meta: return ReadMeta(tag);
     case Link: return LoadLinkedStyleSheet(tag);
     case Paragraph: return EndBlock();
-    case Break: return LineBreak(open.look);
+    case Break: return LineBreak(tag, open.look);
     case Rule: return ReadRule(tag, open.look);
     case Column: return ReadColumn(tag, open.look.box);
     case Input:

@@ -9,6 +9,7 @@
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/attributes/css_string.h"
+#include "wordproc/core/attributes/values.h"
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
@@ -56,6 +57,15 @@ std::unique_ptr<TQXTextStyle> LookWithoutCell(const TParagraph& cell) {
 }
 
 }  // namespace
+
+std::string_view ClearCss(const TParagraph& par) {
+  switch (par.AGetDefInherited(attr::ParFlags, 0) & kBelowPictures) {
+    case kBelowLeftPictures: return "clear:left;";
+    case kBelowRightPictures: return "clear:right;";
+    case kBelowPictures: return "clear:both;";
+    default: return {};
+  }
+}
 
 // In points * 100, of a paragraph or cell that says how high its lines are at least.
 int TQXHTMLWriter::LargestLettersIn(const TParagraph& par) const {
@@ -275,6 +285,7 @@ void TQXHTMLWriter::WriteTextAttributes(TParagraph& par, std::u16string_view cla
       css += "font-size:" + QXFloatToStr(mark.Value(attr::CharFontSize) / 100.0) + "pt;";
   }
   if (par.Cell() ? par.Has(paprNewPage) : AsksForNewPage(par)) css += kBreakBeforeCss;
+  css += ClearCss(par);
   // The class may give it lines that are too low for letters of its own.
   if (const int least = par.AHasAttrib(attr::SpaceBetween) ? 0 : LineSpacingOf(par).twips;
       least > 0 && !IsHigherThanLetters(least, LargestLettersIn(par)) &&

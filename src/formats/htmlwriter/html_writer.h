@@ -202,6 +202,7 @@ bool ContinuesAnother(const TParagraph& cell);
 // seen once it is shown again.
 constexpr std::string_view kHiddenCss = "display:none;-qx-keeps-words:1;";
 constexpr std::string_view kBreakBeforeCss = "page-break-before:always;";
+std::string_view ClearCss(const TParagraph& par);  // for one that begins below pictures
 
 void StartHtmlWriter();
 void StopHtmlWriter();

@@ -110,6 +110,7 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartTable(TParagraph& table) {
   }
   css += "border-collapse:collapse;";
   if (table.Has(paprNewPage)) css += kBreakBeforeCss;
+  css += ClearCss(table);
   if (!xhtml_) WriteString(" cellpadding=\"0\" cellspacing=\"0\"");
   if (const std::optional<int> sides = htmlOpt.writeBorderAsStyle ? std::nullopt : UniformBorder(table)) {
     WriteBareParam("border", *sides < 1 ? "0" : "1");

@@ -26,7 +26,8 @@ enum PropertyType { kNumberProperty = 3, kBooleanProperty = 11, kTextProperty = 
 // In the order of their bits in \qxmodeparam.
 constexpr TQXTextObjMode kModeParameterBits[] = {
     qxobjObjectUnderText, qxobjPositionAtRight, qxobjPositionAtCenter,  qxobjPositionInMargin,
-    qxobjLockedPos,       qxobjSizingDisabled,  qxobjSizingAspectRatio, qxobjReadSourceFromEmbeddedText};
+    qxobjLockedPos,       qxobjSizingDisabled,  qxobjSizingAspectRatio, qxobjReadSourceFromEmbeddedText,
+    qxobjMakesWay};
 
 // ---- In the document
 

@@ -194,6 +194,7 @@ Status TQXCurrObjInterface::Get_Width(int32_t* value) {
 Status TQXCurrObjInterface::Set_Width(int32_t value) {
   return Edit([&](TQXTextObj& object) {
     object.SetWidth(value);
+    if (object.Name() == u"FORMEDITFIELD") object.SetIParam(value);  // layout stores what the value needs
     if (object.ObjRef()) object.ObjRef()->SetWidthTW(value);
   });
 }

@@ -172,5 +172,15 @@ TEST(HostAttributes, CurrentOnesMeanTheTextTypedNextAndItsParagraph) {
   EXPECT_EQ(Ask(host.Par(), &P::Get_IndentLeft), 300);
 }
 
+TEST(HostObject, AFormFieldIsAsWideAsSaidWhateverIsInIt) {
+  for (const char* value : {"", "Al"}) {
+    TestHost host;
+    Ask(host.Cursor(), &IQXTextCursor::InputFieldObject, Wide("FORMEDITFIELD"), nullptr, Wide(value));
+    host.Object().Set_Width(4000);
+    host.Editor().ReformatAll({.initializeAll = true});
+    EXPECT_NEAR(Ask(host.Object(), &IQXTextObj::Get_Width), 4000, 5) << value;
+  }
+}
+
 }  // namespace
 }  // namespace vexa

@@ -98,6 +98,7 @@ void Reading::ReadDrawing(const Tag& tag) {
   if (tag.name == "anchor") {
     drawing.modes.Add(qxobjRelativeToParagraph);
     drawing.modes.Put(qxobjObjectUnderText, tag.IsTrue("behindDoc"));
+    drawing.modes.Put(qxobjMakesWay, origin_.PutsPicturesBesideLines() && tag.Word("allowOverlap") == "0");
     drawing.simplePosition = tag.IsTrue("simplePos");
   }
   FillDrawing(tag, drawing);

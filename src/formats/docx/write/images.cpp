@@ -148,8 +148,8 @@ void TQXDOCXWriter::OpenDrawing(const TQXTextObj& object, const TQXCharAttr& loo
   out.WriteString(kDistances);
   if (Floats(around)) {
     out.WriteString(object.Has(qxobjObjectUnderText) ? R"( behindDoc="1")" : R"( behindDoc="0")");
-    out.WriteString(
-        R"( allowOverlap="1" layoutInCell="0" locked="0" relativeHeight="251659264" simplePos="0">)");
+    out.WriteString(around.StandsBesideLine() ? R"( allowOverlap="0")" : R"( allowOverlap="1")");
+    out.WriteString(R"( layoutInCell="0" locked="0" relativeHeight="251659264" simplePos="0">)");
 
     out.WriteString(PositionOf(*this, object, around) + "<wp:extent" + ExtentOf(object) +
                     R"(<wp:effectExtent l="0" t="0" r="0" b="0"/>)");

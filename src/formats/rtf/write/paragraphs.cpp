@@ -5,6 +5,7 @@
 #include "formats/rtf/write/rtf_writer.h"
 #include "platform/fonts/log_font.h"
 #include "platform/runtime/numbers.h"
+#include "wordproc/core/attributes/values.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/headings.h"
@@ -62,7 +63,8 @@ std::string OutlineWords(std::optional<int> level) {
 std::string SwitchWords(const TQXTextStyle& style, bool ignoreKeepN) {
   const auto isOn = [&](uint8_t code) { return style.AGetSaid(code).value_or(0) != 0; };
   std::string words;
-  if (const auto flags = style.AGet(attr::ParFlags)) words += WordIfSet("\\qxparflg", *flags & 0xFF);
+  if (const auto flags = style.AGet(attr::ParFlags))
+    words += WordIfSet("\\qxparflg", *flags & (0xFF | kBelowPictures));
   if (!ignoreKeepN && isOn(attr::ParKeepN)) words += "\\keepn";
   if (isOn(attr::ParKeep)) words += "\\keep";
   if (isOn(attr::NoWrap)) words += "\\nowwrap1";

@@ -45,6 +45,9 @@ constexpr int kSectionGroupFlag = 0x1000;                               // of a 
 constexpr int kLinkedWithNext = 0x4000;                                 // of a row
 constexpr int kGroupContentCell = 0x8000, kPropertyDataCell = 0x10000;  // in a grid of properties
 constexpr int kHasInplaceEditor = 0x20000;
+// Begins below the pictures that stand there beside the lines before it.
+constexpr int kBelowLeftPictures = 0x40000, kBelowRightPictures = 0x80000,
+              kBelowPictures = kBelowLeftPictures | kBelowRightPictures;
 
 constexpr int kDefaultColumnGap = 720;  // twips, without attr::COLUMN_X
 constexpr int kLineBetweenColumns = 1;  // in attr::COLFLAGS

@@ -1,6 +1,7 @@
 // The boxes of text objects on a page, and the room that they leave to the lines.
 #include <algorithm>
 #include <limits>
+#include <optional>
 #include <utility>
 
 #include "wordproc/core/basics/scaling.h"
@@ -12,44 +13,43 @@
 namespace vexa {
 namespace {
 
-constexpr int kTextGapsAnInch = 25;  // text keeps about a millimetre from an image
-
 bool StandsBeside(const TQXVirtPageImage& image, const LineBand& band) {
   return image.y <= band.y + band.h && image.y + image.h > band.y;
 }
 
-// Text goes to the side with more room, if there is any to speak of.
-TQXVirtPageImageMode AutomaticWrap(const TQXVirtPageImage& image, const PageBox& page) {
-  const int left = image.x - page.left, right = page.width - page.right - (image.x + image.w);
-  if (std::max(left, right) < page.TextWidth() / 12) return {qxImgNoWrap};
+// Text goes to the side with more room, if there is any to speak of. In a table, one without any must not
+// keep the text out of the other cells.
+TQXVirtPageImageMode AutomaticWrap(const TQXVirtPageImage& image, const TextRoom& room) {
+  const int left = image.x - room.left, right = room.right - (image.x + image.w);
+  if (!room.isCell && std::max(left, right) < (room.right - room.left) / 12) return {qxImgNoWrap};
   return {left <= right ? qxImgRightWrap : qxImgLeftWrap};
 }
 
-TQXVirtPageImageMode WrapOf(const TQXTextObj& object, const TQXVirtPageImage& image, const PageBox& page) {
+TQXVirtPageImageMode WrapOf(const TQXTextObj& object, const TQXVirtPageImage& image, const TextRoom& room) {
   if (!object.Mode().HasAny({qxobjRelativeToParagraph, qxobjRelativeToPage})) return {};
   switch (object.Wrap()) {
     case qxwrLeft: return {qxImgLeftWrap};
     case qxwrRight: return {qxImgRightWrap};
     case qxwrBoth: return {qxImgLeftWrap, qxImgRightWrap};
     case qxwrUseWholeLine: return {qxImgNoWrap};
-    case qxwrAutomatic: return AutomaticWrap(image, page);
+    case qxwrAutomatic: return AutomaticWrap(image, room);
     default: return {};
   }
 }
 
-// Where the widest room between the images begins, so that all lines beside them stand on the same side.
-// Beside a centred image that is the left one.
+// Where the widest room between the images beside the band begins, so that all lines beside them stand on the
+// same side. Beside a centred image that is the left one.
 int StartOfWidestRoom(const std::vector<const TQXVirtPageImage*>& images, const LineBand& band, int gap) {
   int widest = 0, start = band.areaLeft;
   const auto consider = [&](int from) {
     int end = band.areaRight;
     for (const TQXVirtPageImage* image : images)
-      if (StandsBeside(*image, band) && image->x + image->w > from) end = std::min(end, image->x);
+      if (image->x + image->w > from) end = std::min(end, image->x);
     if (end - from > widest + gap) widest = end - from, start = from;
   };
   consider(band.areaLeft);
   for (const TQXVirtPageImage* image : images)
-    if (StandsBeside(*image, band) && image->x + image->w > band.areaLeft) consider(image->x + image->w);
+    if (image->x + image->w > band.areaLeft) consider(image->x + image->w);
   return start;
 }
 
@@ -70,7 +70,8 @@ TQXVirtPageImage& TQXVirtPage::AddImage(TQXTextObj& object, const TQXRect& box, 
       .x = box.left, .w = box.Width(), .y = box.top, .h = box.Height(), .textobj = &object, .mode = mode}));
 }
 
-TQXVirtPageImage& TQXVirtPage::AddImage(TQXTextObj& object, TQXPoint anchor, int columnOffset) {
+TQXVirtPageImage& TQXVirtPage::AddImage(TQXTextObj& object, TQXPoint anchor, int columnOffset,
+                                        std::optional<TextRoom> room) {
   TQXVirtPageImage& image = AddImage(object, TQXRect{}, {});
   image.anchorPage = this;
   image.anchorX = anchor.x;
@@ -85,12 +86,17 @@ TQXVirtPageImage& TQXVirtPage::AddImage(TQXTextObj& object, TQXPoint anchor, int
   }
   SetLastPrintedYPos(image.y + image.h);
   info.lastPrintedXPos = std::max(info.lastPrintedXPos, image.x + image.w);
-  TXTObjImageMode(object, image);
+  TXTObjImageMode(object, image, room);
   return image;
 }
 
-void TQXVirtPage::TXTObjImageMode(const TQXTextObj& object, TQXVirtPageImage& image) const {
-  image.mode = WrapOf(object, image, device_);
+void TQXVirtPage::TXTObjImageMode(const TQXTextObj& object, TQXVirtPageImage& image,
+                                  std::optional<TextRoom> room) const {
+  // One that has been moved out of the room of its anchor stands between others.
+  const int tolerance = xPixelsPerInch_ / 10;
+  if (!room || image.x < room->left - tolerance || image.x + image.w > room->right + tolerance)
+    room = {device_.left, device_.width - device_.right};
+  image.mode = WrapOf(object, image, *room);
   image.mode.Put(qxImageUnderPage, object.Has(qxobjObjectUnderText));
 }
 
@@ -148,11 +154,11 @@ FreePlace TQXVirtPage::FindStartPos(const LineBand& band) const {
   const int gap = xPixelsPerInch_ / kTextGapsAnInch;
   FreePlace place{.x = band.left};
   int until = std::numeric_limits<int>::max();
-  const std::vector<const TQXVirtPageImage*> images = WrappingImages();
+  std::vector<const TQXVirtPageImage*> images = WrappingImages();
+  std::erase_if(images, [&](const TQXVirtPageImage* image) { return !StandsBeside(*image, band); });
   const int widest = StartOfWidestRoom(images, band, gap);
   for (bool moved = true; std::exchange(moved, false);) {
     for (const TQXVirtPageImage* image : images) {
-      if (!StandsBeside(*image, band)) continue;
       const int below = image->y + image->h + 1, behind = image->x + image->w + gap;
       if (image->mode.Has(qxImgNoWrap)) {
         if (behind <= band.columnLeft || image->x >= band.columnRight) continue;

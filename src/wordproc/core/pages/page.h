@@ -24,6 +24,8 @@ enum TQXTextObjType : uint8_t;
 // As the wanted height of columns: as high as the page allows.
 constexpr int kFullColumnHeight = std::numeric_limits<int>::max();
 
+constexpr int kTextGapsAnInch = 25;  // text keeps about a millimetre from an image
+
 // What a page is set up with.
 struct PageSetup {
   int logPageNr = -1;  // from 1
@@ -105,6 +107,13 @@ struct LineBand {
   // stand in the widest room of this.
   int areaLeft = 0;
   int areaRight = 0;
+};
+
+// The column or cell in which an object is anchored.
+struct TextRoom {
+  int left = 0;
+  int right = 0;
+  bool isCell = false;
 };
 
 struct FreePlace {
@@ -265,8 +274,11 @@ class TQXVirtPage {
   TQXVirtPageImage* ImageRef(int index) const { return images_[index].get(); }
   TQXVirtPageImage& AddImage(TQXTextObj& object, const TQXRect& box, TQXVirtPageImageMode mode);
   // Places the object by its own offsets: RelX from columnOffset, RelY from the anchor.
-  TQXVirtPageImage& AddImage(TQXTextObj& object, TQXPoint anchor, int columnOffset);
-  void TXTObjImageMode(const TQXTextObj& object, TQXVirtPageImage& image) const;
+  TQXVirtPageImage& AddImage(TQXTextObj& object, TQXPoint anchor, int columnOffset,
+                             std::optional<TextRoom> room = {});
+  // Without a room, the text area of the page.
+  void TXTObjImageMode(const TQXTextObj& object, TQXVirtPageImage& image,
+                       std::optional<TextRoom> room = {}) const;
   bool MoveImage(const TQXTextObj* object, int x, int y);
   bool MoveImage(const TQXTextObj* object, int x, int y, int w, int h);
   TQXVirtPageImage* FindImage(const TQXTextObj* object) const;

@@ -117,7 +117,7 @@ std::u16string TQXTextObj::EmbeddedText() const {
   const TextSpan span = InnerSpan(*this);
   std::u16string text;
   ForEachStretch(span, [&](const TParagraph& par, int from, int to) {
-    text += par.GetSubText(from, to - from);
+    text += par.GetSubText(from, to - from, true);
     if (&par != span.end.par) text += u'\n';
     return true;
   });
@@ -136,7 +136,9 @@ void TQXTextObj::SetEmbeddedText(std::u16string_view text) {
     cursor.ClearTextInbetween(span.start.par, span.start.pos, span.end.par, span.end.pos,
                               {.withUndo = false, .overrideProtection = true});
   const TextPlace start = InnerSpan(*this).start;  // a pair that reached into the text is gone
-  start.par->InsertEx(start.pos, text, attr);
+  std::u16string characters(text);                 // without the codes of objects, which no text can bring
+  std::erase_if(characters, [](char16_t c) { return c <= kClosingObjectChar; });
+  start.par->InsertEx(start.pos, characters, attr);
 }
 
 void TQXTextObj::EmbeddedTextWidthAndLength(int& width, int& length) const {

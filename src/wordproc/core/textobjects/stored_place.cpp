@@ -17,7 +17,8 @@ constexpr std::u16string_view kPlaceInCell = u"placeincell";
 
 // It gets the place on the page.
 std::string TextFormWithPlace(const TQXTextObj& object) {
-  if (!object.Mode().HasAny({qxobjPosHRelativeToLeftMargin, qxobjPosVRelativeToTopMargin}))
+  if (!object.Mode().HasAny({qxobjPosHRelativeToLeftMargin, qxobjPosVRelativeToTopMargin}) ||
+      object.StandsBesideLine())
     return object.AGetQXSS();
   const std::unique_ptr<TQXTextObj> placed = object.CreateCopy(object.ParentPar());
   if (object.Has(qxobjPosHRelativeToLeftMargin) && object.ParentPar() && object.ParentPar()->Cell())

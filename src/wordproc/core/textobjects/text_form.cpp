@@ -16,12 +16,13 @@ namespace vexa {
 namespace {
 
 // The stored bit of a flag is its place in the list. The others are not stored.
-constexpr std::array kStoredModes = {
-    qxobjUsedPairwise,     qxobjIsOpening,       qxobjIsClosing,        qxobjRelativeToParagraph,
-    qxobjRelativeToPage,   qxobjDrawAsRect,      qxobjDrawAsText,       qxobjWithinEditable,
-    qxobjWithinProtected,  qxobjPositionAtRight, qxobjPositionAtCenter, qxobjCreateAutoName,
-    qxobjPositionInMargin, qxobjLockedPos,       qxobjSizingDisabled,   qxobjSizingAspectRatio,
-    qxobjObjectUnderText,  qxobjDisableAutoSize, qxobjUseForMailmerge,  qxobjForceNewLineAtObj};
+constexpr std::array kStoredModes = {qxobjUsedPairwise,        qxobjIsOpening,         qxobjIsClosing,
+                                     qxobjRelativeToParagraph, qxobjRelativeToPage,    qxobjDrawAsRect,
+                                     qxobjDrawAsText,          qxobjWithinEditable,    qxobjWithinProtected,
+                                     qxobjPositionAtRight,     qxobjPositionAtCenter,  qxobjCreateAutoName,
+                                     qxobjPositionInMargin,    qxobjLockedPos,         qxobjSizingDisabled,
+                                     qxobjSizingAspectRatio,   qxobjObjectUnderText,   qxobjDisableAutoSize,
+                                     qxobjUseForMailmerge,     qxobjForceNewLineAtObj, qxobjMakesWay};
 constexpr TQXTextObjFrames kStoredFrames = {qxframeFine, qxframe1pt, qxframe2pt, qxframeShadow};
 constexpr TQXTextObjTypes kKindsWithoutSize = {qxobjMergeField, qxobjHyperlink, qxobjBookmark,
                                                qxobjTextProtection, qxobjSPANStyle};
@@ -82,6 +83,7 @@ int TQXTextObj::_ModeToInt() const {
 void TQXTextObj::_IntToMode(int code) {
   mode_ = {};
   for (size_t bit = 0; bit < kStoredModes.size(); ++bit) mode_.Put(kStoredModes[bit], (code >> bit & 1) != 0);
+  if (Has(qxobjMakesWay) && !Has(qxobjPositionAtRight)) Include(qxobjPosHRelativeToLeftMargin);
 }
 
 int TQXTextObj::_FrameToInt() const {

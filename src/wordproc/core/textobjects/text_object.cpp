@@ -358,6 +358,13 @@ void TQXTextObj::SetRelY(int y) {
   if (std::exchange(relY_, stored) != stored) MarkParagraph();
 }
 
+bool TQXTextObj::StandsBesideLine() const {
+  return Has(qxobjMakesWay) && objType_ == qxobjImage && PositionMode() == qxotPar && relY_ == 0 &&
+         (relX_ == 0 || Has(qxobjPositionAtRight)) && wrap_ == qxwrAutomatic &&
+         !mode_.HasAny({qxobjPositionAtCenter, qxobjPositionInMargin, qxobjObjectUnderText}) &&
+         !(objRef_ && objRef_->GetRTFDataBlock());
+}
+
 void TQXTextObj::SetWrap(TTextObjWrap wrap) {
   if (wrap != qxwrUnchanged && std::exchange(wrap_, wrap) != wrap) MarkParagraph();
 }

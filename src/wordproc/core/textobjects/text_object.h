@@ -146,6 +146,9 @@ class TQXTextObj : public TObject {
   int RelYUntranslated() const { return relY_; }
   void _SetRelXUntranslated(int x) { relX_ = x; }
   void _SetRelYUntranslated(int y) { relY_ = y; }
+  // A picture at a side of its column or cell, as high as its line. Others there push it aside or down. One
+  // that a host has moved stands where it says.
+  bool StandsBesideLine() const;
   TTextObjWrap Wrap() const { return wrap_; }
   void SetWrap(TTextObjWrap wrap);
   TTextObjAlign Align() const;

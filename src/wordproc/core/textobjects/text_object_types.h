@@ -63,6 +63,7 @@ enum TQXTextObjMode : uint8_t {
   qxobjLockEmbeddedText,
   qxobjPosHRelativeToLeftMargin,
   qxobjPosVRelativeToTopMargin,
+  qxobjMakesWay,  // stands at a side as pictures of web pages do: see StandsBesideLine
 };
 using TQXTextObjModes = Set<TQXTextObjMode>;
 

@@ -3,6 +3,7 @@
 #include <span>
 #include <tuple>
 
+#include "wordproc/core/attributes/values.h"
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/io/number_format.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -46,6 +47,12 @@ void ResolveHorizontalPlace(FormatRun& run, TQXTextObj& object, const Position& 
     object.SetRelX(page.Twips().width - page.Twips().right + kGapToMarginObjectTw);
 }
 
+// In which the text of the paragraph stands.
+TextRoom RoomOf(FormatRun& run, const Position& at, const Area& area) {
+  const int left = run.pages.Rect(at.slot).x + area.x;
+  return {left, left + run.pages.Width(at, area), area.cell != nullptr};
+}
+
 TQXVirtPageImage& PlaceAtParagraph(FormatRun& run, TQXTextObj& object, TQXPoint anchor, const Position& at,
                                    const Area& area) {
   ResolveHorizontalPlace(run, object, at, area);
@@ -56,11 +63,12 @@ TQXVirtPageImage& PlaceAtParagraph(FormatRun& run, TQXTextObj& object, TQXPoint 
   const bool fromMargin = object.Has(qxobjPosHRelativeToLeftMargin) &&
                           !object.Mode().HasAny({qxobjPositionAtCenter, qxobjPositionAtRight});
   return page.AddImage(object, anchor,
-                       columnOffset + (fromMargin && area.cell ? area.x + area.paddingLeft : 0));
+                       columnOffset + (fromMargin && area.cell ? area.x + area.paddingLeft : 0),
+                       RoomOf(run, at, area));
 }
 
 TQXVirtPageImage& PlaceOnPage(const Settings& settings, TQXVirtPage& page, TQXTextObj& object,
-                              TQXPoint anchor) {
+                              TQXPoint anchor, TextRoom room) {
   TQXRTFDataCollectionBase& document = settings.document;
   const bool inHeader = settings.block.Kind() == qxIsHeader;
   const int originTw =
@@ -74,7 +82,7 @@ TQXVirtPageImage& PlaceOnPage(const Settings& settings, TQXVirtPage& page, TQXTe
   image.anchorPage = &page;
   image.anchorX = anchor.x;
   image.anchorY = anchor.y;
-  page.TXTObjImageMode(object, image);
+  page.TXTObjImageMode(object, image, room);
   // The lines of a footer count from its top, which is not known yet.
   if (settings.block.Kind() == qxIsFooter) image.mode = image.mode & TQXVirtPageImageMode{qxImageUnderPage};
   return image;
@@ -133,11 +141,79 @@ bool FootnotesCoverText(const TQXVirtPage& page) {
 
 }  // namespace
 
+std::vector<int> PicturesBesideLines(const Settings& settings, TParagraph& par) {
+  std::vector<int> places;
+  for (int pos = 0; pos < par.CharCount(); ++pos)
+    if (const TQXTextObj* object = par.GetObjectRef(pos);
+        object && object->StandsBesideLine() && !settings.Hides(par, pos))
+      places.push_back(pos);
+  return places;
+}
+
+TQXRect PlaceAtSide(const Settings& settings, const TQXTextObj& picture, int y, TextRoom room,
+                    std::vector<const TQXVirtPageImage*>& others) {
+  const int w = std::max(settings.X(BoundedTw(picture.Width())), 0),
+            h = std::max(settings.Y(BoundedTw(picture.Height())), 0);
+  const bool atRight = picture.Has(qxobjPositionAtRight);
+  for (const TQXVirtPageImage* other : others)
+    if (other->textobj && other->textobj->StandsBesideLine() && other->x < room.right &&
+        other->x + other->w > room.left)
+      y = std::max(y, other->y);
+  for (;;) {
+    std::erase_if(others, [y](const TQXVirtPageImage* other) { return other->y + other->h <= y; });
+    int x = atRight ? room.right - w : room.left;
+    std::optional<int> below;
+    for (bool moved = true; std::exchange(moved, false);)
+      for (const TQXVirtPageImage* other : others) {
+        if (other->y >= y + h || other->x >= std::min(x + w, room.right) ||
+            other->x + other->w <= std::max(x, room.left))
+          continue;
+        below = std::min(below.value_or(other->y + other->h), other->y + other->h);
+        x = atRight ? other->x - w : other->x + other->w;
+        moved = true;
+      }
+    if (!below || (x >= room.left && x + w <= room.right)) return {x, y, x + w, y + h};
+    y = *below;
+  }
+}
+
+TQXVirtPageImage& PlaceBesideLine(FormatRun& run, TQXTextObj& picture, const TQXRect& box, TQXPoint anchor,
+                                  const Position& at, const Area& area) {
+  ResolveHorizontalPlace(run, picture, at, area);  // for those who ask the picture where it stands
+  TQXVirtPage& page = run.pages.Page(at);
+  TQXVirtPageImage& image =
+      page.AddImage(picture, box, {picture.Has(qxobjPositionAtRight) ? qxImgLeftWrap : qxImgRightWrap});
+  std::tie(image.anchorPage, image.anchorX, image.anchorY) = std::tuple(&page, anchor.x, anchor.y);
+  page.SetLastPrintedYPos(box.bottom);
+  page.info.lastPrintedXPos = std::max(page.info.lastPrintedXPos, box.right);
+  if (!run.pages.Measuring() && page.BottomLineCount() > 0) KeepFootnotesOffImages(page);
+  return image;
+}
+
+void GoBelowPictures(FormatRun& run, const TParagraph& par, Position& at, const Area& area) {
+  const TQXVirtPage& page = run.pages.Page(at);
+  if (!page.HasWrappingImages()) return;
+  const int flags = par.AGetDefInherited(attr::ParFlags, 0);
+  if ((flags & kBelowPictures) == 0) return;
+  const TextRoom around = RoomOf(run, at, area);
+  const TParagraph* above = par.PrevPar();
+  const int room =
+      above && !above->IsTable() ? run.settings.Y(above->AGetDefInherited(attr::SpaceAfter, 0)) : 0;
+  int below = at.y;
+  for (const TQXVirtPageImage* image : page.WrappingImages())
+    if (const TQXTextObj* picture = image->textobj;
+        picture && picture->StandsBesideLine() && image->x < around.right &&
+        image->x + image->w > around.left &&
+        flags & (picture->Has(qxobjPositionAtRight) ? kBelowRightPictures : kBelowLeftPictures))
+      below = std::max(below, image->y + image->h + 1 + std::max(room, 0));
+  if (below > at.y) at.Advance(below - at.y);
+}
+
 std::optional<int> ReachOfFloatingObjects(const Settings& settings, TParagraph& par) {
   std::optional<int> reach;
   for (int pos = 0; pos < par.CharCount(); ++pos) {
     const TQXTextObj* object = par.GetObjectRef(pos);
-    if (!object || !IsFloating(*object) || settings.Hides(par, pos)) continue;
+    if (!object || !IsFloating(*object) || object->StandsBesideLine() || settings.Hides(par, pos)) continue;
     reach = std::max(reach.value_or(0), object->Has(qxobjRelativeToPage) ? 0 : ReachOf(settings, *object));
   }
   return reach;
@@ -151,7 +227,7 @@ int PlaceFloatingObjects(FormatRun& run, TParagraph& par, TQXPoint anchor, const
   int pushed = 0;
   for (int pos = 0; pos < par.CharCount(); ++pos) {
     TQXTextObj* object = par.GetObjectRef(pos);
-    if (!object || !IsFloating(*object) || settings.Hides(par, pos)) continue;
+    if (!object || !IsFloating(*object) || object->StandsBesideLine() || settings.Hides(par, pos)) continue;
     const bool onPage = object->Has(qxobjRelativeToPage);
     const bool isTextBox = TextOfBox(*object) != nullptr;
     const int boxHeight = isTextBox ? LayOutTextBox(settings, page, *object) : 0;
@@ -159,7 +235,7 @@ int PlaceFloatingObjects(FormatRun& run, TParagraph& par, TQXPoint anchor, const
     TQXVirtPageImage* foreseen = run.pages.wishes.ForeseenObject(at, *object);
     TQXVirtPageImage& image = foreseen ? *foreseen
                               : onPage
-                                  ? PlaceOnPage(settings, page, *object, anchor)
+                                  ? PlaceOnPage(settings, page, *object, anchor, RoomOf(run, at, area))
                                   : PlaceAtParagraph(run, *object, {anchor.x, anchor.y + pushed}, at, area);
     if (foreseen)
       std::tie(image.anchorPage, image.anchorX, image.anchorY) = std::tuple(&page, anchor.x, anchor.y);

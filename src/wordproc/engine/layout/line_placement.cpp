@@ -4,6 +4,7 @@
 #include <optional>
 #include <tuple>
 #include <utility>
+#include <vector>
 
 #include "wordproc/core/basics/hashing.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -53,6 +54,7 @@ struct PageTop {
   Attempt attempt;
   int index = 0, start = 0;  // of the line that comes next
   Slot slotOfLine;           // before it
+  size_t pictures = 0;       // beside the lines before it
   Spread spread;
 };
 
@@ -85,6 +87,7 @@ class LinePlacer {
     if (TakesNoRoom()) spaceBefore_ = 0;
     if (at_.fresh && at_.slot.page > pages_.running.textStart && !area_.cell) DropSpaceBefore();
     if (forced.beforeLine == 0) MoveOn(forced.reason);
+    if (!TakesNoRoom()) GoBelowPictures(run_, par_, at_, area_);
     if (par_.HasObjects()) PlaceFloating();
 
     while (!at_.stopped) {
@@ -124,6 +127,8 @@ class LinePlacer {
   }
 
   void PlaceFloating() {
+    if (!shape_.hidden) pictures_ = PicturesBesideLines(settings_, par_);
+    if (!pictures_.empty()) par_.Include(paprHasGraphics);
     const std::optional<int> reach = ReachOfFloatingObjects(settings_, par_);
     if (!reach || (shape_.hidden && !settings_.Has(qxfUseFloatingImagesOfHiddenParagraph))) return;
     if (!at_.fresh && !area_.table && pages_.CanBreak() && PushesItselfOff()) {
@@ -136,6 +141,43 @@ class LinePlacer {
     const TQXPoint anchor{RecordX() + shape_.firstLineLeft, at_.y + spaceBefore_};
     at_.Advance(PlaceFloatingObjects(run_, par_, anchor, at_, area_));
     par_.Include(paprHasGraphics);
+  }
+
+  // ---- Pictures beside their line
+
+  // Those that stand before the end of the line, which then gets less room. Returns whether there were any.
+  bool PlacePictures(int end) {
+    const size_t before = nextPicture_;
+    while (nextPicture_ < pictures_.size() && pictures_[nextPicture_] < end && !at_.stopped)
+      PlacePicture(*par_.GetObjectRef(pictures_[nextPicture_++]));
+    return nextPicture_ > before;
+  }
+
+  void PlacePicture(TQXTextObj& picture) {
+    TQXPoint anchor;
+    TQXRect box;
+    for (bool isFirst = true;; isFirst = false) {
+      const LineSpace space = Mirrored({shape_.left, pages_.Width(at_, area_) - shape_.rightInset});
+      anchor = {RecordX() + shape_.firstLineLeft, at_.y + (index_ == 0 ? spaceBefore_ : 0)};
+      if (std::exchange(slotOfPictures_, at_.slot) != at_.slot) others_ = pages_.Page(at_).WrappingImages();
+      box = PlaceAtSide(settings_, picture, anchor.y,
+                        {RecordX() + space.left, RecordX() + space.right, area_.cell != nullptr}, others_);
+      const int needed = std::max(box.bottom - at_.y, Above() + par_.layout.defaultHeight);
+      if (!isFirst || !pages_.CanBreak() || pages_.Fits(at_, area_, needed)) break;
+      if (at_.fresh && box.top == anchor.y) break;  // it is as high as the page
+      MoveOn(PageBreakReason::FloatingObject);
+      if (at_.stopped) return;
+    }
+    others_.push_back(&PlaceBesideLine(run_, picture, box, anchor, at_, area_));
+  }
+
+  // Where the text of the line begins, behind pictures and blanks.
+  int StartOfText() const {
+    int pos = start_;
+    while (pos < count_ && par_.CharItem(pos) != u'\n' &&
+           (par_.CharItem(pos) == u' ' || par_.CharPos()[pos].width == 0))
+      ++pos;
+    return pos;
   }
 
   bool PushesItselfOff() const {
@@ -162,14 +204,15 @@ class LinePlacer {
   void LeavePage(int page) {
     if (pageTop_ && pageTop_->attempt.at.slot.page == page && pages_.wishes.Open().page == page) {
       pages_.GrantWish(pageTop_->attempt, at_, area_);
-      std::tie(index_, start_, slotOfLine_, spread_) =
-          std::tie(pageTop_->index, pageTop_->start, pageTop_->slotOfLine, pageTop_->spread);
+      std::tie(index_, start_, slotOfLine_, nextPicture_, spread_) = std::tie(
+          pageTop_->index, pageTop_->start, pageTop_->slotOfLine, pageTop_->pictures, pageTop_->spread);
+      slotOfPictures_.reset();
       return;
     }
     // Another page is laid out again from an earlier paragraph (page_retries.h), so the rest of this one can
     // wait.
     if (pages_.wishes.Open().page == page) at_.stopped = true;
-    pageTop_ = {pages_.Begin(at_), index_, start_, slotOfLine_, spread_};
+    pageTop_ = {pages_.Begin(at_), index_, start_, slotOfLine_, nextPicture_, spread_};
   }
 
   void NoteSpread() {
@@ -193,8 +236,10 @@ class LinePlacer {
 
   FittedLine FindRoom() {
     imageHeightLimit_ = kUnlimited;
+    if (!pictures_.empty()) PlacePictures(StartOfText());
     for (int pagesTried = 0;;) {
       FittedLine line = BreakHere();
+      while (PlacePictures(line.text.end)) line = BreakHere();
       const int needed = Needed(line);
       PageBreakReason reason = PageBreakReason::Full;
       while (needed > 0 && at_.fresh && !pages_.Fits(at_, area_, needed) &&
@@ -445,9 +490,13 @@ class LinePlacer {
   bool reusable_;
   int spaceBefore_;
   int imageHeightLimit_ = kUnlimited;
-  int index_ = 0;    // of the current line
-  int start_ = 0;    // its first character
-  Slot slotOfLine_;  // the latest one
+  int index_ = 0;              // of the current line
+  int start_ = 0;              // its first character
+  Slot slotOfLine_;            // the latest one
+  std::vector<int> pictures_;  // those beside their lines: where they stand in the text
+  size_t nextPicture_ = 0;
+  std::optional<Slot> slotOfPictures_;           // where the latest one stands
+  std::vector<const TQXVirtPageImage*> others_;  // that can be in the way of the next one
   Spread spread_;
   std::optional<PageTop> pageTop_;
 };

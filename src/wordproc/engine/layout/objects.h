@@ -2,6 +2,9 @@
 // their own while the lines go round them.
 #pragma once
 
+#include <optional>
+#include <vector>
+
 #include "wordproc/core/paragraph/span_walk.h"
 #include "wordproc/engine/layout/format_run.h"
 #include "wordproc/engine/layout/line_breaking.h"
@@ -37,12 +40,25 @@ void NoteObjectsOfLine(FormatRun& run, TParagraph& par, const BrokenLine& line, 
 
 // ---- floating_objects.cpp
 
-// How far the objects that are placed relative to the paragraph reach down from its top. Nothing when the
-// paragraph has no floating objects.
+// Where the paragraph has pictures that stand beside their line, from the first to the last.
+std::vector<int> PicturesBesideLines(const Settings& settings, TParagraph& par);
+// The others: how far the objects that are placed relative to the paragraph reach down from its top. Nothing
+// when the paragraph has no floating objects.
 std::optional<int> ReachOfFloatingObjects(const Settings& settings, TParagraph& par);
 // The paragraph's text would start at the anchor. Returns how far objects that take whole lines push it down.
 int PlaceFloatingObjects(FormatRun& run, TParagraph& par, TQXPoint anchor, const Position& at,
                          const Area& area);
+
+// The highest place at a side of the room, from y on, where such a picture covers none of the others. Nor
+// does it stand above one that came before it. Those that end there are taken from the list: later ones are
+// no higher.
+TQXRect PlaceAtSide(const Settings& settings, const TQXTextObj& picture, int y, TextRoom room,
+                    std::vector<const TQXVirtPageImage*>& others);
+TQXVirtPageImage& PlaceBesideLine(FormatRun& run, TQXTextObj& picture, const TQXRect& box, TQXPoint anchor,
+                                  const Position& at, const Area& area);
+
+// For a paragraph or table that begins below such pictures.
+void GoBelowPictures(FormatRun& run, const TParagraph& par, Position& at, const Area& area);
 
 TQXRTFDataBlock* TextOfBox(const TQXTextObj& object);
 // Lays out the text of a text box and lets the object grow with it. Returns its height.

@@ -2,6 +2,7 @@
 #include "wordproc/engine/layout/table_layout.h"
 
 #include "wordproc/core/io/web_frames.h"
+#include "wordproc/engine/layout/objects.h"
 
 namespace vexa::layout {
 namespace {
@@ -37,6 +38,7 @@ void MoveBelowImages(FormatRun& run, const TableBox& box, Position& at) {
 }
 
 bool TryTable(FormatRun& run, TParagraph& table, Position& at, const Area& area, bool mayGiveUp) {
+  GoBelowPictures(run, table, at, area);
   const TableBox box = BoxOfTable(run, table, at, area);
   MoveBelowImages(run, box, at);
   run.pages.NoteTable(table);

@@ -8,6 +8,7 @@
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/engine/base/engine_basis.h"
+#include "wordproc/engine/layout/objects.h"
 #include "wordproc/engine/layout/table_geometry.h"
 
 namespace vexa::layout {
@@ -97,6 +98,7 @@ class WebColumns {
   Widths TextOf(TParagraph& cell) {
     const int staysInLine = cell.AGetDef(attr::NoWrap, 0);
     Widths text;
+    double beside = 0;  // the pictures beside the text, also of the paragraph before it
     for (TParagraph* par = &cell; par;) {
       if (IsLaidOutAsTable(run_.settings, *par)) {
         const Widths inner = OfTable(*par);
@@ -112,7 +114,11 @@ class WebColumns {
       const double least = par->AGetDef(attr::NoWrap, staysInLine) != 0 ? par->layout.maxWidth
                            : BreaksAnywhere(*par)                       ? par->layout.defaultHeight
                                                                         : par->layout.minWidth;
-      if (par->CharCount() > 0) text.Include({least + insets, par->layout.maxWidth + insets});
+      if (const Widths pictures = PicturesBeside(*par); pictures.most > 0) {
+        text.Include({pictures.least + insets, 0});
+        beside = pictures.most;
+      }
+      if (par->CharCount() > 0) text.Include({least + insets, par->layout.maxWidth + beside + insets});
       par = par->NextWithin(&cell);
     }
     const TParagraph& row = *cell.ParentPar();
@@ -120,6 +126,19 @@ class WebColumns {
                           CellPadding(cell, row, attr::PaddingRight, &ParagraphLayout::paddingR) +
                           2 * run_.settings.pixelStep;
     return {text.least + around, text.most + around};
+  }
+
+  Widths PicturesBeside(TParagraph& par) const {
+    const Settings& settings = run_.settings;
+    Widths pictures;
+    if (!par.HasObjects()) return pictures;
+    for (const int pos : PicturesBesideLines(settings, par)) {
+      const double width = std::max(settings.X(par.GetObjectRef(pos)->Width()), 0);
+      pictures = {std::max(pictures.least, width), pictures.most + width};
+    }
+    if (pictures.most > 0 && par.layout.maxWidth > 0)
+      pictures.most += static_cast<double>(settings.xResolution) / kTextGapsAnInch;
+    return pictures;
   }
 
   Widths OfTable(TParagraph& table) {

@@ -212,10 +212,25 @@ void LinePainter::MarkLinkEndingAt(size_t last) {
     area.left = std::min(area.left, box.left);
     area.right = std::max(area.right, box.right);
   }
-  if (area.Width() <= 2) return;  // a mark alone is at most one pixel wide
+  if (area.Width() > 2) WriteLink(runs_[last].from, *link, area);  // a mark alone is at most one pixel wide
+}
+
+// One that stands beside the text has an area of its own.
+void LinePainter::MarkLinkOfPicture(const Run& run) {
+  if (!run.link || !state_.dc.IsRecording()) return;
+  const TQXTextObj* picture = par_->GetObjectRef(run.from);
+  if (!picture || picture->ObjType() != qxobjImage || picture->PositionMode() == qxotChar) return;
+  const TQXVirtPageImage* image = layer_->page.FindImage(picture);
+  if (!image || image->mode.Has(qxOnlyPositionFrame)) return;
+  const auto [x, y] = ImageOffset(*layer_, *image);
+  WriteLink(run.from, *run.link,
+            {image->x + x, image->y + y, image->x + x + image->w, image->y + y + image->h});
+}
+
+void LinePainter::WriteLink(int pos, const TQXTextObj& link, const TQXRect& area) {
   state_.CountLinks(1);
-  state_.marks.Text(*par_, runs_[last].from, link);
-  QXGdiCommentTextW(state_.dc, record::Link, area, TargetOf(*link));
+  state_.marks.Text(*par_, pos, &link);
+  QXGdiCommentTextW(state_.dc, record::Link, area, TargetOf(link));
 }
 
 std::u16string LinePainter::TargetOf(const TQXTextObj& link) {

@@ -89,6 +89,8 @@ class LinePainter {
   uint32_t WordAt(int pos) const;
   const TQXTextObj* LinkAtLineStart() const;
   void MarkLinkEndingAt(size_t last);  // if one ends with that run
+  void MarkLinkOfPicture(const Run& run);
+  void WriteLink(int pos, const TQXTextObj& link, const TQXRect& area);
   std::u16string TargetOf(const TQXTextObj& link);
   static uint32_t NewTargetNumber();
 

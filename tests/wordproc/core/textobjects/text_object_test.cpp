@@ -74,6 +74,10 @@ TEST_F(TextObject, ReadsAndReplacesTheTextBetweenAPair) {
 
   field->SetEmbeddedText(u"a@b.org");
   EXPECT_EQ(PrintBody(*document), "<>a@b.org</>");
+  field->ParentPar()->InsertNewObject(field->ParentPosInPar() + 2, qxobjTextObject, ObjectHalf::Single, 0);
+  EXPECT_EQ(field->EmbeddedText(), u"a@b.org");  // objects are no characters
+  field->SetEmbeddedText(u"a\1@b.org");
+  EXPECT_EQ(PrintBody(*document), "<>a@b.org</>");
   field->Include(qxobjReadSourceFromEmbeddedText);
   EXPECT_EQ(field->CreateCopy()->Source(), u"mailto:a@b.org");
   field->Include(qxobjLockEmbeddedText);

@@ -585,6 +585,89 @@ page 2 1320x620, floating object
 )")) << test.Printed();
 }
 
+// Of 8 characters, before `pos` in the text.
+TQXTextObj& BesideLine(SmallPages& test, TParagraph& par, int pos, double lines, bool atRight = false,
+                       double characters = 8) {
+  TQXTextObj& picture = test.InsertImage(par, pos, characters, lines);
+  picture.SetMode({qxobjRelativeToParagraph, qxobjMakesWay,
+                   atRight ? qxobjPositionAtRight : qxobjPosHRelativeToLeftMargin});
+  return picture;
+}
+
+// In characters and lines.
+std::vector<std::pair<double, double>> PlacesOfPictures(SmallPages& test, int page = 0) {
+  std::vector<std::pair<double, double>> places;
+  for (int index = 0; index < test.Page(page).ImageRefCount(); ++index)
+    places.emplace_back((test.Page(page).ImageRef(index)->x - 60) / 60.0,
+                        (test.Page(page).ImageRef(index)->y - 60) / 100.0);
+  return places;
+}
+
+TEST(PicturesBesideLines, StandBesideOrBelowThoseBeforeThem) {
+  using Places = std::vector<std::pair<double, double>>;
+  SmallPages test(R"(a\line b\par c\par d)");
+  BesideLine(test, test.Par(0), 2, 1.5);  // in its second line
+  BesideLine(test, test.Par(1), 0, 2);
+  BesideLine(test, test.Par(2), 0, 1);
+  test.Layout();
+  EXPECT_EQ(PlacesOfPictures(test), (Places{{0, 1}, {8, 2}, {0, 3}}));
+  EXPECT_NEAR(test.Column(0, 0), 0, 0.1);
+  EXPECT_NEAR(test.Column(1, 1), 16, 0.5);
+
+  SmallPages right("a");
+  for (const int lines : {2, 1, 1}) BesideLine(right, right.Par(), 0, lines, true);
+  right.Layout();
+  EXPECT_EQ(PlacesOfPictures(right), (Places{{12, 0}, {4, 0}, {12, 1}}));
+}
+
+TEST(PicturesBesideLines, GoOnOnTheNextPageWhereThisOneIsFull) {
+  SmallPages test("a");
+  for (int count = 0; count < 5; ++count) BesideLine(test, test.Par(), 0, 2, false, 20);
+  test.Layout();
+  ASSERT_EQ(test.Body().PageCount(), 3);
+  EXPECT_EQ(PlacesOfPictures(test, 0), PlacesOfPictures(test, 1));
+  EXPECT_EQ(test.Page(1).ImageRefCount(), 2);
+  EXPECT_EQ(test.Page(2).ImageRefCount(), 1);
+  EXPECT_NEAR(test.Page(2).Lines().front().y, 260, 1);  // below the last of them
+}
+
+TEST(PicturesBesideLines, AreLeftAboveByWhatBeginsBelowThem) {
+  const std::string picture = "<img align=left width=20 height=100>";
+  for (const std::string& source :
+       {picture + "a<br clear=all>b", picture + "<p>a</p><div style='clear:both'></div><p>b",
+        picture + "<p>a</p><p style='clear:left'></p><p>b", picture + "<p>a<p style='clear:left'>b",
+        picture + "a<br clear=left><table><td>b</table>", picture + "a<br clear=right>b"}) {
+    TestEngine test(LoadBytes(source, u"HTML"));
+    test.Layout();
+    const TQXVirtPage& page = *test.Body().GetPages(0);
+    const int below = page.ImageRef(0)->y + page.ImageRef(0)->h;
+    const TQXVirtPageImageLineRef& last = page.Lines().back();
+    EXPECT_EQ(last.par->CharItem(), u"b") << source;
+    EXPECT_EQ(last.y + last.tybase > below, source.find("right") == source.npos) << source;
+  }
+}
+
+TEST(PicturesBesideLines, StandWhereAHostPutsThem) {
+  SmallPages test(R"(a\par b)");
+  BesideLine(test, test.Par(0), 0, 3);
+  BesideLine(test, test.Par(1), 0, 1)._SetRelXUntranslated(144);
+  test.Layout();
+  EXPECT_EQ(test.Page().ImageRef(1)->x, 120);
+}
+
+TEST(FloatingImages, HaveTheTextOnTheWiderSideOfTheirColumnOrCell) {
+  SmallPages cells(Row({"a", "b"}, "", 10));
+  SmallPages columns(R"(\cols2\colsx0 a\column b)");
+  const auto place = [](SmallPages& test, TParagraph& par) {
+    TQXTextObj& image = test.InsertImage(par, 0, 4, 1);
+    image.SetMode({qxobjRelativeToParagraph, qxobjPosHRelativeToLeftMargin});
+    test.Layout();
+    return test.Page().ImageRef(0)->mode;
+  };
+  EXPECT_EQ(place(cells, *cells.Par().GetCell(0, 1)), TQXVirtPageImageMode{qxImgRightWrap});
+  EXPECT_EQ(place(columns, columns.Par(1)), TQXVirtPageImageMode{qxImgRightWrap});
+}
+
 TEST(HiddenImages, TakeNoRoom) {
   SmallPages test(R"(\pard a\par b\par c)", 10);
   const uint32_t hidden = test.Attr(u"Courier New", 12, {afsHidden});

@@ -105,6 +105,17 @@ TEST(Painter, ALinkCoversItsTextOverThePageEnd) {
   EXPECT_NEAR(std::stod(rect[2]), 161, 3);
 }
 
+TEST(Painter, ALinkCoversThePictureBesideItsText) {
+  TestEngine test(LoadBytes(
+      "<p>a <a href='https://example.org/'><img src=none.png align=right width=100 height=40></a>", u"HTML"));
+  test.Layout();
+  const std::string objects = Unpacked(PaintedPdf(test.engine));
+  std::smatch rect;
+  ASSERT_TRUE(std::regex_search(objects, rect, std::regex(R"(/Rect \[\s+(\S+)\s+(\S+)\s+(\S+)\s+(\S+))")));
+  EXPECT_NEAR(std::stod(rect[3]) - std::stod(rect[1]), 75, 1);
+  EXPECT_NEAR(std::stod(rect[4]) - std::stod(rect[2]), 30, 1);
+}
+
 TEST(Painter, AnAddressInPiecesIsOneLink) {
   const std::string narrow = R"(\paperw4000\paperh6000\margl200\margr200\margt200\margb200\fs24 )";
   const std::string path = Repeated("mmmmmmmmm/", 4);
