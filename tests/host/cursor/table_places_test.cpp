@@ -145,6 +145,15 @@ TEST(TablePlaces, AColumnIsWhatStandsInLine) {
                  "|a b c |total 3 |d e f z ", at, std::span(edits, 1));
 }
 
+TEST(TablePlaces, AColumnLeavesItsNarrowNeighbourAlone) {
+  const Edit edits[] = {{"empty it",
+                         [](TestHost& host) { host.Cursor().SelectTableColumn(), host.Cursor().Delete(1); },
+                         "| b c | e f z "}};
+  ExpectPlaces(R"(\trowd\cellx1000\cellx1020\cellx2000\intbl a\cell b\cell c\cell\row)"
+               R"(\trowd\cellx1000\cellx1020\cellx2000\intbl d\cell e\cell f\cell\row\pard z)",
+               "|a b c |d e f z ", "a", edits);
+}
+
 TEST(TablePlaces, FewerCellsBelowAreNotTheEndOfTheTable) {
   const Edit edits[] = {
       {"return",

@@ -129,14 +129,21 @@ std::vector<TParagraph*> CellsOfColumn(const TParagraph& cell) {
         spans.push_back({each, place->left, place->right});
     return spans;
   };
-  Span column{};
-  for (const Span& span : spansOf(*cell.ParentPar()))
-    if (span.cell->SiblingNr() <= cell.SiblingNr()) column = span;
+  const std::vector<Span> own = spansOf(*cell.ParentPar());
+  auto column = own.begin();
+  while (column + 1 != own.end() && column[1].cell->SiblingNr() <= cell.SiblingNr()) ++column;
+  const auto sameEdges = [](const Span& a, const Span& b) { return a.left == b.left && a.right == b.right; };
   std::vector<TParagraph*> cells;
-  for (const TParagraph* row = &firstRow; row; row = row->NextPar())
-    for (const Span& span : spansOf(*row))
-      if (span.left >= column.left - kEdgeTolerance && span.right <= column.right + kEdgeTolerance)
+  for (const TParagraph* row = &firstRow; row; row = row->NextPar()) {
+    const std::vector<Span> spans = spansOf(*row);
+    if (std::ranges::equal(spans, own, sameEdges)) {
+      cells.push_back(spans[column - own.begin()].cell);  // and no narrow neighbour
+      continue;
+    }
+    for (const Span& span : spans)
+      if (span.left >= column->left - kEdgeTolerance && span.right <= column->right + kEdgeTolerance)
         cells.push_back(span.cell);
+  }
   return cells;
 }
 
