@@ -279,6 +279,8 @@ constexpr std::u16string_view kDocxNameBookmark = u"qx$";
 // What does not fit the name of one bookmark follows in others, "qx$+id=rest".
 constexpr std::u16string_view kDocxNameGoesOn = u"qx$+";
 constexpr size_t kDocxLongestBookmarkName = 40;
+// The names of a table stand in the first paragraph of its cells.
+constexpr std::u16string_view kDocxTableNameBookmark = u"qx$tbl_";
 struct QXDOCXNameKey {
   std::u16string_view key;
   uint8_t code;  // 0 for the paragraph's own name
@@ -287,5 +289,10 @@ constexpr QXDOCXNameKey QXDOCXNameKeys[] = {{u"par_basename", 0},
                                             {u"par_name", attr::PAR_NAME},
                                             {u"par_commmand", attr::PAR_COMMAND},
                                             {u"par_caption", attr::ParCaption}};
+
+// Variables of the document that are bytes, "qx$data=name", are in Base64. What does not fit one value
+// follows in others, "qx$+1=name".
+constexpr std::u16string_view kDocxDataVariable = u"qx$data=";
+constexpr size_t kDocxLongestVariable = 65'000, kDocxLongestVariableName = 240;
 
 }  // namespace vexa

@@ -6,6 +6,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/hex_data.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/io/variable_to_load.h"
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/rtf_props.h"
 
@@ -24,15 +25,6 @@ TQXRTFExtraSubType SubTypeOfProperty(int type) {
     case kDateProperty: return qxxDate;
     default: return qxxDefault;
   }
-}
-
-// The variable that a value of the file goes to, or nullptr.
-TQXRTFExtraDataItem* VariableToLoad(TQXRTFExtraDataCollection& variables, std::u16string_view name,
-                                    TQXRTFExtraDataMode mode, bool mayAdd) {
-  if (variables.Locked() || name.empty()) return nullptr;
-  TQXRTFExtraDataItem* item = variables.Find(name, mode);
-  if (!item) return mayAdd && variables.Count() < kMaxVariables ? variables.Add(name, mode) : nullptr;
-  return item->Options().Has(qxxLoadFromRTF) ? item : nullptr;
 }
 
 }  // namespace

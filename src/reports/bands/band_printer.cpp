@@ -148,6 +148,15 @@ void BandPrinter::RepeatOnce(TParagraph& copy, const TParagraph& source) {
   if (row && row->Has(paprIsHeader) && row->GetAllText() != copy.GetAllText()) row->Exclude(paprIsHeader);
 }
 
+// The next record begins its table again, in the middle of the one that is printed.
+void BandPrinter::JoinToRecordAbove(TParagraph& copy, const TParagraph& source) {
+  if (endedTable_ && endedTable_ == source.ParentPar() && !source.PrevPar() && copy.PrevPar()) {
+    TakeLineBetweenRows(*copy.PrevPar(), BLBottom, source);
+    TakeLineBetweenRows(copy, BlTop, source);
+  }
+  endedTable_ = source.NextPar() ? nullptr : source.ParentPar();
+}
+
 void BandPrinter::PrintOne(TQXTextCombineStack& level, TParagraph& source, Rows rows) {
   TQXRTFDataBlock* block = level.DestRTFData();
   if (!block) return;
@@ -164,6 +173,7 @@ void BandPrinter::PrintOne(TQXTextCombineStack& level, TParagraph& source, Rows 
     engine_.SnapTableColumns(*copy);
     MarkRepetition(*copy, source, rows, level.band_);
     SumOwnRecordOnly(level, *copy);
+    JoinToRecordAbove(*copy, source);
   }
   PutBreaks(*copy);
   level.parProps_.TabstopAssign(copy);

@@ -36,6 +36,7 @@ class BandPrinter {
  private:
   void PrintOne(TQXTextCombineStack& level, TParagraph& source, Rows rows);
   void MarkRepetition(TParagraph& copy, const TParagraph& source, Rows rows, const TParagraph* band) const;
+  void JoinToRecordAbove(TParagraph& copy, const TParagraph& source);
   void RepeatOnce(TParagraph& copy, const TParagraph& source);
   static void ExtendRanges(TQXTextCombineStack& level, TParagraph* first, TParagraph* last);
   void Collect(TQXTextCombineStack& level, TParagraph& source);
@@ -58,6 +59,7 @@ class BandPrinter {
     int number = 0;
   };
   std::unordered_map<const TParagraph*, RepeatedRow> repeated_;
+  const TParagraph* endedTable_ = nullptr;  // of the template, if its last row was printed last
 };
 
 }  // namespace vexa

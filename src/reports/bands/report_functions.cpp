@@ -2,10 +2,6 @@
 
 #include <algorithm>
 
-#include "platform/text/code_pages.h"
-#include "platform/text/locale.h"
-#include "platform/text/number_texts.h"
-#include "platform/text/unicode.h"
 #include "reports/bands/super_merge.h"
 #include "reports/formula/engine.h"
 #include "reports/formula/function_table.h"
@@ -14,29 +10,6 @@
 #include "wordproc/core/textobjects/object.h"
 
 namespace vexa {
-
-std::optional<double> QXRepExtractNumber(std::u16string_view text) {
-  constexpr size_t kMostDigits = 100;
-  if (text.empty()) return 0;
-  const char16_t separator = HostDecimalSeparator();
-  std::u16string digits;
-  bool negative = false, hasDigit = false;
-  const auto isDigitAt = [&](size_t at) { return at < text.size() && text[at] >= u'0' && text[at] <= u'9'; };
-  const auto isLetter = [](char16_t c) { return ToUpperLetter(c) != ToLowerLetter(c); };
-  for (size_t at = 0; at < text.size(); ++at) {
-    const char16_t c = text[at];
-    const bool isDigit = isDigitAt(at);
-    // The point of "Fr. 12.50" belongs to the word.
-    const bool parts = c == separator && isDigitAt(at + 1) && (at == 0 || !isLetter(text[at - 1]));
-    if ((isDigit || parts) && digits.size() < kMostDigits) digits += c;
-    if (digits.empty() && (c == u'(' || c == u'-')) negative = !negative;
-    hasDigit |= isDigit;
-  }
-  if (!hasDigit) return std::nullopt;
-  const std::optional<double> value = TextToFloat(digits);
-  if (!value) throw ConvertError("'" + ToUtf8(digits) + "' is not a valid floating point value");
-  return negative ? -*value : *value;
-}
 
 std::optional<double> QXRepExtractNumber(const TParagraph& cell, std::span<const std::u16string> fieldNames) {
   if (fieldNames.empty()) {
@@ -151,7 +124,7 @@ void Field(Call& call, TQXEvalVarType) {
   const std::u16string text = ReportOf(call)->ReadVariable(TextArgument(call));
   const bool wantsNumber = call.ExpectedType() == qxevFloat || call.ExpectedType() == qxevInteger;
   const std::optional<double> number = wantsNumber ? QXRepExtractNumber(text) : std::nullopt;
-  number ? call.SetFloatValue(*number) : call.SetStringValue(text);
+  number ? call.SetFloatValue(*number) : call.SetFieldText(text);
 }
 
 void Var(Call& call, TQXEvalVarType) {

@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "platform/runtime/object.h"
+#include "reports/formula/written_numbers.h"
 #include "wordproc/core/fwd.h"
 
 namespace vexa {
@@ -18,10 +19,7 @@ struct CalculatedField : TObject {
   TParagraph* par;
 };
 
-// The digits of a text, whatever stands between them; "(" and "-" before the first one turn the sign. An
-// empty text is 0. Throws a ConvertError for two decimal separators.
-std::optional<double> QXRepExtractNumber(std::u16string_view text);
-// Of the first merge field with one of the names; without names, of the whole text.
+// The number in the first merge field with one of the names; without names, in the whole text.
 std::optional<double> QXRepExtractNumber(const TParagraph& par, std::span<const std::u16string> fieldNames);
 
 void StartReportFunctions();

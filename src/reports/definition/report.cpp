@@ -67,6 +67,7 @@ TQXReport::TQXReport(TComponent* owner) : TQXCustomXMLTree(owner), currentSectio
   SetSeparateClosedTags(true);
   SetAutoCreateClosedTags(true);
   SetAllowTextOutsideOfTags(false);
+  SetLoadEmptyParams(true);  // an empty title is one
   SetWriteIndented(true);
   UseUtf8();
 }

@@ -67,6 +67,7 @@ class TQXEvalType : public TObject {
   // They raise an error for constants.
   void SetFloatValue(double value) { Store(TQXEvalValue::Float(value)); }
   void SetStringValue(std::u16string_view value) { Store(TQXEvalValue::String(std::u16string(value))); }
+  void SetFieldText(std::u16string_view value) { Store(TQXEvalValue::FieldText(std::u16string(value))); }
   void SetIntValue(int32_t value) { Store(TQXEvalValue::Integer(value)); }
   void SetBoolValue(bool value) { Store(TQXEvalValue::Bool(value)); }
   void SetDateValue(DateTime value) { Store(TQXEvalValue::Date(value)); }

@@ -8,6 +8,7 @@
 #include "reports/formula/engine.h"
 #include "reports/formula/function_node.h"
 #include "reports/formula/nodes.h"
+#include "reports/formula/written_numbers.h"
 
 namespace vexa {
 
@@ -16,8 +17,7 @@ class EvalOperand {
  public:
   explicit EvalOperand(TQXEvalType& node) : value(node.Value()), node_(node) {
     if (value.type != qxevString || !node.TextMayBeNumber()) return;
-    std::u16string_view text = value.text;
-    if (node.negative_) text.remove_prefix(1);
+    const std::u16string_view text = Text();
     if (auto integer = TextToInteger(text)) {
       number_ = TQXEvalValue::Integer(*integer);
     } else if (auto real = TextToFloat(text)) {
@@ -26,8 +26,20 @@ class EvalOperand {
   }
 
   bool IsText() const { return value.type == qxevString && number_.type == qxevUndef; }
+  bool IsNumber() const {
+    return value.type == qxevFloat || value.type == qxevInteger || (value.type == qxevString && !IsText());
+  }
 
-  // A variable with the text of a number becomes that number when it is computed with.
+  // Of a field's text.
+  void ReadAmount() {
+    if (!value.isFieldText || !IsText()) return;
+    try {
+      if (auto amount = QXRepExtractNumber(Text())) number_ = TQXEvalValue::Float(*amount);
+    } catch (const ConvertError&) {
+      // A date with points stays a text.
+    }
+  }
+
   void TurnIntoNumber() {
     if (number_.type == qxevUndef) return;
     if (!node_.ReadsInEveryType()) node_.Store(number_);
@@ -47,7 +59,7 @@ class EvalOperand {
   TQXEvalValue As(TQXEvalVarType type) const {
     switch (type) {
       case qxevFloat: return TQXEvalValue::Float(Float());
-      case qxevString: return TQXEvalValue::String(String());
+      case qxevString: return value.type == qxevString ? value : TQXEvalValue::String(String());
       case qxevInteger: return TQXEvalValue::Integer(Read(ToInteger, IntegerOrZero));
       case qxevBool: return TQXEvalValue::Bool(Bool());
       case qxevDate: return TQXEvalValue::Date(Read(ToDate, FloatOrZero));
@@ -59,6 +71,8 @@ class EvalOperand {
   TQXEvalValue value;
 
  private:
+  std::u16string_view Text() const { return std::u16string_view(value.text).substr(node_.negative_ ? 1 : 0); }
+
   template <class Result>
   Result Read(std::optional<Result> (*strict)(const TQXEvalValue&),
               Result (*lenient)(const TQXEvalValue&)) const {
@@ -119,6 +133,25 @@ bool Compare(TQXEvalOpCode opCode, Value left, Value right) {
 
 bool IsComparison(TQXEvalOpCode opCode) {
   return opCode >= qxeoNotEqual && opCode <= qxeoEqSmaller;
+}
+
+// The text of a field is an amount beside a number, and beside another field that has one too.
+void ReadAmounts(TQXEvalOpCode opCode, EvalOperand& left, EvalOperand& right) {
+  const bool ofOneUnit = opCode == qxeoEqual || opCode == qxeoNotEqual;
+  const bool counts = left.value.isFieldText && right.value.isFieldText
+                          ? AreAmountsAlike(left.value.text, right.value.text, ofOneUnit)
+                          : left.IsNumber() || right.IsNumber();
+  if (!counts) return;
+  left.ReadAmount();
+  right.ReadAmount();
+}
+
+// A variable with the text of a number becomes that number when it is computed with.
+void TurnIntoNumbers(TQXEvalOpCode opCode, EvalOperand& left, EvalOperand& right) {
+  ReadAmounts(opCode, left, right);
+  if (left.IsText() || right.IsText()) return;
+  left.TurnIntoNumber();
+  right.TurnIntoNumber();
 }
 
 TQXEvalVarType ResultType(TQXEvalOpCode opCode, TQXEvalVarType left, TQXEvalVarType right) {
@@ -240,10 +273,7 @@ void TQXEvalOperation::Assign() {
 void TQXEvalOperation::AssignChanged() {
   TQXEvalVarType kept = left_->value_.type;
   EvalOperand left(*left_), right(*right_);
-  if (!left.IsText() && !right.IsText() && kept != qxevString) {
-    left.TurnIntoNumber();
-    right.TurnIntoNumber();
-  }
+  if (kept != qxevString) TurnIntoNumbers(opCode_, left, right);
   TQXEvalVarType type = KeptType(kept, ResultType(opCode_, left.value.type, right.value.type));
   TQXEvalValue value = Calculate(opCode_, type, left, right);
   if (value.type == qxevUndef) Error(kEvalOperation);
@@ -264,10 +294,7 @@ void TQXEvalOperation::Combine() {
     return;
   }
   EvalOperand right(*right_);
-  if (!left.IsText() && !right.IsText() && value_.type != qxevString) {
-    left.TurnIntoNumber();
-    right.TurnIntoNumber();
-  }
+  if (value_.type != qxevString) TurnIntoNumbers(opCode_, left, right);
   if (IsComparison(opCode_)) {
     bool asText = left.value.type == qxevString || right.value.type == qxevString;
     value_ = TQXEvalValue::Bool(asText ? Compare(opCode_, CompareFolded(left.String(), right.String()), 0)

@@ -6,8 +6,16 @@
 #include "platform/text/code_pages.h"
 #include "platform/text/number_texts.h"
 #include "platform/text/unicode.h"
+#include "reports/formula/written_numbers.h"
 
 namespace vexa {
+namespace {
+
+std::optional<double> AmountOf(const TQXEvalValue& value) {
+  return value.isFieldText ? QXRepExtractNumber(value.text) : std::nullopt;
+}
+
+}  // namespace
 
 std::optional<double> ToFloat(const TQXEvalValue& value) {
   switch (value.type) {
@@ -18,6 +26,7 @@ std::optional<double> ToFloat(const TQXEvalValue& value) {
     case qxevDate: return value.number;
     case qxevString: break;
   }
+  if (auto amount = AmountOf(value)) return *amount;
   if (auto number = TextToFloat(value.text)) return *number;
   throw ConvertError("'" + ToUtf8(value.text.substr(0, 80)) + "' is not a valid floating point value");
 }
@@ -40,7 +49,9 @@ std::optional<int32_t> ToInteger(const TQXEvalValue& value) {
     case qxevFloat:
     // The low 32 bits: colours may come as large positive numbers.
     case qxevDate: return static_cast<int32_t>(Round64(value.number));
-    case qxevString: return StrToInt(value.text);
+    case qxevString:
+      if (auto amount = AmountOf(value)) return static_cast<int32_t>(Round64(*amount));
+      return StrToInt(value.text);
     case qxevInteger:
     case qxevBool: return value.integer;
   }
@@ -63,6 +74,7 @@ std::optional<DateTime> ToDate(const TQXEvalValue& value) {
 
 double FloatOrZero(const TQXEvalValue& value) {
   if (value.type != qxevString) return ToFloat(value).value_or(0);
+  if (auto amount = AmountOf(value)) return *amount;
   if (auto number = TextToFloat(value.text)) return *number;
   return TextToInteger(value.text).value_or(0);  // hexadecimal digits
 }
@@ -72,6 +84,7 @@ std::u16string StringOrEmpty(const TQXEvalValue& value) {
 }
 
 int32_t IntegerOrZero(const TQXEvalValue& value) {
+  if (auto amount = AmountOf(value)) return IntegerOrZero(TQXEvalValue::Float(*amount));
   if (value.type == qxevString) return TextToInteger(value.text).value_or(0);
   if (value.type == qxevFloat && !(std::fabs(value.number) < 2147483647.0)) return 0;
   return ToInteger(value).value_or(0);

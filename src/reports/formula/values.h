@@ -18,9 +18,11 @@ struct TQXEvalValue {
   double number = 0;    // Float and Date
   int32_t integer = 0;  // Integer, and Bool as 1 or 0
   std::u16string text;
+  bool isFieldText = false;  // String: an amount in it is written for people, and counts where numbers do
 
   static TQXEvalValue Float(double value) { return {qxevFloat, value, 0, {}}; }
   static TQXEvalValue String(std::u16string value) { return {qxevString, 0, 0, std::move(value)}; }
+  static TQXEvalValue FieldText(std::u16string value) { return {qxevString, 0, 0, std::move(value), true}; }
   static TQXEvalValue Integer(int32_t value) { return {qxevInteger, 0, value, {}}; }
   static TQXEvalValue Bool(bool value) { return {qxevBool, 0, value, {}}; }
   static TQXEvalValue Date(DateTime value) { return {qxevDate, value, 0, {}}; }

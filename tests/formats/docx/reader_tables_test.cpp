@@ -8,6 +8,7 @@
 #include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
+#include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -49,6 +50,35 @@ TEST(DocxReader, TablesAndTheTextOfCellsStandWhereTheyShould) {
     EXPECT_EQ(Par(*read).AGet(attr::Box_Align), kBoxCentred);
     EXPECT_EQ(Par(*read).AGetDef(attr::BoxMarginLeft, 0), 0);
     EXPECT_EQ(Par(*read).GetCell(0, 0)->AGet(attr::VertAlignment), 2);
+  }
+}
+
+TEST(DocxReader, AddedRowsHaveTheLineBetweenRowsAndTheTableKeepsItsFrame) {
+  const std::string row = "<w:tr>" + Cell(P(R("a"))) + "</w:tr>", thick = " w:val='single' w:sz='24'/>";
+  for (const std::string inside : {"", "<w:insideH w:val='single' w:sz='4'/>"}) {
+    const auto document = LoadDocx("<w:tbl><w:tblPr><w:tblBorders><w:top" + thick + "<w:bottom" + thick +
+                                   inside + "</w:tblBorders></w:tblPr>" + row + "</w:tbl>");
+    TParagraph& table = Par(*document);
+    const auto lines = [&] {  // the widths above and below each row
+      std::string text;
+      for (const TParagraph* each = table.ChildPar(); each; each = each->NextPar()) {
+        const TParagraph& cell = *each->ChildPar();
+        const int flags = cell.AGetDef(attr::BorderFlags, 0);
+        text += IntToStr(flags & kTopBorderFlag ? cell.AGetDef(attr::BorderWidthT, 0) : 0) + "-" +
+                IntToStr(flags & kBottomBorderFlag ? cell.AGetDef(attr::BorderWidthB, 0) : 0) + " ";
+      }
+      return text;
+    };
+    const std::string one = lines(), between = inside.empty() ? "0" : "8";
+    EXPECT_EQ(one, "48-48 ");
+    InsertCopy(*table.ChildPar(), {.copyChildren = true});
+    InsertCopy(*table.LastChild(), {.copyChildren = true});
+    InsertCopy(*table.ChildPar(), {.copyChildren = true, .linkBefore = true});
+    const std::string middle = between + "-" + between + " ";
+    EXPECT_EQ(lines(), "48-" + between + " " + middle + middle + between + "-48 ");
+    LeavePlace(*table.LastChild());
+    table.LastChild()->DeleteParagraph();
+    EXPECT_EQ(lines(), "48-" + between + " " + middle + between + "-48 ");
   }
 }
 

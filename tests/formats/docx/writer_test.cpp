@@ -469,6 +469,32 @@ TEST(DocxWriter, WhatTheFormatLacksComesBack) {
   EXPECT_EQ(again->RTFVariables()->GetString(u"title"), u"R&D ж");
 }
 
+TEST(DocxWriter, WhatHostsCallThingsComesBack) {
+  const auto document =
+      LoadDocx(Table(Cell(Table(Cell(P(R("inner"))))) + Cell(P(R("outer")))) +
+                   P("<w:r><w:drawing><wp:inline><a:blip r:embed='i.gif'/></wp:inline></w:drawing></w:r>"),
+               {{"i.gif", kOnePixelGif}});
+  TParagraph &table = Par(*document), &inner = *table.GetCell(0, 0)->ChildPar();
+  table.SetName(u"a rather long name of a table with \"goods\"");
+  table.ASetStringProp(attr::PAR_COMMAND, u"sum");
+  inner.SetName(u"inner");
+  Par(*document, 1).GetObjectRef(0)->SetName(u"photo & frame");
+  Par(*document, 1).SetParProtected(true);
+  const std::u16string longText = u"1\n\t\"" + std::u16string(70'000, u'ж');
+  document->RTFVariables()->AddString(u"customer", longText);
+  document->RTFVariables()->AddStream(u"customer").WriteText(std::string("\0\xFF<", 3));
+
+  const auto again = SavedAndLoaded(*document);
+  EXPECT_EQ(Par(*again).Name(), table.Name());
+  EXPECT_EQ(Par(*again).AGetStringProp(attr::PAR_COMMAND), u"sum");
+  EXPECT_EQ(Par(*again).GetCell(0, 0)->ChildPar()->Name(), u"inner");
+  EXPECT_EQ(Par(*again, 1).GetObjectRef(0)->Name(), u"photo & frame");
+  EXPECT_TRUE(Par(*again, 1).ParProtected());
+  EXPECT_FALSE(Par(*again).ParProtected());
+  EXPECT_EQ(again->RTFVariables()->GetString(u"customer"), longText);
+  EXPECT_EQ(again->RTFVariables()->GetStream(u"customer")->Bytes(), std::string_view("\0\xFF<", 3));
+}
+
 TEST(DocxWriter, ReportBandsComeBack) {
   const auto document = DocumentWithText(u"\nafter");
   TParagraph& group = Par(*document);

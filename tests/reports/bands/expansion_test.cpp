@@ -211,6 +211,63 @@ TEST(Expansion, AmountsAreReadAndWrittenInTheLanguageOfTheHost) {
   EXPECT_EQ(HostDecimalSeparator(), u'.');
 }
 
+TEST(Expansion, FormulasCountWithAmountsThatAreWrittenForPeople) {
+  const struct {
+    std::u16string_view formula;
+    const char* sum;  // for 1,050.00 and for 90
+  } cases[] = {{u"+=if(Field('Paid') = 'yes'; Field('Net'); 0)", "1050 90"},
+               {u"+=if(Field('Paid') = 'no'; 0; -(Field('Net')))", "-1050 -90"},
+               {u"+=if(Field('Net') > 100; 1; 0)", "1 0"},
+               {u"+=Field('Net') + 5", "1055 95"},
+               {u"+=5 - Field('Net')", "-1045 -85"},
+               {u"+=Field('Net') + Field('Tax')", "1062.5 102.5"},
+               {u"+=x := Field('Net'), x - Field('Tax')", "1037.5 77.5"},
+               {u"+=if(Field('Net') < Field('Most'); 1; 0)", "1 1"},
+               {u"+=if(Field('Net') = '1,050.00'; 1; 0)", "1 0"},
+               // These are names with numbers, and no amounts.
+               {u"+=if(Field('Flat') = Field('House'); 1; 0)", "0 0"},
+               {u"+=if(Field('Code') = Field('Other'); 1; 0)", "0 0"}};
+  for (const auto& [formula, sums] : cases) {
+    std::string found;
+    for (const std::u16string_view net : {u"1,050.00", u"90"}) {
+      TestReport report("<<#A>>|<<Sum>>|<<#/A>>");
+      report.values = {{u"Net", std::u16string(net)},
+                       {u"Paid", u"yes"},
+                       {u"Tax", u"$12.50"},
+                       {u"Most", u"2,000.00 EUR"},
+                       {u"Flat", u"Flat 12"},
+                       {u"House", u"House 12"},
+                       {u"Code", u"10-1"},
+                       {u"Other", u"101"}};
+      report.AddVariable(u"A", u"Sum", formula);
+      found += (found.empty() ? "" : " ") + report.Run();
+    }
+    EXPECT_EQ(found, sums) << ToUtf8(formula);
+  }
+}
+
+// The frame is that of the table or, in RTF, of each row.
+TEST(Expansion, ARowThatIsRepeatedEndsTheTableOnce) {
+  for (const bool ofRow : {false, true}) {
+    TestReport report("<<#A>>|" + RtfRow("a", "b") + "<<#/A>>");
+    report.runs[u"A"] = 3;
+    TParagraph* table = report.source.FirstBodyPar();
+    while (table && table->ParagraphType() != qxIsTable) table = table->Next();
+    ASSERT_TRUE(table);
+    TParagraph& row = *table->ChildPar();
+    (ofRow ? row : *table).ASet(attr::BorderFlags, kBottomBorderFlag);
+    if (!ofRow) table->ASet(attr::BorderTypeH, kLineNone);
+    for (TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar())
+      cell->ASet(attr::BorderFlags, kBottomBorderFlag);
+    report.Run();
+    std::string lines;
+    for (const TParagraph* par = report.result.FirstBodyPar(); par; par = par->Next())
+      if (par->ParagraphType() == qxIsTableRow)
+        lines += par->ChildPar()->AGetDef(attr::BorderFlags, 0) & kBottomBorderFlag ? "_" : "-";
+    EXPECT_EQ(lines, "--_");
+  }
+}
+
 TEST(Expansion, EventsComeInOrderAndABookmarkEnclosesTheGroup) {
   TestReport report("<<#A>>|<<:HEADER>>|h|<<:DATA>>|d|<<:FOOTER>>|f|<<#/A>>");
   std::string log;

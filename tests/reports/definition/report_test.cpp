@@ -26,12 +26,13 @@ struct Definition : testing::Test {
 };
 
 TEST_F(Definition, BuildsATemplateThatPrints) {
+  definition.AddField({.name = u"Bare", .group = u"*"});
   definition.AddBand({.group = u"*", .kind = kReportHeader});
   definition.AddBand({.group = u"*"});
   definition.AddBand({.group = u"*", .columnCount = 2, .fields = u"Other", .mode = kReportModeOff});
   definition.AddBand({.group = u"*", .kind = kReportFooter, .columnCount = -1, .fields = u"one\ntwo"});
   definition.AddText(u"<b>żółć</b>");
-  const std::string printed = "[[Αριθμός|Σ]|[No1|2]|[No2|4]]|one|two|żółć";
+  const std::string printed = "[[Αριθμός|Σ|]|[No1|2|Bare1]|[No2|4|Bare2]]|one|two|żółć";
   EXPECT_EQ(Printed(), printed);
 
   definition.SetAsXML(definition.AsXML());

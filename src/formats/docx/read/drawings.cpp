@@ -117,6 +117,7 @@ void Reading::FillDrawing(const Tag& tag, Drawing& drawing) {
   object->SetMode(object->Mode() | drawing.modes);
   object->SetWrap(drawing.wrap);
   object->SetFrame(drawing.frame);
+  if (!drawing.nameForHosts.empty()) object->SetName(drawing.nameForHosts);
   object->_SetRelXUntranslated(drawing.x);
   object->_SetRelYUntranslated(drawing.y);
   SetSize(*object, drawing.width, drawing.height);
@@ -173,6 +174,7 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
   } else if (tag.Is(qxdoc_prefix_wp, "docPr")) {
     drawing.name = tag.Text("name");
     drawing.description = tag.Text("descr");
+    drawing.nameForHosts = tag.Text("objectName");
   } else if (tag.name == "chart") {
     drawing.isChart = true;
   } else if (tag.Is(qxdoc_prefix_wp, "positionH") || tag.Is(qxdoc_prefix_wp, "positionV")) {

@@ -318,12 +318,13 @@ bool Reading::TakeParagraphName(std::u16string_view bookmark) {
   if (!own.hasValue || !own.name.starts_with(kDocxNameBookmark)) return false;
   ParagraphExtras& extras = at_.extras;
   if (!own.name.starts_with(kDocxNameGoesOn) || extras.names.empty()) {
-    const auto known =
-        std::ranges::find(QXDOCXNameKeys, own.name.substr(kDocxNameBookmark.size()), &QXDOCXNameKey::key);
+    const bool ofTable = own.name.starts_with(kDocxTableNameBookmark);
+    const size_t start = ofTable ? kDocxTableNameBookmark.size() : kDocxNameBookmark.size();
+    const auto known = std::ranges::find(QXDOCXNameKeys, own.name.substr(start), &QXDOCXNameKey::key);
     if (known == std::end(QXDOCXNameKeys)) return false;
-    extras.names.emplace_back(known->code, u"");
+    extras.names.push_back({ofTable, known->code, {}});
   }
-  extras.names.back().second += own.value;
+  extras.names.back().name += own.value;
   return true;
 }
 

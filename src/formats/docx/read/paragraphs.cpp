@@ -151,8 +151,9 @@ void Reading::FinishParagraph() {
     return;
   }
 
-  for (const auto& [code, value] : at_.extras.names)
-    code == 0 ? par.SetName(value) : par.ASetStringProp(code, value);
+  for (const auto& [ofTable, code, name] : at_.extras.names)
+    if (TParagraph* named = ofTable ? par.ParentTable() : &par)
+      code == 0 ? named->SetName(name) : named->ASetStringProp(code, name);
   if (par.ParagraphType() != qxIsSTDPar) return;
   if (at_.takesDefaults) ApplyDefaults(par);
   if (at_.extras.noSpaceWithinStyle.value_or(HaveStylesOf(par, noSpaceWithinStyle_)))

@@ -117,6 +117,7 @@ void ApplyLook(TQXTextStyle& target, const TQXCharAttr& look) {
 void ReadParagraphFlags(const Tag& tag, TQXTextStyle& target) {
   if (const int flags = tag.Number("flags").value_or(0) & kDocxStoredParFlags)
     target.ASetAdd(attr::ParFlags, flags);
+  if (tag.IsTrue("protected")) target.ASet(attr::ParProtected, 1);
 }
 
 void Reading::ReadParagraphProperties(const Tag& parent, TQXTextStyle& target, ParagraphExtras& extras) {

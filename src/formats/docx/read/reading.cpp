@@ -2,13 +2,17 @@
 #include "formats/docx/read/reading.h"
 
 #include <algorithm>
+#include <map>
 #include <utility>
 
 #include "formats/docx/package.h"
+#include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
+#include "platform/text/base64.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/io/variable_to_load.h"
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/section_props.h"
 
@@ -60,9 +64,7 @@ void Reading::Run() {
   ReadNotes(endnotes, endnotes_);
   PlaceAlignedDrawings();
 
-  TQXRTFExtraDataCollection& variables = *document_.RTFVariables();
-  if (!reader_.load.bodyOnly && !opt_.noVariables && !Loads(loDontLoadRTFVariables) && !variables.Locked())
-    package_.ReadProperties(variables);
+  if (LoadsVariables()) package_.ReadProperties(*document_.RTFVariables());
 
   reader_.SetDestination(reader_.RTFData());
   reader_.firstLoadedFirstPar_ = reader_.RTFData()->FirstPar();
@@ -111,6 +113,7 @@ void Reading::ReadSettings(const Tag& root) {
     // Other programs print no colour of the page.
     if (tag.Is(qxdoc_prefix_qx, "paper") && !reader_.load.bodyOnly)
       document_.state.paper = ColourOf(tag, "val");
+    if (tag.Is(qxdoc_prefix_w, "docVars") && LoadsVariables()) ReadVariables(tag);
     if (tag.Is(qxdoc_prefix_w, "compat"))
       xml_->ForChildren(tag, [&](const Tag& setting) {
         if (setting.Word("name") == "compatibilityMode")
@@ -122,6 +125,40 @@ void Reading::ReadSettings(const Tag& root) {
     if (const int width = tag.Twips("val").value_or(0); width > 0)
       section_.props->Layout().deftabstop = width;
   });
+}
+
+bool Reading::LoadsVariables() const {
+  return !reader_.load.bodyOnly && !opt_.noVariables && !Loads(loDontLoadRTFVariables) &&
+         !document_.RTFVariables()->Locked();
+}
+
+void Reading::ReadVariables(const Tag& parent) {
+  std::map<std::u16string, std::map<int, std::u16string>> values;  // in parts
+  xml_->ForChildren(parent, [&](const Tag& tag) {
+    std::u16string name = tag.Text("name");
+    int part = 0;
+    if (name.starts_with(kDocxNameGoesOn)) {
+      const NameValue<char16_t> rest =
+          SplitNameValue(std::u16string_view(name).substr(kDocxNameGoesOn.size()));
+      part = StrToIntDef(rest.name, 0);
+      name = std::u16string(rest.value);
+    }
+    values[name][part] = tag.Text();
+  });
+  const bool mayAdd = !Loads(loDontAddRTFVariables);
+  for (const auto& [name, parts] : values) {
+    std::u16string value;
+    for (const auto& [number, part] : parts) value += part;
+    TQXRTFExtraDataCollection& variables = *document_.RTFVariables();
+    if (!name.starts_with(kDocxDataVariable)) {
+      if (TQXRTFExtraDataItem* item = VariableToLoad(variables, name, qxxText, mayAdd)) item->SetText(value);
+    } else if (TQXRTFExtraDataItem* item =
+                   VariableToLoad(variables, std::u16string_view(name).substr(kDocxDataVariable.size()),
+                                  qxxData, mayAdd && !opt_.dontAddRTFVariables)) {
+      item->Data().Clear();
+      item->Data().WriteText(DecodeBase64(ToUtf8(value)));
+    }
+  }
 }
 
 void Reading::ReadHeaders() {

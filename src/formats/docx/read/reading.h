@@ -35,14 +35,20 @@ struct WebSpaces {
   std::optional<bool> before, after;
 };
 
+struct NameInBookmarks {
+  bool ofTable;
+  uint8_t code;  // QXDOCXNameKey::code
+  std::u16string name;
+};
+
 // What a paragraph or style says beside its attributes.
 struct ParagraphExtras {
   std::vector<TabChange> tabs;
   std::optional<int> listNumber, listLevel;
   std::optional<bool> newPage, rightToLeft, noSpaceWithinStyle;
   WebSpaces webSpaces;
-  std::vector<std::pair<uint8_t, std::u16string>> names;  // by QXDOCXNameKey::code; from its bookmarks
-  TQXCharAttr mark;                                       // the look of the paragraph's end
+  std::vector<NameInBookmarks> names;
+  TQXCharAttr mark;  // the look of the paragraph's end
   bool endsSection = false;
   bool showsText = false;  // which is hidden with its paragraph, and so only for other programs
   bool deleted = false;    // its end, by a change that is tracked
@@ -224,6 +230,7 @@ struct Drawing {
   TQXTextObjFrames outline = {};        // of an old-style shape, should it hold text
   TQXRect cut = {};                     // from the sides of a picture, in kWholePicture
   std::u16string name = {}, description = {};
+  std::u16string nameForHosts = {};
   bool isChart = false;
   TQXTextObj* object = nullptr;
 
@@ -245,6 +252,8 @@ class Reading {
   bool ReadPart(std::u16string_view name, ElementReader readRoot);  // false when it is missing
   void ReadDocument(const Tag& root);
   void ReadSettings(const Tag& root);
+  bool LoadsVariables() const;
+  void ReadVariables(const Tag& parent);
   void ReadHeaders();
   void ReadHeader(const Tag& root) { ReadBlock(root, *flow_.block); }
   void ReadNotes(const std::u16string& part, Notes& notes);

@@ -105,6 +105,10 @@ void SettleWidths(TParagraph& row, const TableInMaking& making) {
 
 // Only cells have their borders painted. What a row says comes before the table.
 void HandBordersToCells(TParagraph& table, const std::unordered_set<const TParagraph*>& gaps) {
+  // Rows that are added later ask which line is between them.
+  const QXBorderCodes between = QXBorderCodesOf(BlInsideH);
+  if (const int flags = table.AGetDef(attr::BorderFlags, 0); flags != 0 && !(flags & between.flag))
+    table.ASet(between.type, kLineNone);
   for (TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
     const int ofRow = row->AGetDef(attr::BorderFlags, 0);
     const auto take = [&](TParagraph& cell, TOneBorderType side, TOneBorderType from) {

@@ -6,7 +6,10 @@
 #include "formats/docx/package.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
+#include "platform/text/base64.h"
 #include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/basics/exception_log.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/registry.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -238,10 +241,44 @@ void TQXDOCXWriter::WriteSettings() {
   Out().WriteString(
       R"(<w:compat><w:doNotUseHTMLParagraphAutoSpacing/><w:compatSetting w:name="compatibilityMode")"
       R"( w:uri="http://schemas.microsoft.com/office/word" w:val="15"/></w:compat>)");
+  WriteVariables();
   if (saving_->linkLook.TextDecides()) Out().WriteString("<qx:linksHaveOwnLook/>");
   if (RTFDataCollection().state.naturalHeights) Out().WriteString("<qx:naturalHeights/>");
   if (paper != kNoColour) Out().WriteString("<qx:paper w:val=\"" + QXDOCXColorText(paper) + "\"/>");
   Out().WriteString("</w:settings>");
+}
+
+// Those that are no properties of the file. Other programs keep them too.
+void TQXDOCXWriter::WriteVariables() {
+  std::string variables;
+  const auto write = [&](std::u16string_view name, std::u16string_view value) {
+    if (name.size() > kDocxLongestVariableName)
+      return QXLogException("TQXDOCXWriter", "The name of a variable is too long");
+    for (int part = 0; !value.empty(); ++part) {
+      size_t length = std::min(value.size(), kDocxLongestVariable);
+      if (length < value.size() && IsHighSurrogate(value[length - 1])) --length;
+      std::u16string start = part == 0 ? u"" : std::u16string(kDocxNameGoesOn) + IntToStr16(part) + u'=';
+      variables.append("<w:docVar")
+          .append(WAttributes("name", start.append(name))("val", value.substr(0, length)))
+          .append("/>");
+      value.remove_prefix(length);
+    }
+  };
+  const TQXRTFExtraDataCollection& all = *RTFDataCollection().RTFVariables();
+  for (int i = 0; i < all.Count() && !opt.noVariables; ++i) {
+    const TQXRTFExtraDataItem& item = *all.Items(i);
+    const bool isProperty = SameText(item.Name(), u"generator") ||
+                            std::ranges::any_of(QXDOCXProperties, [&](const QXDOCXProperty& property) {
+                              return SameText(property.variable, item.Name());
+                            });
+    if (item.Name().empty() || !item.Options().Has(qxxSaveToRTF)) continue;
+    if (item.Mode() == qxxData)
+      write(std::u16string(kDocxDataVariable).append(item.Name()),
+            FromUtf8(EncodeBase64(item.Data().Bytes())));
+    else if (!isProperty)
+      write(item.Name(), item.Text());
+  }
+  if (!variables.empty()) Out().WriteString("<w:docVars>" + variables + "</w:docVars>");
 }
 
 void TQXDOCXWriter::WriteProperties(TQXDOCXPropType kind) {

@@ -72,6 +72,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     size_t depth;  // of the elements around it
     const TParagraph* table;
     SavedWidths widths;
+    bool isNamed = false;                  // its names are written
     std::map<uint8_t, int> paddings = {};  // of its cells, by their codes
     std::vector<SavedCell> cells = {};     // of the open row
     int cellWidth = 0;                     // of the open cell, in twips
@@ -166,6 +167,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   void WriteHeaderParts();
   void WriteFootnotes();
   void WriteSettings();
+  void WriteVariables();
   void WriteProperties(TQXDOCXPropType kind);
   void WritePackageIndex();
   void WriteRange(int boxWidth = 0);

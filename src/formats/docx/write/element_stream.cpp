@@ -35,6 +35,11 @@ WAttributes& WAttributes::Own(std::string_view name, int value) {
   return *this;
 }
 
+WAttributes& WAttributes::Own(std::string_view name, std::u16string_view text) {
+  text_.append(" qx:").append(name).append("=\"").append(QXDOCXXMLEncode(text)) += '"';
+  return *this;
+}
+
 void TQXDOCXWriterOut::WriteProperty(std::string_view name, std::string_view attributes) {
   WriteString(tag_.assign("<w:").append(name).append(attributes).append("/>"));
 }

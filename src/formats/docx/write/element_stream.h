@@ -28,6 +28,7 @@ class WAttributes {
   WAttributes& operator()(std::string_view name, int64_t number);
   // These have the prefix "qx:". The second is left out where the format's own value says the same.
   WAttributes& Own(std::string_view name, int value);
+  WAttributes& Own(std::string_view name, std::u16string_view text);
   WAttributes& Exact(std::string_view name, int value, int rounded) {
     return value != rounded ? Own(name, value) : *this;
   }

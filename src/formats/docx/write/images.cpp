@@ -78,6 +78,12 @@ std::string_view WrappingOf(TTextObjWrap wrap) {
   }
 }
 
+// By which a host finds it. Other programs show and change the drawing's own name.
+WAttributes OwnNameOf(const TQXTextObj& object) {
+  const bool isMadeUp = object.ObjRef() && object.Name() == object.ObjRef()->ObjName();
+  return object.Name().empty() || isMadeUp ? WAttributes() : WAttributes().Own("objectName", object.Name());
+}
+
 std::string SolidFill(Colour colour) {
   return R"(<a:solidFill><a:srgbClr val=")" + QXDOCXColorText(colour) + R"("/></a:solidFill>)";
 }
@@ -165,7 +171,7 @@ void TQXDOCXWriter::OpenDrawing(const TQXTextObj& object, const TQXCharAttr& loo
   // The words for a missing picture, which our pages show in its place.
   out.WriteString("<wp:docPr id=\"" + IntToStr(++saving_->drawings) + "\" name=\"" + QXDOCXXMLEncode(name) +
                   (!embedded && object.Has(qxobjDrawAsText) ? "\" descr=\"" + QXDOCXXMLEncode(name) : "") +
-                  "\"/>");
+                  '"' + std::string(OwnNameOf(object)) + "/>");
   out.WriteString(
       std::string("<a:graphic><a:graphicData uri=\"").append(QXDOCXNamespaces[content].name).append("\">"));
 }

@@ -125,10 +125,13 @@ WAttributes GroundParams(Colour ground, int distance) {
   return line;
 }
 
-WAttributes FlagsOf(const TParagraph& par) {
+WAttributes FlagsOf(const TParagraph& par, const QXFormatOptions& opt) {
   const int flags = par.AGetDef(attr::ParFlags, 0) & kDocxStoredParFlags;
   const int ofWidowControl = flags & (flags & kNoWidowControl ? kNoWidowControl : kWidowControl);
-  return WAttributes().Exact("flags", flags, ofWidowControl);
+  WAttributes own;
+  own.Exact("flags", flags, ofWidowControl);
+  if (!opt.noAfsProtected && par.AGetSaid(attr::ParProtected).value_or(0) != 0) own.Own("protected", 1);
+  return own;
 }
 
 // An empty paragraph has the look of its end, and so has a number. One of nothing but bookmarks and a last
@@ -220,7 +223,7 @@ void TQXDOCXWriter::OpenParagraph(TParagraph& par) {
   // Also blocks of web pages without text. They take no room.
   const bool hidesAll = HidesEachCharacter(par), isCell = par.Has(paprIsTable);
   const bool hidden = par.Has(paprHidden) || (!isCell && par.Hidden() && (hidesAll || text_.outOfSight));
-  WAttributes flags = FlagsOf(par);
+  WAttributes flags = FlagsOf(par, opt);
   if (hidden) flags.Own("hidden", 1);
   if (text_.outOfSight && !hidesAll) flags.Own("showsText", 1);
   if (TellsOfOwnFrame(par)) flags.Own("box", 1);
@@ -250,7 +253,7 @@ void TQXDOCXWriter::WriteCellWithoutParagraph(const TParagraph& cell) {
   TQXCharAttr own;
   cell.AGetCharProps(own, {.useInherited = false});
   text_.paragraphLook = {};
-  WAttributes flags = FlagsOf(cell);
+  WAttributes flags = FlagsOf(cell, opt);
   if (!cell.HasChildren() || !cell.ChildPar()->IsTable()) flags.Own("box", 1);
   out.WriteString("<qx:cell" + std::string(flags) + ">");
   out.WriteIfFilled(qxdocx_pPr, [&] {
@@ -267,10 +270,16 @@ void TQXDOCXWriter::WriteCellWithoutParagraph(const TParagraph& cell) {
 
 void TQXDOCXWriter::WriteParNameBookmarks(const TParagraph& par) {
   if (docxOpt.dontWriteQXATStrings) return;
-  for (const auto& [key, code] : QXDOCXNameKeys) {
-    const std::u16string value = code == 0 ? par.Name() : par.AGetDefStringProp(code, {});
-    WriteNameBookmarks(std::u16string(kDocxNameBookmark).append(key), value);
-  }
+  const auto write = [&](const TParagraph& named, std::u16string_view start) {
+    for (const auto& [key, code] : QXDOCXNameKeys) {
+      const std::u16string value = code == 0 ? named.Name() : named.AGetDefStringProp(code, {});
+      WriteNameBookmarks(std::u16string(start).append(key), value);
+    }
+  };
+  OpenTable* table = text_.tables.empty() ? nullptr : &text_.tables.back();
+  if (table && table->table && !std::exchange(table->isNamed, true))
+    write(*table->table, kDocxTableNameBookmark);
+  write(par, kDocxNameBookmark);
 }
 
 void TQXDOCXWriter::WriteNameBookmarks(std::u16string start, std::u16string_view value) {

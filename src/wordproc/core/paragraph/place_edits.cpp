@@ -1,10 +1,13 @@
 #include "wordproc/core/paragraph/place_edits.h"
 
+#include <algorithm>
 #include <array>
+#include <optional>
 #include <vector>
 
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/tables/cell_places.h"
 #include "wordproc/core/textobjects/text_object.h"
 
@@ -15,6 +18,7 @@ using namespace paragraph_tools;
 namespace {
 
 constexpr TParProp kPageBreaks{paprNewPage, paprNewSection}, kColumnBreak{paprNewColumn};
+constexpr std::array kValuesOfLine{&QXBorderCodes::type, &QXBorderCodes::width, &QXBorderCodes::colour};
 constexpr std::array<uint8_t, 4> kColumnCodes{attr::COLUMNS, attr::COLUMN_X, attr::COLFLAGS, attr::COLRES3};
 
 // A merged cell outlives its first row: the next one takes over.
@@ -49,6 +53,51 @@ void MoveHalvesOut(TextSpan span, TParagraph* before, TParagraph* behind) {
     MoveHalf(PlaceOfObject(half), opens ? TextPlace{behind, opened++} : EndOfParagraph(before));
     DeletePairIfEmpty(*half);
   }
+}
+
+bool SaysLineBetweenRows(const TParagraph& rowOrTable) {
+  const QXBorderCodes between = QXBorderCodesOf(BlInsideH);
+  return rowOrTable.AHasAttrib(between.type) || rowOrTable.AGetDef(attr::BorderFlags, 0) & between.flag;
+}
+
+// Who says which lines the table has around and between its rows: the row, the table, or nobody.
+const TParagraph* GiverOfTableLines(const TParagraph& row) {
+  if (SaysLineBetweenRows(row) || row.AGetDef(attr::BorderFlags, 0) != 0) return &row;
+  return row.ParentPar() && SaysLineBetweenRows(*row.ParentPar()) ? row.ParentPar() : nullptr;
+}
+
+// A row that names only its frame has no lines between rows, unless its cells have some all the same.
+bool HasOtherLine(const TParagraph& cell, TOneBorderType side) {
+  return HasLine(&cell, side == BLBottom ? kTopBorderFlag : kBottomBorderFlag) ||
+         (side == BLBottom && HasLine(CellAbove(cell), kBottomBorderFlag));
+}
+
+// What a cell's side looks like, and which line of its table that is.
+struct TableLine {
+  TOneBorderType side, ofTable;
+};
+
+bool IsLineOf(const TParagraph& table, const TParagraph& cell, TableLine line) {
+  const QXBorderCodes own = QXBorderCodesOf(line.side), given = QXBorderCodesOf(line.ofTable);
+  const bool drawn = cell.AGetDef(attr::BorderFlags, 0) & own.flag;
+  if (drawn != ((table.AGetDef(attr::BorderFlags, 0) & given.flag) != 0)) return false;
+  if (!drawn) return cell.AGet(attr::BorderFlags) != 0 && cell.AGet(own.type) != kLineNone;
+  return std::ranges::all_of(
+      kValuesOfLine, [&](auto code) { return cell.AGetDef(own.*code, 0) == table.AGetDef(given.*code, 0); });
+}
+
+void TakeLine(const TParagraph& table, TParagraph& cell, TableLine line) {
+  const QXBorderCodes own = QXBorderCodesOf(line.side), given = QXBorderCodesOf(line.ofTable);
+  const bool draws = table.AGetDef(attr::BorderFlags, 0) & given.flag;
+  for (const auto code : kValuesOfLine) {
+    const std::optional<int> value = draws ? table.AGet(given.*code) : std::nullopt;
+    cell.ADel(own.*code);
+    if (value) cell.ASet(own.*code, *value);
+  }
+  cell.ASetFlag(attr::BorderFlags, own.flag, draws ? tsTRUE : tsFALSE);
+  if (cell.AGet(attr::BorderFlags) != 0) return;
+  cell.ADel(attr::BorderFlags);
+  if (BorderFlagsOf(cell) != 0) cell.ASet(attr::BorderFlags, 0);
 }
 
 // Before a heading there are only headings, and behind a footer only footers.
@@ -120,10 +169,14 @@ void MoveBreaks(TParagraph& from, TParagraph& to) {
 }
 
 void DrawLineBelow(const TParagraph& row) {
+  const TParagraph* table = GiverOfTableLines(row);
+  if (table && !HasLine(table, kBottomBorderFlag)) table = nullptr;
   for (TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
     if (cell->AGet(attr::BorderFlags) == 0) continue;
     for (TParagraph* part = cell; part;) {
-      part->ASetAdd(attr::BorderFlags, kBottomBorderFlag);
+      table&& IsLineOf(*table, *part, {BLBottom, BlInsideH})
+          ? TakeLine(*table, *part, {BLBottom, BLBottom})
+          : part->ASetAdd(attr::BorderFlags, kBottomBorderFlag);
       part = ContinuesDown(part) ? CellAbove(*part) : nullptr;
     }
   }
@@ -131,6 +184,13 @@ void DrawLineBelow(const TParagraph& row) {
 
 bool HasLineBelow(const TParagraph& row) {
   return HasLine(row.ChildPar(), kBottomBorderFlag);
+}
+
+void TakeLineBetweenRows(TParagraph& row, TOneBorderType side, const TParagraph& likeRow) {
+  const TParagraph* table = GiverOfTableLines(likeRow);
+  for (TParagraph* cell = table ? row.ChildPar() : nullptr; cell; cell = cell->NextPar())
+    if (IsLineOf(*table, *cell, {side, side}) && (SaysLineBetweenRows(*table) || !HasOtherLine(*cell, side)))
+      TakeLine(*table, *cell, {side, BlInsideH});
 }
 
 TParagraph& InsertCopy(TParagraph& par, const DuplicateOptions& options) {
@@ -147,6 +207,9 @@ TParagraph& InsertCopy(TParagraph& par, const DuplicateOptions& options) {
     cell->Exclude(paprRowMergeFirst);
     cell->Put(paprRowMerge, MergedCellBelow(*cell) != nullptr);
   }
+  TParagraph &upper = options.linkBefore ? copy : par, &lower = options.linkBefore ? par : copy;
+  if (!lower.NextPar()) TakeLineBetweenRows(upper, BLBottom, upper);
+  if (!upper.PrevPar()) TakeLineBetweenRows(lower, BlTop, lower);
   return copy;
 }
 

@@ -21,6 +21,9 @@ void DropBreaks(TParagraph& par);  // records nothing
 // Gives the cells of a row a bottom line. That of a merged cell belongs to its first one.
 void DrawLineBelow(const TParagraph& row);
 bool HasLineBelow(const TParagraph& row);
+// Another row comes to stand at this side. Where the row's line is the one that ends its table there, it
+// becomes the one between rows, if the table around likeRow says what that is.
+void TakeLineBetweenRows(TParagraph& row, TOneBorderType side, const TParagraph& likeRow);
 
 // From a cell that goes to the one that was merged into it. Records nothing.
 void HandOverContents(TParagraph& from, TParagraph& to);

@@ -1,0 +1,17 @@
+// Amounts as data fields have them, written for people: "1,050.00", "$90.00", "5 EUR", "(12.50)".
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+namespace vexa {
+
+// The digits of a text, whatever stands between them; "(" and "-" before the first one turn the sign. An
+// empty text is 0. Throws a ConvertError for two decimal separators.
+std::optional<double> QXRepExtractNumber(std::u16string_view text);
+
+// Whether two texts are amounts that can be compared. "A 12" and "B 12" have other words beside their
+// numbers, and "10-1" is no number. With ofOneUnit "5 EUR" and "5" differ too.
+bool AreAmountsAlike(std::u16string_view left, std::u16string_view right, bool ofOneUnit);
+
+}  // namespace vexa
