@@ -74,6 +74,8 @@ TEST(HostDoors, MovesEndTheSelection) {
       {CALL(cursor.CPMoveBack(&done)), "first|<>one</> twXo three|[[a|b]|[c|d]]|last"},
       {CALL(cursor.CPMoveNextPar(0, &done)), "first|<>one</> two three|[[a|b]|[c|d]]|X|last"},
       {CALL(cursor.CPMovePrevPar(&done)), "Xfirst|<>one</> two three|[[a|b]|[c|d]]|last"},
+      {CALL(cursor.GotoStart(), cursor.MovePosition(C::kToUp, -1), cursor.Set_CPPosition(3)),
+       "firXst|<>one</> two three|[[a|b]|[c|d]]|last"},
       {CALL(cursor.MovePosition(C::kToEnd, 0)), "first|<>one</> two three|[[a|b]|[c|d]]|lastX"},
       {CALL(cursor.MovePosition(C::kToSelectionStart, 0)), "first|<>one</> Xtwo three|[[a|b]|[c|d]]|last"},
       {CALL(cursor.MovePosition(C::kToSelectionEnd, 0)), "first|<>one</> twoX three|[[a|b]|[c|d]]|last"},

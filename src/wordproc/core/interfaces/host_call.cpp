@@ -56,7 +56,10 @@ HostMove::HostMove(TQXRTFDataCollectionBase* document) {
   TQXRTFDataCursor* cursor = CursorOfText(document);
   if (!cursor) return;
   cursor->host.filledParagraph = 0;
-  if (!cursor->IsSelected()) return;
+  if (!cursor->IsSelected()) {
+    cursor->SetSelectText(false);
+    return;
+  }
   cursor->host.cells.clear();
   for (const TParagraph* cell : cursor->GetSelectedCells()) cursor->host.cells.push_back(cell->IDPTR());
   cursor->HideSelection();

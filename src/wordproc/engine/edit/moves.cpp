@@ -257,7 +257,10 @@ class CursorMover {
 bool TQXRTFEngineEdit::c_move(TQXMoveMode mode, bool mark) {
   if (!CursorOnText() || !Cursor()->Place()) return false;
   if (mode != qxmEndOfSelection && mode != qxmStartOfSelection) Cursor()->SetSelectText(mark);
-  return CursorMover(*this).Move(mode);
+  const bool moved = CursorMover(*this).Move(mode);
+  // After a step that led nowhere the next one selects nothing by itself.
+  if (mark && !Cursor()->IsSelected()) Cursor()->SetSelectText(false);
+  return moved;
 }
 
 bool TQXRTFEngineEdit::c_pos(TQXPoint window, bool mark) {
