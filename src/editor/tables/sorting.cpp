@@ -33,6 +33,9 @@ void SortAndFilterRows(TParagraph* table, const SortRequest& request, const Tabl
   }
 
   const bool closedBelow = HasLineBelow(*table->LastChild());
+  // A filter may take them away.
+  TParagraph* const first = request.rowFilter ? nullptr : table->ChildPar();
+  TParagraph* const last = request.rowFilter ? nullptr : table->LastChild();
   const ParagraphPtr breaks = TParagraph::Create(table->RTFData());
   MoveBreaks(*table->ChildPar(), *breaks);
   TQXParagraphList rows = table->GetChildrenAsList();
@@ -44,6 +47,7 @@ void SortAndFilterRows(TParagraph* table, const SortRequest& request, const Tabl
     groups.WriteItems(rows);
     for (TQXParagraphList* each : {&top, &rows, &bottom}) table->SetChildrenFromList(*each);
     MoveBreaks(*breaks, *table->ChildPar());
+    KeepFrame(first, last);
     if (closedBelow) DrawLineBelow(*table->LastChild());
   });
   if (request.rowCompare) {

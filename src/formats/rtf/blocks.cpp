@@ -272,6 +272,7 @@ void Reading::BeginTextBox() {
   if (!shape || shape->isPicture || !MayEnterBlock()) return SkipGroup();
   const std::u16string name = document_.UniqueName(qxIsOwnerSelected, u"TXTBOX_");
   TQXTextObj& object = *PrintObject(qxobjImage, name);
+  if (const std::u16string given = std::exchange(pictureName_, {}); !given.empty()) object.SetName(given);
   SetOnLine(*shape, true);
   PlaceShape(object, *shape);
   const int width = object.Width(), height = object.Height();

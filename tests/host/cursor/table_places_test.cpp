@@ -184,6 +184,26 @@ TEST(TablePlaces, TypingGoesOnInAMergedCell) {
   EXPECT_EQ(PlacesIn(host), "|a  xtwo z ");
 }
 
+TEST(TablePlaces, TheFrameStaysAroundTheTable) {
+  const Edit edits[] = {
+      {"append", [](TestHost& host) { Ask(host.Cursor(), &C::AppendRow, Wide(""), 0); }, "|c |a |b |_ z "},
+      {"delete", DeleteRow, "|c |a_ z "},
+      {"sort", [](TestHost& host) { Ask(host.Cursor(), &C::TableSort, 0, 0, 0, C::kSortText); },
+       "|a |b |c_ z "},
+      {"swap",
+       [](TestHost& host) {
+         host.Cursor().Set_CPTableRowNr(1);
+         Ask(host.Par(), &P::SetPtr, P::kItsRow), host.Par().SwapWithNextPar();
+       },
+       "|c |b |a_ z "},
+  };
+  const std::string row = R"(\trowd\trbrdrt\brdrs\brdrw30\trbrdrb\brdrs\brdrw30)";
+  ExpectPlaces(row + R"(\clbrdrt\brdrs\brdrw30\cellx2000\intbl c\cell\row)" + row +
+                   R"(\cellx2000\intbl a\cell\row)" + row +
+                   R"(\clbrdrb\brdrs\brdrw30\cellx2000\intbl b\cell\row\pard z)",
+               "|c |a |b_ z ", "b", edits);
+}
+
 TEST(TablePlaces, BreaksHeadingsAndLinesStay) {
   const Edit edits[] = {
       {"delete", DeleteRow, "a |/c |b_ z "},

@@ -329,6 +329,8 @@ void TQXRTFWriterEx::WriteTextBox(const TQXTextObj& object) {
   TQXRTFDataBlock* text = box.GetRTFDataBlock();
   if (!text) return;
   const bool binary = Stores(soWriteObjectsAsRTFBinary) && !opt.noBinary;
+  if (!rtfOpt.noQuorileProps && !object.Name().empty() && object.Name() != box.ObjName())
+    PutText("{\\*\\qxpicname{", object.Name());
   box.WriteRTFData(*this, object, binary, {});
   WriteInnerBlock(*text);
   box.WriteRTFDataEnd(*this, object, binary);

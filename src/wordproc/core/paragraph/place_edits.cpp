@@ -100,6 +100,14 @@ void TakeLine(const TParagraph& table, TParagraph& cell, TableLine line) {
   if (BorderFlagsOf(cell) != 0) cell.ASet(attr::BorderFlags, 0);
 }
 
+// The row becomes the first one.
+void TakeLineAbove(const TParagraph& row) {
+  const TParagraph* table = GiverOfTableLines(row);
+  if (!HasLine(table, kTopBorderFlag)) return;
+  for (TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar())
+    if (IsLineOf(*table, *cell, {BlTop, BlInsideH})) TakeLine(*table, *cell, {BlTop, BlTop});
+}
+
 // Before a heading there are only headings, and behind a footer only footers.
 bool StaysInBand(const TParagraph& row, TParOneProp band) {
   const TParagraph* beside = band == paprIsHeader ? row.NextPar() : row.PrevPar();
@@ -193,6 +201,14 @@ void TakeLineBetweenRows(TParagraph& row, TOneBorderType side, const TParagraph&
       TakeLine(*table, *cell, {side, BlInsideH});
 }
 
+void KeepFrame(TParagraph* formerFirst, TParagraph* formerLast) {
+  if (formerFirst && formerFirst->PrevPar() && formerFirst->ParentPar()) {
+    TakeLineBetweenRows(*formerFirst, BlTop, *formerFirst);
+    TakeLineAbove(*formerFirst->ParentPar()->ChildPar());
+  }
+  if (formerLast && formerLast->NextPar()) TakeLineBetweenRows(*formerLast, BLBottom, *formerLast);
+}
+
 TParagraph& InsertCopy(TParagraph& par, const DuplicateOptions& options) {
   TParagraph& copy = *par.Duplicate(options);
   SaveUndo(copy, qxuDeletePar, qxutInput);
@@ -225,6 +241,8 @@ void LeavePlace(TParagraph& par) {
   for (TParagraph* cell = par.ChildPar(); cell; cell = cell->NextPar())
     if (TParagraph* heir = cell->Has(paprRowMerge) ? nullptr : MergedCellBelow(*cell)) HandDown(*cell, *heir);
   if (!par.NextPar() && par.PrevPar() && HasLineBelow(par)) DrawLineBelow(*par.PrevPar());
+  if (!par.PrevPar() && par.NextPar() && HasLine(par.ChildPar(), kTopBorderFlag))
+    TakeLineAbove(*par.NextPar());
 }
 
 void SwapWithNext(TParagraph& par) {
@@ -236,6 +254,7 @@ void SwapWithNext(TParagraph& par) {
   MoveBreaks(par, *next);
   MoveBreaks(*breaks, par);
   par.SwapWithNextPar();
+  if (IsRow(next)) KeepFrame(next->PrevPar() ? nullptr : &par, par.NextPar() ? nullptr : next);
   if (closedBelow) DrawLineBelow(par);
 }
 

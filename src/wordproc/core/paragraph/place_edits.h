@@ -24,6 +24,8 @@ bool HasLineBelow(const TParagraph& row);
 // Another row comes to stand at this side. Where the row's line is the one that ends its table there, it
 // becomes the one between rows, if the table around likeRow says what that is.
 void TakeLineBetweenRows(TParagraph& row, TOneBorderType side, const TParagraph& likeRow);
+// After rows have changed their places: the frame of the table does not go along. Either may be nullptr.
+void KeepFrame(TParagraph* formerFirst, TParagraph* formerLast);
 
 // From a cell that goes to the one that was merged into it. Records nothing.
 void HandOverContents(TParagraph& from, TParagraph& to);

@@ -203,6 +203,16 @@ TEST(RtfWriter, AMetafileKeepsItsOwnSizeAndItsWrap) {
   }
 }
 
+TEST(RtfWriter, ATextBoxKeepsTheNameThatAHostGave) {
+  const auto document = LoadRtf(
+      R"({\shp{\*\shpinst\shpright900\shpbottom900{\shptxt a}}}{\shp{\*\shpinst\shpright900\shpbottom900{\shptxt b}}})");
+  document->FirstBodyPar()->GetObjectRef(0)->SetName(u"the address");
+  const auto again = SavedAndLoaded(*document);
+  EXPECT_EQ(PrintDocument(*again), PrintDocument(*document));
+  EXPECT_EQ(again->FirstBodyPar()->GetObjectRef(0)->Name(), u"the address");
+  EXPECT_NE(again->FirstBodyPar()->GetObjectRef(1)->Name(), u"the address");
+}
+
 TEST(RtfWriter, WhatAFieldsGroupEndsIsSaidAgain) {
   const auto document = DocumentWithText(u"a\nb");
   TParagraph& first = *document->FirstBodyPar();
