@@ -436,6 +436,17 @@ TEST(HostEditor, StepsSelectAlsoAfterSelectedTextWasCleared) {
   EXPECT_TRUE(Ask(cursor, &IQXTextCursor::Get_IsSelected));
 }
 
+TEST(HostEditor, BlankLinesBesideDeletedFieldsStay) {
+  Session s("a");
+  IQXTextCursor& cursor = *Ask(s.editor, &Ed::Get_TextCursor);
+  Ask(cursor, &IQXTextCursor::InputField, Wide("n"), Wide("b"), 0);
+  s.Str(kTextDeleteFieldPairs, 0, "*ALL*");
+  cursor.Set_CPParNr(0);
+  cursor.InputText(Wide("\r"));
+  s.editor.DeleteParWithCondition(0);
+  EXPECT_EQ(Ask(s.editor, &Ed::SaveToString, 0, Wide("ANSI")), "\r\nba");
+}
+
 TEST(HostEditor, PlainFormatsKeepAllLetters) {
   const std::string text = "Łódź, Ω";
   for (const char* format : {"ANSI", "UNICODE", "UNI"}) {

@@ -125,9 +125,11 @@ void TParagraph::FreeObjectRefs() {
 // ---- Finding
 
 bool TParagraph::HasObjects(TQXTextObjTypes types) const {
-  return objects_ && std::ranges::any_of(objects_->slots, [&](const std::unique_ptr<TQXTextObj>& object) {
-           return object && types.Has(object->ObjType());
-         });
+  if (!objects_) return false;
+  const auto isMeant = [&](const TQXTextObj* object) { return object && types.Has(object->ObjType()); };
+  // A deleted one can still have a slot, but no character.
+  return std::ranges::any_of(objects_->slots, isMeant, &std::unique_ptr<TQXTextObj>::get) &&
+         std::ranges::any_of(objects_->slotOfChar, [&](int slot) { return isMeant(GetQXTextObj(slot)); });
 }
 
 bool TParagraph::HasObjects(int start, int length) const {
