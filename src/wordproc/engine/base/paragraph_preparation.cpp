@@ -36,6 +36,24 @@ TBorder OuterBorder(const TParagraph& par) {
   return border;
 }
 
+// What a row takes over of the paddings of its table, in pixels. The thick lines of a frame stand only
+// above the first row and below the last. Thinner ones hardly show, and stored texts have rows that count
+// them.
+SideValues PaddingsOfTable(const TParagraph& row, int resolution) {
+  constexpr int kThickLine = 40;  // twips
+  const TParagraph& table = *row.ParentPar();
+  SideValues result = {table.layout.paddingL, table.layout.paddingT, table.layout.paddingR,
+                       table.layout.paddingB};
+  const bool isFirst = !row.PrevPar(), isLast = !row.NextPar();
+  if ((isFirst && isLast) || (result[BlTop] == 0 && result[BLBottom] == 0)) return result;
+  const TBorder frame = OuterBorder(table);
+  for (const auto& [side, isAtEdge] : {std::pair{BlTop, isFirst}, {BLBottom, isLast}})
+    if (!isAtEdge && frame.LineType.Has(side) &&
+        QXBorderMinWidth(frame.BorderType[side], frame.BorderWidth[side]) >= kThickLine)
+      result[side] = QXMulDiv(PaddingOf(table)[side], resolution, kTwipsPerInch);
+  return result;
+}
+
 // Pixels.
 SideValues PaddingInPixels(const TParagraph& par, const TQXRTFDataCollectionBase& document) {
   const bool isRow = par.ParagraphType() == qxIsTableRow;
@@ -45,10 +63,7 @@ SideValues PaddingInPixels(const TParagraph& par, const TQXRTFDataCollectionBase
 
   SideValues own = PaddingOf(par);
   SideValues result{};
-  if (isRow && par.ParentPar()) {
-    const ParagraphLayout& table = par.ParentPar()->layout;
-    result = {table.paddingL, table.paddingT, table.paddingR, table.paddingB};
-  }
+  if (isRow && par.ParentPar()) result = PaddingsOfTable(par, document.RTFProps()->YPixelsPerInch());
   TBorder border = document.Has(qxDontUseBorderPadding) ? TBorder{} : OuterBorder(par);
   // Where no line is drawn between neighbours, there is no padding either.
   const FrameRun frame = par.layout.frame;

@@ -69,6 +69,23 @@ TEST(Tables, HaveRoomForAWideLineInAllCellsOfItsRow) {
   EXPECT_EQ(tops[u'c'], tops[u'd']);
 }
 
+TEST(Tables, HaveNoRoomForTheirFrameBetweenTheirRows) {
+  const auto heights = [](int frame) {
+    SmallPages pages(Row({"a"}) + Row({"b"}) + Row({"c"}), 9);
+    pages.Par().ASet(attr::BorderWidth, frame);
+    pages.Par().ASet(attr::BorderFlags, kOuterBorderFlags);
+    pages.Layout();
+    std::vector<int> heights;
+    for (const TQXVirtPageImageLineRef& line : pages.Page().Lines())
+      if (line.lineflags & lineflag::Cell) heights.push_back(line.h);
+    return heights;
+  };
+  const std::vector<int> wide = heights(96);
+  ASSERT_EQ(wide.size(), 3u);
+  EXPECT_EQ(wide[0], wide[1] + 40);
+  EXPECT_EQ(wide[2], wide[1] + 40);
+}
+
 TEST(Tables, GoOnBelowTheLineAboveTheirRow) {
   SmallPages pages(Row({R"(\clbrdrt\brdrs\brdrw96|)" + Numbers(9)}), 5);
   pages.document->state.naturalHeights = true;
