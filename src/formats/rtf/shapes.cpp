@@ -316,6 +316,10 @@ void Reading::ApplyObjectFlags(TQXTextObj& object) const {
   constexpr TQXTextObjFrames kFrames{qxframeFine, qxframe1pt, qxframe2pt, qxframeShadow};
   for (size_t bit = 0; bit < std::size(kModeParameterBits); ++bit)
     if (objectParameters_.mode & 1 << bit) object.Include(kModeParameterBits[bit]);
+  if (object.Has(qxobjMakesWay) && !object.Has(qxobjPositionAtRight)) {
+    object.Include(qxobjPosHRelativeToLeftMargin);
+    object._SetRelXUntranslated(0);
+  }
   if (objectParameters_.frame != 0)
     object.SetFrame(object.Frame() |
                     (TQXTextObjFrames::FromBits(static_cast<uint8_t>(objectParameters_.frame)) & kFrames));

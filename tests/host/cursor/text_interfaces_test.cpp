@@ -182,5 +182,34 @@ TEST(HostObject, AFormFieldIsAsWideAsSaidWhateverIsInIt) {
   }
 }
 
+TEST(HostObject, PicturesOfWebPagesStandBesideTheirLinesFromEachFormat) {
+  const std::string picture =
+      "<img src='data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7' "
+      "width=50 height=40 align=";
+  const std::string page = "<p>" + picture + "left>a " + picture + "right>b<br clear=all>c</p>";
+  for (const char16_t* format : {u"RTF", u"DOCX", u"HTML", u"QUORILE"}) {
+    for (const bool isMoved : {false, true}) {
+      SCOPED_TRACE(ToUtf8(format));
+      TestHost web, again;
+      web.Editor().LoadFromString(page, u"HTML");
+      web.Editor().ReformatAll({.initializeAll = true});
+      const auto pictureIn = [](TestHost& host, size_t index) {
+        std::vector<TQXTextObj*> pictures;
+        const TParagraph& par = *host.Editor().RTFData()->Body()->FirstPar();
+        for (int pos = 0; pos < par.CharCount(); ++pos)
+          if (TQXTextObj* object = par.GetObjectRef(pos)) pictures.push_back(object);
+        return pictures.at(index);
+      };
+      if (isMoved) pictureIn(web, 0)->SetRelX(pictureIn(web, 0)->RelX() + 720);
+      const int x = pictureIn(web, 0)->RelX();
+      again.Editor().LoadFromString(web.Editor().AsANSIString(format), format);
+      EXPECT_EQ(pictureIn(again, 1)->StandsBesideLine(), true);
+      if (std::u16string_view(format) == u"HTML") continue;
+      EXPECT_EQ(pictureIn(again, 0)->StandsBesideLine(), !isMoved);
+      EXPECT_NEAR(pictureIn(again, 0)->RelX(), x, 2);
+    }
+  }
+}
+
 }  // namespace
 }  // namespace vexa

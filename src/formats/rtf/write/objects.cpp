@@ -99,7 +99,8 @@ void TQXRTFWriterEx::WriteObjectParameters(const TQXTextObj& object) {
   if (const int frame = object._FrameToInt()) Put("\\qxframeparam", frame);
   int modes = 0;
   for (size_t bit = 0; bit < std::size(rtf::kModeParameterBits); ++bit)
-    modes |= object.Has(rtf::kModeParameterBits[bit]) << bit;
+    if (rtf::kModeParameterBits[bit] != qxobjMakesWay || object.StandsBesideLine())
+      modes |= object.Has(rtf::kModeParameterBits[bit]) << bit;
   if (modes != 0) Put("\\qxmodeparam", modes);
 }
 

@@ -76,7 +76,8 @@ void ReadTextItem(TQXTextObj& object, std::string_view key, std::string_view val
 int TQXTextObj::_ModeToInt() const {
   int code = 0;
   for (size_t bit = 0; bit < kStoredModes.size(); ++bit)
-    if (Has(kStoredModes[bit])) code |= 1 << bit;
+    if (Has(kStoredModes[bit]) && (kStoredModes[bit] != qxobjMakesWay || StandsBesideLine()))
+      code |= 1 << bit;
   return code;
 }
 
