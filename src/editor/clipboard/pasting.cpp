@@ -173,7 +173,13 @@ std::optional<bool> EditorClipboard::PasteText(const ClipboardContents& contents
 
 bool EditorClipboard::ReadPasted(std::string_view bytes, TQXCustomTextReader& reader) {
   if (debugMode.Has(qxClipDebug)) KeepForDebugging(u"clpbrd.txt", bytes);
-  if (IsSelected() && ClearSelection().isProtected) return false;
+  TQXRTFDataCursor& cursor = *TextCursor();
+  const int selectedCells = cursor.ParBlockCount();
+  const bool wholeTable = selectedCells != 1 && cursor.SelectionContents().Has(qxSelCompleteTable);
+  if (IsSelected() && ClearSelection({.makesRoom = !wholeTable}).isProtected) return false;
+  // Copied cells fill those that are selected, and put no rows between them.
+  const bool fillsCells = selectedCells > 0 && !wholeTable;
+  if (fillsCells) cursor.SelectCell(cursor.ActiveParagraph());
   const char16_t behind = CPChar();
   const bool insideWord = CPPosInPar() > 0 && !SeparatesWords(CPPrevChar(), u"!./?\\,;");
   const bool wordFollows =
@@ -183,12 +189,14 @@ bool EditorClipboard::ReadPasted(std::string_view bytes, TQXCustomTextReader& re
   const bool replacesAll =
       clipboardOptions.Has(qxcoDoNotUseInsertMode) || currentPasteMode_ == qxPasteCompleteDocument;
   const auto filter = [this](auto&&... arguments) { InsertClipboardData(arguments...); };
-  if (!Memo()->LoadFromStream(stream, {},
-                              {.insertText = !replacesAll, .reader = &reader, .afterLoadEvent = filter}))
+  const bool loaded = Memo()->LoadFromStream(
+      stream, {}, {.insertText = !replacesAll, .reader = &reader, .afterLoadEvent = filter});
+  if (fillsCells) HideSelection();
+  if (!loaded)
     return currentPasteMode_ == qxPasteAsInputString || currentPasteMode_ == qxPasteAsInputStringMultiLine;
   const bool insideNumber = IsDigit(CPPrevChar()) && IsDigit(behind);
   if (wordFollows && !insideNumber && !replacesAll && !SeparatesWords(CPPrevChar(), {})) {
-    const Restored inserting(TextCursor()->switches.inserting, true);
+    const Restored inserting(cursor.switches.inserting, true);
     InputString(u" ");
   }
   return true;

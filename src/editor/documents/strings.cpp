@@ -114,7 +114,7 @@ void EditorFiles::SetUNICODE(std::u16string_view text, bool insertText) {
 void EditorFiles::SetSelText(std::u16string_view text) {
   if (!CheckHasBody()) return;
   const int start = SelStart();
-  if (IsSelected() && ClearSelection().isProtected) return;
+  if (IsSelected() && ClearSelection({.makesRoom = true}).isProtected) return;
   TMemoryStream stream(BytesOfUtf16(text));
   if (!text.empty()) Memo()->LoadFromStream(stream, kUnicodeFormat, {.insertText = true});
   SetSelPosLen(start, CPPosition() - start);

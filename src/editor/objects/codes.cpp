@@ -14,7 +14,7 @@ TextSpan EditorObjects::RoomForPair(TQXTextObjType code, TQXInputCodeOptions opt
   if (IsSelected() && options.Has(qxinpWrapSelectedText) && !options.Has(qxinpDeleteSelectedText))
     room = OrderedSpan(PlaceInText(cursor.Selection().start), PlaceInText(cursor.Selection().end));
   else if (IsSelected())
-    cursor.ClearSelection();
+    cursor.ClearSelection({.makesRoom = true});
   cursor.HideSelection();
   if (!CheckHasBody()) return {};
   const auto atCursor = [&] { return TextSpan{cursor.Place(), cursor.Place()}; };

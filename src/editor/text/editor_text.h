@@ -112,7 +112,8 @@ class EditorText : public EditorOptions {
   TextSpan GetSelStartEnd() const;  // empty without a selection
 
   bool HideSelection();  // true when there was one
-  // Deletes what is selected. Cells of a table are deleted only all together, or when they are cut.
+  // Deletes what is selected. Cells of a table are deleted only all together, or when they are cut, and
+  // emptied when something takes their place.
   virtual ClearedText ClearSelection(SelectionClearing how = {});
   void SelectAll();
   void SelectParagraph(TParagraph* par = nullptr) { TextCursor()->SelectParagraph(par); }

@@ -85,7 +85,7 @@ ClearedText EditorText::ClearSelection(SelectionClearing how) {
   const TQXSelectionContents contents = cursor.SelectionContents();
   const bool partOfTable = contents.Has(qxSelTableCells) && !contents.Has(qxSelCompleteTable);
   ClearedText cleared;
-  if (inCutToClipboard_ || !partOfTable) {
+  if (inCutToClipboard_ || how.makesRoom || !partOfTable) {
     Document& document = *RTFData();
     const bool asStream = Has(qxActivateUndo) && clipboardOptionsEx.Has(qxcoUndoModeIsSaveAsStream);
     const UndoStep step(document, asStream);

@@ -47,7 +47,7 @@ Status TQXTextCursor::InputString(const char16_t* text, int32_t charAttrIndex) {
     if (charAttrIndex > static_cast<int>(kCharAttrIndexMask)) throw Error("Unknown attribute index");
     const uint32_t index = HostAttrIndex(*editor_.RTFProps(), std::max(charAttrIndex, 0));
     const KeptTypingAttr kept(Document());
-    if (charAttrIndex != 0 && editor_.IsSelected()) editor_.ClearSelection();
+    if (charAttrIndex != 0 && editor_.IsSelected()) editor_.ClearSelection({.makesRoom = true});
     if (charAttrIndex != 0) Document().DefaultAttr()->SetCharAttr(index);
     editor_.InputStringW(WideView(text));
   });

@@ -179,6 +179,13 @@ TEST(HostDoors, AdditionsAndMarksDeleteNothing) {
   ExpectText(calls);
 }
 
+TEST(HostDoors, ANoteToCellsStandsBehindTheirText) {
+  const Call calls[] = {{CALL(cursor.MoveToTable(Wide(""), &done), cursor.SelectTableRow(),
+                              cursor.InputFootnote(0, Wide("n"), &made)),
+                         "first|<>one</> two three|[[a|b<FOOT_1/>X]|[c|d]]|last"}};
+  ExpectText(calls);
+}
+
 // The cursor stays where it was in the text, and at its end.
 TEST(HostDoors, EditsLeaveCursorAndSelectionWithTheirText) {
   const Call calls[] = {

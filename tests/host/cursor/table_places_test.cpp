@@ -65,13 +65,31 @@ void RemoveRow(TestHost& host) {
   host.Par().DeleteParagraph();
 }
 
-TEST(TablePlaces, TypingOverARowTakesTheTablesInside) {
-  const Edit edits[] = {{"type",
-                         [](TestHost& host) {
-                           host.Cursor().SelectTableRow();
-                           host.Cursor().InputText(Wide("new"));
-                         },
-                         "|new  |d e z "}};
+TEST(TablePlaces, WhatReplacesARowStandsInItsFirstCell) {
+  const auto over = [](auto&& call) {
+    return [call](TestHost& host) { host.Cursor().SelectTableRow(), call(host); };
+  };
+  const auto pasted = [](std::string_view word) {
+    return [word](TestHost& host) {
+      WordBool done = 0;
+      host.Cursor().FindText(Wide(word), -1, 0, 0, 0, &done);
+      host.Editor().CopyToClipboard();
+      host.Cursor().FindText(Wide("a"), -1, 0, 0, 0, &done);
+      host.Cursor().SelectTableRow();
+      host.Editor().PasteFromClipboard();
+    };
+  };
+  const Edit edits[] = {
+      {"type", over([](TestHost& host) { host.Cursor().InputText(Wide("new")); }), "|new  |d e z "},
+      {"web page", over([](TestHost& host) { host.Cursor().InputHTML(Wide("<b>new</b>")); }),
+       "|new  |d e z "},
+      {"field", over([](TestHost& host) {
+         Ask(host.Cursor(), &C::InputFieldObject, Wide("PAGE"), Wide(""), Wide(""));
+       }),
+       "|\1  |d e z "},
+      {"pair", over([](TestHost& host) { Ask(host.Cursor(), &C::InputField, Wide("f"), Wide("new"), 0); }),
+       "|\2new\3  |d e z "},
+      {"paste", pasted("z"), "|z  |d e z "}};
   ExpectPlaces(
       R"(\trowd\cellx2000\cellx4000\intbl a\cell\itap2 b\nestcell{\*\nesttableprops\trowd\cellx900\nestrow})"
       R"(\itap1 c\cell\row\trowd\cellx2000\cellx4000\pard\intbl d\cell e\cell\row\pard z)",

@@ -322,6 +322,7 @@ class TQXRTFDataCursor {
   ClearedText ClearSpan(TextSpan span, TextClearing how);
   ClearedText ClearSelectedText(TextClearing how, bool moveCaret);
   ClearedText ClearSelectedCells(TParagraph& table, TextClearing how);
+  ClearedText ReplaceSelectedCells(TParagraph& table, TextClearing how);
   uint32_t AttrForTyping(TextPlace place) const;
 
   TQXRTFDataCollectionBase& owner_;

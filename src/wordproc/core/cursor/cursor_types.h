@@ -117,6 +117,8 @@ struct TextClearing {
 struct SelectionClearing {
   bool overrideProtection = false;
   bool updateCPPosition = true;  // the caret goes to the start of the text first
+  // For what takes the place of the selection: cells are emptied, and only a whole table goes.
+  bool makesRoom = false;
 };
 
 struct ClearedText {

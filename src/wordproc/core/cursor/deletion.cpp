@@ -96,8 +96,9 @@ ClearedText TQXRTFDataCursor::ClearSelection(SelectionClearing how) {
   const TextClearing clearing{.withUndo = block_->ActivateUNDO(),
                               .overrideProtection = how.overrideProtection};
   TParagraph* table = TableOfSelectedCells();
-  const ClearedText cleared =
-      table ? ClearSelectedCells(*table, clearing) : ClearSelectedText(clearing, how.updateCPPosition);
+  const ClearedText cleared = !table          ? ClearSelectedText(clearing, how.updateCPPosition)
+                              : how.makesRoom ? ReplaceSelectedCells(*table, clearing)
+                                              : ClearSelectedCells(*table, clearing);
   if (cleared) {
     owner_.BroadcastToEngines(EngineMessage::Reformat);
     owner_.BroadcastToEngines(EngineMessage::Repaint);
@@ -155,6 +156,30 @@ ClearedText TQXRTFDataCursor::ClearSelectedCells(TParagraph& table, TextClearing
   for (TParagraph* cell : cells) deletion.ClearCell(*cell);
   if (!cells.empty()) caret_ = {cells.front(), 0};
   return {.done = !rows.empty() || !cells.empty()};
+}
+
+// A whole table is replaced, unless it is no more than one cell.
+ClearedText TQXRTFDataCursor::ReplaceSelectedCells(TParagraph& table, TextClearing how) {
+  const std::vector<TParagraph*> cells = GetSelectedCells({.noNestedCells = true});
+  const bool wholeTable = cells.size() > 1 && SelectionContents().Has(qxSelCompleteTable);
+  if (!cells.empty() && !wholeTable && !IsSelectionProtected()) {
+    HideSelection();
+    RangeDeletion deletion(*this, *block_, how);
+    for (TParagraph* cell : cells) deletion.ClearCell(*cell);
+    caret_ = {cells.front(), 0};
+    return {.done = true};
+  }
+
+  const UndoStep step(owner_, how.withUndo);
+  TParagraph* const behind = table.NextPar();
+  const ClearedText cleared = ClearSelectedCells(table, how);
+  // The text that follows is no place for what replaces the table.
+  const bool holdsText = behind && (behind->HasChildren() || !behind->IsEmpty());
+  if (cleared && holdsText && (caret_.par == behind || behind->Contains(caret_.par))) {
+    caret_ = {behind->SetPrevPar(TParagraph::Create(block_)), 0};
+    if (how.withUndo) owner_.UndoBufferSaveTo(caret_.par, qxuDeletePar, qxutDeleteText);
+  }
+  return cleared;
 }
 
 ParagraphPtr TQXRTFDataCursor::GetSelectedParTree() {

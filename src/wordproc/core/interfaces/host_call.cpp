@@ -94,9 +94,10 @@ HostMark::HostMark(TQXRTFDataCollectionBase* document, TQXRTFDataBlock* block, S
   if (selection == Selection::Meant || !cursor_->IsSelected()) return;
   cells_ = cursor_->GetSelectedCells();
   passed_ = cursor_->Selection();
-  const TextPlace behind = cursor_->GetBlockEnd();
+  const TextPlace behind =
+      cells_.empty() ? cursor_->GetBlockEnd() : EndOfParagraph(cells_.back()->LastInnerChild());
   cursor_->HideSelection();
-  if (cells_.empty() && behind) cursor_->SetPlace(behind);
+  if (behind) cursor_->SetPlace(behind);
   from_ = cursor_->ActiveParagraph() ? cursor_->ActiveParagraph()->IDPTR() : 0;
 }
 

@@ -162,7 +162,7 @@ void TQXObjectEnv::ChangePositionMode(TQXTextObj* object, TTextObjType mode, TTe
 // False when there is no place for an object at the cursor.
 bool TQXObjectEnv::MakeRoom() {
   TQXRTFDataCursor& cursor = *document_.Cursor();
-  if (cursor.ActiveParagraph() && cursor.IsSelected()) cursor.ClearSelection();
+  if (cursor.ActiveParagraph() && cursor.IsSelected()) cursor.ClearSelection({.makesRoom = true});
   // In a table or a row itself nobody would see it.
   if (TParagraph* par = cursor.ActiveParagraph(); par && par->IsTable()) {
     TParagraph* text = TextParagraphFrom(par);

@@ -4,7 +4,6 @@
 
 #include "platform/runtime/restored.h"
 #include "wordproc/core/basics/characters.h"
-#include "wordproc/core/cursor/range_deletion.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/engine/base/custom_syntax.h"
@@ -105,37 +104,16 @@ void Typist::Save(TParagraph& par, TQXUndoType type, TQXUndoKind kind) {
   if (undo_) document_.UndoBufferSaveTo(&par, type, kind);
 }
 
-bool Typist::ClearSelection(bool keepsRows) {
-  const std::vector<TParagraph*> cells =
-      keepsRows ? cursor_.GetSelectedCells({.noNestedCells = true}) : std::vector<TParagraph*>();
-  if (EmptyCells(cells)) return state_.needFullReformat = true;
-  TParagraph* const behind = cells.empty() ? nullptr : cells.front()->ParentTable()->NextPar();
+bool Typist::ClearSelection(bool makesRoom) {
   const bool hadSelection = cursor_.IsSelected(true) || cursor_.ParBlockCount() > 0;
   const Restored locked(state_.lockGUI, true);
-  const ClearedText cleared = cursor_.ClearSelection();
+  const ClearedText cleared = cursor_.ClearSelection({.makesRoom = makesRoom});
   if (!cleared) return hadSelection;
   state_.needFullReformat = true;
-  // The text that follows is no place for what replaces the table.
-  const TParagraph* at = cursor_.ActiveParagraph();
-  const bool holdsText = behind && (behind->HasChildren() || !behind->IsEmpty());
-  if (holdsText && (at == behind || behind->Contains(at)))
-    cursor_.SetPlace({Inserted(behind->SetPrevPar(TParagraph::Create(behind->RTFData()))), 0});
   if (engine_.EditOptionsEx2().Has(qxOverwriteTextUseAttrAtInsertionPoint))
     cursor_.GetCharAttr();
   else if (cleared.firstAttr)
     document_.DefaultAttr()->SetCharAttr(*cleared.firstAttr);
-  return true;
-}
-
-// A whole table is replaced, unless it is no more than one cell.
-bool Typist::EmptyCells(const std::vector<TParagraph*>& cells) {
-  if (cells.empty() || (cells.size() > 1 && cursor_.SelectionContents().Has(qxSelCompleteTable)) ||
-      cursor_.IsSelectionProtected())
-    return false;
-  cursor_.HideSelection();
-  RangeDeletion deletion(cursor_, *cursor_.RTFData(), {.withUndo = undo_});
-  for (TParagraph* cell : cells) deletion.ClearCell(*cell);
-  cursor_.SetPlace({cells.front(), 0});
   return true;
 }
 

@@ -15,9 +15,8 @@ class Typist {
 
   // ---- typing.cpp
 
-  void Key(std::u16string_view key);  // one command, or a run of text
-  // True when there was one, also a protected one. Typing over some rows of a table keeps them.
-  bool ClearSelection(bool keepsRows);
+  void Key(std::u16string_view key);    // one command, or a run of text
+  bool ClearSelection(bool makesRoom);  // true when there was one, also a protected one
   bool Put(std::u16string_view text, const TQXCharAttr& attributes);
   bool betweenText = false;  // the key stands between two pieces of text of one input
   bool MendLines();  // of the edited paragraph and the pages around it; false when that takes a whole layout
@@ -34,7 +33,6 @@ class Typist {
   void Save(TParagraph& par, TQXUndoType type, TQXUndoKind kind);
   TQXProtectedMode RefusedInput(TQXProtectedModeFlag afterProtectedText) const;
   bool TypeText(std::u16string_view text);
-  bool EmptyCells(const std::vector<TParagraph*>& cells);
 
   bool Backspace();
   bool Delete();
