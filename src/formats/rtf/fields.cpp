@@ -14,6 +14,7 @@
 #include "wordproc/core/basics/field_words.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/field_results.h"
+#include "wordproc/core/textobjects/form_text.h"
 #include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/core/textobjects/object.h"
 
@@ -209,12 +210,9 @@ void Reading::BeginFieldResult() {
   } else if (rtfOpt_.hiEditFields && !origin_.IsSigned()) {
     OpenMergeField(*field, instruction.GetString(), instruction.GetRest());
   } else if (word == u"MERGEFIELD" || word == u"FORMTEXT") {
-    std::u16string name = instruction.GetNext();
-    if (word == u"FORMTEXT") {
-      field->isForm = true;
-      if (!field->formName.empty()) name = field->formName;
-      if (!field->formText.empty()) field->parameters = field->formText;
-    }
+    const bool isNamedByForm = word == u"FORMTEXT" && !field->formName.empty();
+    const std::u16string name = isNamedByForm ? field->formName : instruction.GetNext();
+    if (word == u"FORMTEXT" && !field->formText.empty()) field->parameters = field->formText;
     OpenMergeField(*field, name, instruction.GetRest());
   } else if (word == u"TOC") {
     OpenMergeField(*field, kContentsFieldName, instruction.GetRest());
@@ -259,6 +257,10 @@ void Reading::CollectFieldResult(std::u16string_view text) {
 TQXTextObj* Reading::OpenMergeField(Field& field, std::u16string_view name, std::u16string_view source) {
   if (opt_.noMergeFields) return nullptr;
   TQXTextObj* opening = PrintObject(qxobjMergeField, name, source, ObjectHalf::Opening);
+  if (field.instruction.GetString().starts_with(u"FORMTEXT")) {
+    field.isForm = true;
+    MakeFormText(*opening);
+  }
   if (field.isForm) opening->Include(qxobjWithinEditable);
   opening->SetParams(field.parameters);
   opening->NewTag();

@@ -621,8 +621,16 @@ TEST(DocxReader, KeepsTheNamesOfFormFields) {
         P("<w:r><w:fldChar w:fldCharType='begin'><w:ffData><w:name w:val='N'/></w:ffData></w:fldChar>"
           "</w:r><w:r><w:instrText>" +
           kind + "</w:instrText></w:r><w:r><w:fldChar w:fldCharType='end'/></w:r>"));
-    const TQXTextObj& field = *Par(*document).GetObjectRef(0);
-    EXPECT_EQ(kind == "FORMTEXT" ? field.Name() : field.Source(), u"N");
+    // Word processors must be able to fill it in again.
+    const std::string package = document->AsANSIString(u"DOCX");
+    const std::string body = PartOf(package, "word/document.xml");
+    EXPECT_NE(body.find("<w:ffData><w:name w:val=\"N\"/>"), std::string::npos) << body;
+    EXPECT_NE(body.find('>' + kind), std::string::npos) << body;
+    const auto saved = LoadBytes(package, u"DOCX");
+    for (TQXRTFDataCollectionBase* read : {document.get(), saved.get()}) {
+      const TQXTextObj& field = *Par(*read).GetObjectRef(0);
+      EXPECT_EQ(kind == "FORMTEXT" ? field.Name() : field.Source(), u"N");
+    }
   }
 }
 

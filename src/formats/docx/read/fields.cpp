@@ -16,6 +16,7 @@
 #include "wordproc/core/basics/hex_data.h"
 #include "wordproc/core/basics/string_builder.h"
 #include "wordproc/core/io/field_results.h"
+#include "wordproc/core/textobjects/form_text.h"
 #include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/objects/band.h"
 
@@ -91,6 +92,10 @@ void Reading::ReadFormData(const Tag& parent, Field& field) {
   xml_->ForChildren(parent, [&](const Tag& tag) {
     if (tag.Is(qxdoc_prefix_w, "name")) return void(field.formName = tag.Text("val"));
     if (tag.Is(qxdoc_prefix_w, "ddList")) return ReadFormList(tag, field);
+    if (parent.Is(qxdoc_prefix_w, "textInput")) {
+      if (tag.Is(qxdoc_prefix_w, "default")) field.formText = tag.Text("val");
+      return;
+    }
     if (tag.Is(qxdoc_prefix_w, "checked"))
       touched = true;
     else if (!tag.Is(qxdoc_prefix_w, "default") || touched)
@@ -167,14 +172,14 @@ void Reading::BeginFieldResult(Field& field, bool hasResult) {
   const std::u16string_view instruction = field.instruction;
   if (instruction.empty() || (field.isBand = MakeBand(instruction))) return;
   if (field.locked && IsComputed(instruction)) return;
-  field.object = PrintField(instruction, field.formName, hasResult);
+  field.object = PrintField(field, hasResult);
   if (!field.object) return;
   field.position = at_.par->CharCount() - 1;
 }
 
 // Returns nullptr where the result is to stay plain text.
-TQXTextObj* Reading::PrintField(std::u16string_view instruction, const std::u16string& formName,
-                                bool hasResult) {
+TQXTextObj* Reading::PrintField(const Field& field, bool hasResult) {
+  const std::u16string_view instruction = field.instruction;
   if (const size_t own = instruction.find(kDocxObjectSwitch); own != instruction.npos)
     return &PrintStoredObject(Trim(instruction.substr(0, own)),
                               instruction.substr(own + kDocxObjectSwitch.size()));
@@ -192,9 +197,11 @@ TQXTextObj* Reading::PrintField(std::u16string_view instruction, const std::u16s
     const std::u16string name = words.GetNext();
     return open(type, name, words.GetRest());
   }
-  if (word == u"FORMTEXT" && !formName.empty()) {
-    TQXTextObj* text = open(qxobjMergeField, formName, {});
-    if (text) text->Include(qxobjWithinEditable);
+  if (word == u"FORMTEXT" && !field.formName.empty()) {
+    TQXTextObj* text = open(qxobjMergeField, field.formName, words.GetRest());
+    if (!text) return nullptr;
+    MakeFormText(*text);
+    text->SetParams(field.formText);
     return text;
   }
   if (word == u"HYPERLINK") {

@@ -81,7 +81,7 @@ struct ListInstance {
 
 struct Field {
   std::u16string instruction;
-  std::u16string formName;
+  std::u16string formName, formText;
   bool inResult = false;
   bool inert = false;  // it stands in the instruction of another field
   bool isBand = false;
@@ -360,7 +360,7 @@ class Reading {
   void ReadLink(const Tag& tag);
   void BeginField(std::u16string instruction);
   void BeginFieldResult(Field& field, bool hasResult = true);
-  TQXTextObj* PrintField(std::u16string_view instruction, const std::u16string& formName, bool hasResult);
+  TQXTextObj* PrintField(const Field& field, bool hasResult);
   TQXTextObj& PrintStoredObject(std::u16string_view name, std::u16string_view digits);
   bool MakeBand(std::u16string_view instruction);
   void EndField();

@@ -12,6 +12,7 @@
 #include "wordproc/core/io/missing_picture.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/textobjects/field_around_result.h"
+#include "wordproc/core/textobjects/form_text.h"
 #include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/objects/band.h"
@@ -35,11 +36,23 @@ std::u16string Joined(const std::u16string& first, const std::u16string& rest) {
   return rest.empty() ? first : first + u' ' + rest;
 }
 
+// Without it, other programs show the text of the field but let nobody fill it in.
+std::string FormTextData(const std::u16string& name = {}, const std::u16string& defaultText = {}) {
+  std::string data = "<w:ffData>";
+  if (!name.empty()) data += "<w:name w:val=\"" + QXDOCXXMLEncode(name) + "\"/>";
+  data += "<w:enabled/><w:textInput>";
+  if (!defaultText.empty()) data += "<w:default w:val=\"" + QXDOCXXMLEncode(defaultText) + "\"/>";
+  return data + "</w:textInput></w:ffData>";
+}
+
+std::string UnnamedFormTextData(const TQXTextObj& field) {
+  return field.NameIs(u"FORMTEXT") ? FormTextData() : std::string();
+}
+
 std::string CheckBoxData(const TQXTextObj& box) {
-  constexpr size_t kLongestName = 65;
   std::string data = "<w:ffData>";
   if (const std::u16string name = box.Source();
-      !name.empty() && name.size() <= kLongestName && name.find(u'\\') == name.npos)
+      !name.empty() && name.size() <= kLongestFormName && name.find(u'\\') == name.npos)
     data += "<w:name w:val=\"" + QXDOCXXMLEncode(name) + "\"/>";
   return data + "<w:enabled/><w:checkBox><w:sizeAuto/><w:default w:val=\"" +
          std::to_string(QXGetFormCheckboxValue(&box)) + "\"/></w:checkBox></w:ffData>";
@@ -170,7 +183,7 @@ void TQXDOCXWriter::WriteSingleField(const TQXTextObj& object, const TQXCharAttr
     // Other programs would show its state, if that stood in the result, as text behind the box.
     BeginField(look, InstructionOf(object), {}, CheckBoxData(object));
   } else {
-    BeginField(look, InstructionOf(object), {}, DropDownData(object));
+    BeginField(look, InstructionOf(object), {}, DropDownData(object) + UnnamedFormTextData(object));
     WriteRun(look, object.Params());
   }
   WriteFieldChar(look, "end");
@@ -224,6 +237,11 @@ void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, const TQXCharAt
       result = source.empty() ? u"#" : source;
       break;
     case qxobjMergeField: {
+      if (IsFormText(object)) {
+        BeginField(look, Joined(u"FORMTEXT", source), {},
+                   FormTextData(object.Name(), DefaultOfFormText(object)));
+        break;
+      }
       const std::u16string instruction = Joined(
           object.Name() == kContentsFieldName ? u"TOC" : u"MERGEFIELD " + AsOneWord(object.Name()), source);
       object.Has(qxobjWithinEditable) ? beginWithAttributes(instruction) : BeginField(look, instruction);
@@ -242,7 +260,7 @@ void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, const TQXCharAt
       break;
     case qxobjCustom:
       if (IsFieldAroundResult(object) && object.IsStartTag()) {
-        BeginField(look, InstructionOf(object), {}, {}, true);
+        BeginField(look, InstructionOf(object), {}, UnnamedFormTextData(object), true);
         break;
       }
       [[fallthrough]];

@@ -15,6 +15,7 @@
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/field_around_result.h"
+#include "wordproc/core/textobjects/form_text.h"
 #include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/core/textobjects/rule_place.h"
 #include "wordproc/core/textobjects/stored_place.h"
@@ -109,6 +110,14 @@ void TQXRTFWriterEx::WriteObjectParameters(const TQXTextObj& object) {
 void TQXRTFWriterEx::WriteMergeFieldStart(const TQXTextObj& field) {
   const std::u16string& name = field.Name();
   const std::u16string source = field.Source();
+  if (IsFormText(field)) {
+    PutText("{\\field{\\*\\fldinst{", source.empty() ? u"FORMTEXT" : u"FORMTEXT " + source, "}");
+    PutText("{\\*\\formfield{\\fftype0\\fftypetxt0{\\*\\ffname ", name, "}");
+    if (const std::u16string text = DefaultOfFormText(field); !text.empty())
+      PutText("{\\*\\ffdeftext ", text, "}");
+    Put("}}}");
+    return;
+  }
   std::u16string instruction =
       u"MERGEFIELD " + (name.empty() || name.find(u' ') != name.npos ? InQuotes(name) : name);
   if (name == kContentsFieldName) instruction = source.find(u"\\h") == source.npos ? u"TOC \\h" : u"TOC";
@@ -224,6 +233,7 @@ void TQXRTFWriterEx::WriteSingleField(const TQXTextObj& field) {
       if (!source.empty() && source.find(u'\\') == source.npos) PutText("{\\*\\ffname ", source, "}");
       Put("}}");
     }
+    if (field.NameIs(u"FORMTEXT")) Put("{\\*\\formfield{\\fftype0\\fftypetxt0}}");
     if (field.NameIs(u"FORMDROPDOWN")) WriteFormList(field);
     Put("}{\\*\\fldrslt{");
     if (!isSymbol && !isCheckBox) WriteTranslatedString(field.Params());

@@ -75,6 +75,8 @@ TEST(RtfWriter, WritesTheWords) {
       {R"(\trowd\cellx900\intbl a\cell\row)", R"(\tblstart)", u"RTF-noquorileprops,", false},
       {R"({\field{\*\fldinst MERGEFIELD "A B" x}{\fldrslt secret}})",
        R"({\field{\*\fldinst{MERGEFIELD "A B" x}}{\fldrslt{)"},
+      {R"({\field{\*\fldinst FORMTEXT{\*\formfield{{\*\ffname N}{\*\ffdeftext d}}}}{\fldrslt a}})",
+       R"({FORMTEXT}{\*\formfield{\fftype0\fftypetxt0{\*\ffname N}{\*\ffdeftext d}}}}{\fldrslt{)"},
       {R"({\field{\*\fldinst MERGEFIELD A}{\fldrslt secret}})", "secret", u"RTF-remove_fldrslt,", false},
       {R"({\header secret\par}a)", "secret", u"RTF-onlybody,", false},
       {R"(\cols2 a\sect\sectd\sbknone\cols1 b)", R"(\sect}\sectd\sbknone\cols1{)"},
