@@ -462,7 +462,8 @@ class StyleFilling {
 // Names with blanks are written with "_".
 TQXTextStyle& StyleForRule(TQXRTFStyleCollection& styles, std::u16string_view name) {
   for (int i = 0; i < styles.Count() && !styles.FindStyle(name); ++i)
-    if (SameText(styles.Items(i)->NameNoSpace(), name)) return styles.Items(i)->TextStyle();
+    if (SameText(styles.Items(i)->NameNoSpace(), name))
+      if (const TQXRTFStyleElement* own = styles.GetStyle(styles.Items(i)->Name())) return own->TextStyle();
   return *styles.AddStyle(name);
 }
 

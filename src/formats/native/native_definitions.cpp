@@ -156,6 +156,7 @@ void TQUORILEReader::ReadStyle(const Tag& tag) {
     file_.styles[number] = style ? &style->TextStyle() : nullptr;
   if (!style || kept || ignored) return;
 
+  if (tag.ParamValue(u"base", 0) == 0) style->TextStyle().SetStyleNr(0);  // it may have been there with one
   ReadAttrText(style->TextStyle(), tag);
   ReadNumbering(style->TextStyle(), tag);
   if (const TQXTextStyle* base = BaseStyleOf(tag)) style->TextStyle().SetABaseStyle(base);

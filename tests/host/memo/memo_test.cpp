@@ -284,6 +284,53 @@ TEST(HostEditor, LaysTheTextOutAnewWhenItsLookChanges) {
   EXPECT_GT(width(), before * 3 / 2);
 }
 
+TEST(HostEditor, AStyleSheetLeavesTheTextOfTheOtherEditorAsItIs) {
+  Session s;
+  IQXEditor& other = *GetEditor(s.environment, true);
+  const auto loadSheet = [&](const std::string& name, const char* text) {
+    const std::string path = s.folder.Path(name);
+    WriteFile(path, text);
+    EXPECT_GT(Ask(s.editor, &Ed::LoadStyleSheet, Wide(path)), 0);
+  };
+  TQXRTFProps& props = *s.Inner().RTFProps();
+  // The font sizes of the paragraphs, as their styles give them.
+  const auto sizes = [&](bool ofOther) {
+    std::string text;
+    for (TQXRTFDataCollectionBase* document : props.AttachedRTFDataCollections())
+      if ((document != s.Inner().RTFData()) == ofOther)
+        for (const TParagraph* par = document->FirstPar(); par; par = par->GlobalNext())
+          text += std::to_string(par->AGetInherited(attr::CharFontSize).value_or(0)) + " ";
+    return text;
+  };
+
+  // The first sheet serves both editors.
+  loadSheet("a.sty", "Body=CharFontSize:900;\nNote=CharFontSize:800;\nHeading=Style:'Body';");
+  const char* text =
+      R"({\rtf1{\stylesheet{\s1\fs50 Heading;}{\s2\fs40 Chapter;}}\s1\fs50 a\par\s2\fs40 b\par})";
+  EXPECT_TRUE(Ask(other, &Ed::LoadFromString, Wide(text), 0, Wide("RTF")));
+  for (IQXEditor* editor : {&other, &s.editor}) {
+    IQXTextCursor& cursor = *Ask(*editor, &Ed::Get_TextCursor);
+    cursor.GotoEnd();
+    for (const char* style : {"Body", "Note"}) {
+      cursor.InputParagraph(0, Wide(style));
+      cursor.InputText(Wide("c"));
+    }
+  }
+  const std::string before = sizes(true);
+  EXPECT_TRUE(before.starts_with("2500 2000 ") && before.ends_with("900 800 ")) << before;
+
+  loadSheet("b.sty", "Chapter=CharFontSize:700;\nHeading=CharFontSize:600;\nBody=CharFontSize:900;");
+  EXPECT_EQ(sizes(true), before);
+  EXPECT_TRUE(sizes(false).ends_with("900 0 ")) << sizes(false);
+  loadSheet("c.css", "Chapter{font-size:5pt} Heading{font-size:4pt}");
+  EXPECT_EQ(sizes(true), before);
+
+  const std::string saved = s.folder.Path("saved.sty");
+  s.editor.SaveStyleSheet(Wide(saved));
+  EXPECT_EQ(ReadFile(saved),
+            "Chapter=CharFontSize:500;\r\nHeading=CharFontSize:400;\r\nBody=CharFontSize:900;");
+}
+
 TEST(HostEditor, AContentsTableHasTheNumbersOfItsHeadings) {
   Session s;
   IQXTextCursor& cursor = *Ask(s.editor, &Ed::Get_TextCursor);

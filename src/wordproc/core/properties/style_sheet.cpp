@@ -378,8 +378,13 @@ TQXRTFStyleElement* TQXRTFStyleCollection::GetStyle(std::u16string_view name, ui
 }
 
 uint32_t TQXRTFStyleCollection::InScope(uint32_t usedBy) const {
-  const TextArrival* arrival = props_.arrival_;
-  return arrival && usedBy == kAllDocuments ? arrival->Document() : usedBy;
+  if (usedBy != kAllDocuments) return usedBy;
+  return props_.arrival_ ? props_.arrival_->Document() : scope_;
+}
+
+void TQXRTFStyleCollection::ForDocument(uint32_t document, const std::function<void()>& work) {
+  const Restored scope(scope_, document != 0 ? document : kAllDocuments);
+  work();
 }
 
 TQXRTFStyleElement* TQXRTFStyleCollection::FindFor(uint32_t document, std::u16string_view name,

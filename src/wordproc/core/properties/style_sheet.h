@@ -129,6 +129,10 @@ class TQXRTFStyleCollection : public TObject {
   void TextGoes(uint32_t document, StylesFate fate, const std::function<bool(int id)>& inUse);
   std::function<void(TQXRTFStyleCollection&)> OnClearedStyles;
 
+  // Sheets that are loaded or saved meanwhile are for that document: what only came with texts of others is
+  // none of theirs. New styles are the environment's.
+  void ForDocument(uint32_t document, const std::function<void()>& work);
+
   // Selects the style that a document has of that name; a new one is for all documents.
   TQXRTFStyleElement* AddFor(uint32_t document, std::u16string_view name);
   // A style that the text being read defines: that of the name, but in a piece always one of its own.
@@ -224,6 +228,10 @@ class TQXRTFStyleCollection : public TObject {
   bool ReadsPiece() const;
   void ReadLine(std::u16string_view line, bool merge, uint32_t usedBy);
   void ResolveOpenBaseStyles();
+  bool OthersHaveText() const;
+  void LeaveToOthers();
+  int Successor(int id, uint32_t document);
+  void FollowBesideOthers(const std::unordered_map<int, std::u16string>& oldNames);
   void MoveInIndex(TQXRTFStyleElement& element, const std::u16string& newName);
   const std::vector<TQXRTFStyleElement*>& WithSearchName(const std::u16string& searchName) const;
   static int64_t LevelKey(int group, int level) {
@@ -246,6 +254,7 @@ class TQXRTFStyleCollection : public TObject {
   TQXRTFStyleElement* selected_ = nullptr;
   bool optimizedSearch_ = false;
   bool announcing_ = false;
+  uint32_t scope_ = kAllDocuments;  // see ForDocument
   mutable int currId_ = 0, currGroup_ = 0;
   mutable std::unordered_set<std::u16string> missing_;
 };

@@ -1,5 +1,6 @@
 // A style sheet as lines of attribute text, and as CSS.
 #include <algorithm>
+#include <unordered_set>
 
 #include "platform/files/stream.h"
 #include "platform/runtime/blanks.h"
@@ -9,6 +10,7 @@
 #include "wordproc/core/io/text_bytes.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/belongings.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 
@@ -85,6 +87,7 @@ std::u16string TQXRTFStyleCollection::QXCSSLine(const TQXRTFStyleElement& elemen
 std::u16string TQXRTFStyleCollection::GetQXCSS() const {
   std::u16string text;
   for (const auto& element : items_) {
+    if ((element->usedBy_ & scope_) == 0) continue;
     std::u16string line = QXCSSLine(*element);
     // A break inside a name or a text would end the line, and the attributes behind it would be lost.
     std::ranges::replace_if(
@@ -103,15 +106,107 @@ void TQXRTFStyleCollection::SetQXCSS(std::u16string_view text, bool merge, uint3
 
 void TQXRTFStyleCollection::SetQXCSS(const TStringList& lines, bool merge, uint32_t usedBy) {
   NamesById oldNames;
+  const bool beside = !merge && OthersHaveText();
   if (!merge) {
     for (const auto& element : items_) oldNames.emplace(element->ID(), element->Name());
     if (!lockMode_.Has(qxNeverClearStyles)) defaultId_ = -1;  // its number will be another style's
-    Clear();
+    beside ? LeaveToOthers() : Clear();
   }
   for (int index = 0; index < lines.Count(); ++index) ReadLine(lines.Line(index), merge, usedBy);
   ResolveOpenBaseStyles();
-  if (!merge && this == &props_.ParStyles()) FollowStyles(props_, oldNames);
+  if (beside)
+    FollowBesideOthers(oldNames);
+  else if (!merge && this == &props_.ParStyles())
+    FollowStyles(props_, oldNames);
   props_.ReformatAll();
+}
+
+bool TQXRTFStyleCollection::OthersHaveText() const {
+  return scope_ != kAllDocuments && this == &props_.ParStyles() &&
+         std::ranges::any_of(props_.AttachedRTFDataCollections(), [this](TQXRTFDataCollectionBase* document) {
+           return document->InRTFProps() != scope_ && HoldsTextBeside(*document, nullptr);
+         });
+}
+
+// What other texts have brought or changed is theirs alone from now on. The rest is nobody's, and found by no
+// name, until FollowBesideOthers deletes it.
+void TQXRTFStyleCollection::LeaveToOthers() {
+  if (lockMode_.Has(qxNeverClearStyles)) return;
+  for (const auto& element : items_) {
+    if (const auto change = std::move(element->changeByText_)) {
+      element->usedBy_ = change->documents;
+      element->ofGuest_ = change->ofGuest;
+    } else if (element->usedBy_ == kAllDocuments) {
+      element->usedBy_ = 0;
+    }
+    element->usedBy_ &= ~scope_;
+  }
+  selected_ = nullptr;
+  lastId_ = kLastReservedId;
+  AnnounceCleared();
+}
+
+// The style that a document has now in place of an old one. What the new sheet lacks stays for other
+// documents.
+int TQXRTFStyleCollection::Successor(int id, uint32_t document) {
+  TQXRTFStyleElement* old = GetStyle(id);
+  if (!old) return 0;
+  if ((old->usedBy_ & document) != 0) return id;
+  if (const TQXRTFStyleElement* found = GetStyle(old->Name(), document)) return found->ID();
+  if (document == scope_) return 0;
+  old->usedBy_ |= document;
+  return id;
+}
+
+void TQXRTFStyleCollection::FollowBesideOthers(const NamesById& oldNames) {
+  const auto successor = [&](int id, uint32_t document) {
+    return oldNames.contains(id) ? Successor(id, document) : 0;
+  };
+  const auto follow = [&](TQXTextStyle& style, uint32_t document) {
+    style.SetStyleNr(successor(style.Style(), document));
+    if (const int id = style.HasSourceTemplate() ? 0 : style.AGetDef(attr::CharStyleSheet, 0))
+      style.ASetNeutral(attr::CharStyleSheet, successor(id, document));
+  };
+  TQXAttrCache& attributes = props_.Attributes();
+  const auto setStyle = [](TQXCharAttr& record, int id) {
+    id > 0 ? record.Set(attr::CharStyleSheet, id) : record.Remove(attr::CharStyleSheet);
+  };
+
+  for (TQXRTFDataCollectionBase* document : props_.AttachedRTFDataCollections()) {
+    const uint32_t number = document->InRTFProps() != 0 ? document->InRTFProps() : kAllDocuments;
+    for (const auto& block : document->Blocks()) block->SetStyleNr(successor(block->StyleNr(), number));
+    for (TParagraph* paragraph = document->FirstPar(); paragraph; paragraph = paragraph->GlobalNext()) {
+      follow(*paragraph, number);
+      for (uint32_t& word : paragraph->CharAttr()) {
+        const int id = attributes.GetCharAttr(CharAttrIndex(word)).Value(attr::CharStyleSheet);
+        const int now = id > 0 ? successor(id, number) : id;
+        if (now == id) continue;
+        TQXCharAttr record = attributes.GetCharAttr(CharAttrIndex(word));
+        setStyle(record, now);
+        attributes.SetCharAttr(word, record);
+      }
+      paragraph->MarkStale();
+    }
+  }
+  // Styles that stay for others keep what they are based on, which then stays too.
+  std::unordered_set<const TQXRTFStyleElement*> followed;
+  for (size_t count = 1; count != followed.size();) {
+    count = followed.size();
+    for (const auto& element : items_) {
+      const bool stays = element->usedBy_ != 0 && element->usedBy_ != kAllDocuments;
+      if (!stays || !followed.insert(element.get()).second) continue;
+      TQXTextStyle& style = element->TextStyle();
+      follow(style, element->usedBy_);
+      if (CheckStyleIntegrity(&style, style.Style()) != kStyleSound) style.SetStyleNr(0);
+    }
+  }
+  // Also what an undo may bring back.
+  attributes.EnumCharAttr([&](int, TQXCharAttr& record) {
+    const int id = record.Value(attr::CharStyleSheet);
+    const TQXRTFStyleElement* old = oldNames.contains(id) ? GetStyle(id) : nullptr;
+    if (old && old->usedBy_ == 0) setStyle(record, Successor(id, scope_));
+  });
+  DeleteIf([](const TQXRTFStyleElement& element) { return element.usedBy_ == 0; });
 }
 
 void TQXRTFStyleCollection::ReadLine(std::u16string_view line, bool merge, uint32_t usedBy) {
@@ -140,7 +235,7 @@ void TQXRTFStyleCollection::LoadFromFile(std::u16string_view path, bool merge, u
 
 void TQXRTFStyleCollection::GetCSSStringList(TStringList& lines) const {
   for (const auto& element : items_)
-    if (!element->Name().empty())
+    if (!element->Name().empty() && (element->usedBy_ & scope_) != 0)
       lines.Add(SelectorText(element->NameNoSpace()) + u'{' +
                 Flattened(element->TextStyle())->AGet_CSS({.addBorderProps = true}) + u'}');
 }
