@@ -53,14 +53,18 @@ bool TQXPdfCreator::PrintEditor(bool second) {
   const bool ownDocument = inBeginDoc_ == 0 && engine_.Env().State == kClosed;
   if (ownDocument && !Open()) return false;
   bool printed = false;
+  std::u16string reason;
   try {
     printed = engine_.PrintPages(engine_.Edit(second));
   } catch (const std::exception& error) {
-    lastError_ = FromUtf8(error.what());
+    reason = FromUtf8(error.what());
   }
-  if (!ownDocument) return printed;
-  if (!printed) engine_.Env().Incomplete = true;  // an older file stays
-  return Close();
+  if (ownDocument) {
+    if (!printed) engine_.Env().Incomplete = true;  // an older file stays
+    printed = Close() && printed;
+  }
+  if (!reason.empty()) lastError_ = reason;
+  return printed;
 }
 
 int TQXPdfCreator::PrintAttachment(std::u16string name, bool second) {

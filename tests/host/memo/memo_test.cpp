@@ -5,6 +5,7 @@
 #include "host/memo/editor_methods.h"
 #include "platform/images/formats.h"
 #include "platform/playback/metafile.h"
+#include "platform/runtime/error.h"
 #include "platform/windows/offscreen_window.h"
 #include "support/hosts.h"
 #include "support/pdf_readers.h"
@@ -613,6 +614,14 @@ TEST(PdfCreator, JoinsBothEditorsAndKeepsAttachmentsApart) {
   const std::string pdf = ReadFile(s.folder.Path("main.pdf"));
   EXPECT_NE(pdf.find("/Encrypt"), pdf.npos);
   EXPECT_NE(PdfText(pdf, 2, "secret").find("second"), pdf.npos);
+
+  s.editor.Set_Text(Wide("other"));
+  s.Inner().RTFData()->InternOnMeasurePage = [](auto&, auto&) { throw Error("no such page"); };
+  s.Inner().RTFData()->NeedReformat();
+  EXPECT_FALSE(Ask(s.creator, &Creator::Print));
+  EXPECT_EQ(Ask(s.creator, &Creator::GetProperty, Wide("Error")), "no such page");
+  EXPECT_EQ(ReadFile(s.folder.Path("main.pdf")), pdf);
+  s.Inner().RTFData()->InternOnMeasurePage = nullptr;
 
   s.creator.Set_PDFFile(Wide("/dev/full"));
   EXPECT_FALSE(Ask(s.creator, &Creator::Print));

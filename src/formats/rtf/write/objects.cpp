@@ -203,6 +203,7 @@ void TQXRTFWriterEx::WriteBookmark(const TQXTextObj& bookmark) {
 void TQXRTFWriterEx::WriteSingleField(const TQXTextObj& field) {
   const std::u16string source = field.Source();
   const bool isSymbol = field.Name() == u"SYMBOL";
+  const int emojiFont = static_cast<int>(file_.fonts.size()) - 1;
   if (field.Name() == u"UNICODEC") {
     const auto c = static_cast<char16_t>(field.CParam());
     const std::string_view word = WordForSign(c);
@@ -213,7 +214,7 @@ void TQXRTFWriterEx::WriteSingleField(const TQXTextObj& field) {
   } else if (isSymbol && source == u"FOOTNR") {
     Put("\\chftn");
   } else if (isSymbol && source.find(QXEmojiFontName()) != source.npos) {
-    Put("{\\f", static_cast<int>(file_.fonts.size()) - 1);
+    Put("{\\f", emojiFont);
     PutUnicode(SymbolTextOf(field));
     Put("}");
   } else if (isSymbol && StrToIntDef(source, 0) > UINT16_MAX) {
@@ -222,8 +223,8 @@ void TQXRTFWriterEx::WriteSingleField(const TQXTextObj& field) {
   } else {
     WriteObjectParameters(field);
     Put(ShowsDateOfFile(field.Name()) ? "{\\field\\fldlock" : "{\\field");
-    // In the font of symbols other programs could not read it.
-    if (isSymbol) Put("{\\*\\fldinst{\\f", static_cast<int>(file_.fonts.size()) - 1);
+    // In the font of the symbol other programs could not read it. That of emoji is always there.
+    if (isSymbol) Put("{\\*\\fldinst{\\f", emojiFont);
     PutText(isSymbol ? " " : "{\\*\\fldinst{", source.empty() ? field.Name() : field.Name() + u' ' + source,
             "}");
     // Other programs show both the symbol or box and any text that stands in its result.

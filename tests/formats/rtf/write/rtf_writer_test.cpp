@@ -87,7 +87,7 @@ TEST(RtfWriter, WritesTheWords) {
       {R"({\field{\*\fldinst HYPERLINK u}{\fldrslt a}}b)", R"({\fldrslt{\ul\ulc3 a}}})"},
       {R"({\field{\*\fldinst HYPERLINK "c:\\\\a?q=%22"}{\fldrslt a}}b)", R"({HYPERLINK "c:\\\\a?q=%22"}})"},
       {R"({\rtf1{\fonttbl{\f1\fcharset2 Symbol;}}\f1{\field{\*\fldinst SYMBOL 97 \\f "Symbol"}{\fldrslt}}})",
-       R"(\fldinst{\f5 SYMBOL)"},
+       R"(\fldinst{\f4 SYMBOL)"},
       {R"(\b a\u1488?)", R"(\b\rtlch\af0\afs22\ab\ai0\ltrch a)"},
       {R"(\qxhzlinetw30)", R"({\sp{\sn dxHeightHR}{\sv 30}})"},
       {R"(\rtlpar a)", R"(\rtlpar\qr\plain)"},
