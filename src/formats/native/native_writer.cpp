@@ -6,6 +6,7 @@
 
 #include "formats/native/native_format.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/scope_exit.h"
 #include "platform/text/base64.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
@@ -454,9 +455,9 @@ bool TQUORILEWriter::WriteSingleObject(const TQXTextObj& textObj, char16_t place
   if (!embedded) return WriteString("/>\r\n");
   TMemoryStream saveForm;
   const std::u16string linkedFile = embedded->StreamName();
+  const ScopeExit keepName([&] { embedded->SetStreamName(linkedFile); });
   embedded->SetStreamName(LinkedFileName(*this, linkedFile).value_or(linkedFile));
   embedded->SaveVCL(saveForm, this);
-  embedded->SetStreamName(linkedFile);
   file_.copies.Count(*embedded, saveForm.Size() * 4 / 3);
   WriteQuoted("data",
               embedded->GetState().Has(qxobjIsInplaceEditor) ? native::kEditorData : native::kObjectData);
