@@ -105,7 +105,9 @@ DraftFile::Draft DraftFile::CreateDraft(std::u16string_view path) {
   if (!isThere && errno != ENOENT) CannotCreate(path, errno);
   const auto target = isThere && !S_ISREG(old.st_mode) ? std::nullopt : BehindLinks(name);
   if (!target) {
-    draft.file = open(name.c_str(), O_RDWR | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
+    // Who could read from the pipe himself would wait for ever when nobody else does.
+    const int direction = isThere && S_ISFIFO(old.st_mode) ? O_WRONLY : O_RDWR;
+    draft.file = open(name.c_str(), direction | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
     if (draft.file < 0) CannotCreate(path, errno);
     return draft;
   }

@@ -33,11 +33,7 @@ class EvalOperand {
   // Of a field's text.
   void ReadAmount() {
     if (!value.isFieldText || !IsText()) return;
-    try {
-      if (auto amount = QXRepExtractNumber(Text())) number_ = TQXEvalValue::Float(*amount);
-    } catch (const ConvertError&) {
-      // A date with points stays a text.
-    }
+    if (auto amount = AmountIn(Text())) number_ = TQXEvalValue::Float(*amount);
   }
 
   void TurnIntoNumber() {

@@ -12,7 +12,7 @@ namespace vexa {
 namespace {
 
 std::optional<double> AmountOf(const TQXEvalValue& value) {
-  return value.isFieldText ? QXRepExtractNumber(value.text) : std::nullopt;
+  return value.isFieldText ? AmountIn(value.text) : std::nullopt;
 }
 
 }  // namespace

@@ -54,6 +54,14 @@ std::optional<double> QXRepExtractNumber(std::u16string_view text) {
   return negative ? -*value : *value;
 }
 
+std::optional<double> AmountIn(std::u16string_view text) {
+  try {
+    return QXRepExtractNumber(text);
+  } catch (const ConvertError&) {
+    return std::nullopt;
+  }
+}
+
 bool AreAmountsAlike(std::u16string_view left, std::u16string_view right, bool ofOneUnit) {
   const std::optional<std::u16string> ofLeft = UnitOf(left), ofRight = UnitOf(right);
   if (!ofLeft || !ofRight) return false;

@@ -9,6 +9,8 @@ namespace vexa {
 // The digits of a text, whatever stands between them; "(" and "-" before the first one turn the sign. An
 // empty text is 0. Throws a ConvertError for two decimal separators.
 std::optional<double> QXRepExtractNumber(std::u16string_view text);
+// The same, but a text with two decimal separators, such as "28.12.2026", has no number.
+std::optional<double> AmountIn(std::u16string_view text);
 
 // Whether two texts are amounts that can be compared. "A 12" and "B 12" have other words beside their
 // numbers, and "10-1" is no number. With ofOneUnit "5 EUR" and "5" differ too.

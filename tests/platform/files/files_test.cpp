@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <array>
+#include <csignal>
 #include <filesystem>
 
 #include "platform/files/new_files.h"
@@ -127,6 +128,19 @@ TEST(Files, NewFilesTakeTheirPlaceWhenTheyAreWhole) {
   std::string read(8, ' ');
   held.ReadBuffer(read.data(), 8);
   EXPECT_EQ(read, "in place");
+
+  // A pipe that nobody reads from takes nothing.
+  const auto ignored = std::signal(SIGPIPE, SIG_IGN);
+  ASSERT_EQ(mkfifo(folder.Path("pipe").c_str(), 0600), 0);
+  const int reader = open(folder.Path("pipe").c_str(), O_RDONLY | O_NONBLOCK);
+  {
+    DraftFile pipe(name("pipe"));
+    close(reader);
+    pipe.WriteText("lost");
+    EXPECT_THROW(pipe.PutInPlace(), StreamError);
+  }
+  std::signal(SIGPIPE, ignored);
+  fs::remove(folder.Path("pipe"));
 
   for (const char* wrong : {"", "none/a", "a/b"}) EXPECT_THROW(DraftFile{name(wrong)}, StreamError) << wrong;
   EXPECT_THROW(DraftFile{name(std::string(300, 'x').c_str())}, StreamError);

@@ -224,6 +224,7 @@ TEST(Expansion, FormulasCountWithAmountsThatAreWrittenForPeople) {
                {u"+=x := Field('Net'), x - Field('Tax')", "1037.5 77.5"},
                {u"+=if(Field('Net') < Field('Most'); 1; 0)", "1 1"},
                {u"+=if(Field('Net') = '1,050.00'; 1; 0)", "1 0"},
+               {u"+=if(1 = 1; Field('Date'); 0)", "0 0"},
                // These are names with numbers, and no amounts.
                {u"+=if(Field('Flat') = Field('House'); 1; 0)", "0 0"},
                {u"+=if(Field('Code') = Field('Other'); 1; 0)", "0 0"}};
@@ -231,14 +232,9 @@ TEST(Expansion, FormulasCountWithAmountsThatAreWrittenForPeople) {
     std::string found;
     for (const std::u16string_view net : {u"1,050.00", u"90"}) {
       TestReport report("<<#A>>|<<Sum>>|<<#/A>>");
-      report.values = {{u"Net", std::u16string(net)},
-                       {u"Paid", u"yes"},
-                       {u"Tax", u"$12.50"},
-                       {u"Most", u"2,000.00 EUR"},
-                       {u"Flat", u"Flat 12"},
-                       {u"House", u"House 12"},
-                       {u"Code", u"10-1"},
-                       {u"Other", u"101"}};
+      report.values = {{u"Net", std::u16string(net)}, {u"Paid", u"yes"},        {u"Tax", u"$12.50"},
+                       {u"Most", u"2,000.00 EUR"},    {u"Date", u"28.12.2026"}, {u"Flat", u"Flat 12"},
+                       {u"House", u"House 12"},       {u"Code", u"10-1"},       {u"Other", u"101"}};
       report.AddVariable(u"A", u"Sum", formula);
       found += (found.empty() ? "" : " ") + report.Run();
     }

@@ -1,6 +1,7 @@
 #include "wordproc/core/paragraph/appended_styles.h"
 
 #include "platform/files/debug_output.h"
+#include "platform/runtime/restored.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -26,8 +27,8 @@ AppendedStyles::~AppendedStyles() {
   TQXRTFStyleCollection& styles = document_.RTFProps()->ParStyles();
   TQXRTFNumberStyleCollection& lists = document_.RTFProps()->NumberStyles();
   try {
-    JoiningLists joining;
-    aside_.state.joiningLists = &joining;
+    JoiningLists joined;
+    const Restored joining(aside_.state.joiningLists, &joined);
     // The first new paragraph may have taken the place of an empty last one.
     TParagraph* first = document_.Body()->LastPar();
     for (int left = document_.Body()->TopLevel().Count() - paragraphsBefore_; left > 0 && first->PrevPar();

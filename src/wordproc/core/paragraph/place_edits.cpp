@@ -182,9 +182,10 @@ void DrawLineBelow(const TParagraph& row) {
   for (TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
     if (cell->AGet(attr::BorderFlags) == 0) continue;
     for (TParagraph* part = cell; part;) {
-      table&& IsLineOf(*table, *part, {BLBottom, BlInsideH})
-          ? TakeLine(*table, *part, {BLBottom, BLBottom})
-          : part->ASetAdd(attr::BorderFlags, kBottomBorderFlag);
+      if (table && IsLineOf(*table, *part, {BLBottom, BlInsideH}))
+        TakeLine(*table, *part, {BLBottom, BLBottom});
+      else
+        part->ASetAdd(attr::BorderFlags, kBottomBorderFlag);
       part = ContinuesDown(part) ? CellAbove(*part) : nullptr;
     }
   }

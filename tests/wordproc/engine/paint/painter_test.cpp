@@ -403,7 +403,7 @@ TEST(Painter, ShadingLiesUnderTextAndBordersJoin) {
     ASSERT_EQ(page.At(frame.left + 1, y) | page.At(frame.right - 1, y), 0u) << y;
 }
 
-// At its corners a line of some width once reached out by a pixel.
+// No line reaches out at its corners, not even by a pixel.
 TEST(Painter, FramesHaveCleanCorners) {
   for (const char* width : {"20", "45"}) {
     std::string sides;
