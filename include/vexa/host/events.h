@@ -122,6 +122,7 @@ class EventHandler : public IQXDLLIntEvents {
   // ---- Loading and saving ----
 
   // A linked style sheet or image is wanted: write it into the stream or load it into the image, and set ok.
+  // One OnLoadExtImage runs at a time in the whole process, so it must not wait for another thread's.
   virtual void OnLoadExtString(int32_t /*editor*/, std::u16string_view /*path*/, std::u16string_view /*url*/,
                                IStream*, WordBool& /*ok*/) {}
   virtual void OnLoadExtImage(int32_t /*editor*/, std::u16string_view /*path*/, std::u16string_view /*url*/,

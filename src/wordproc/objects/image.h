@@ -75,6 +75,7 @@ class TQXOCustomImage : public TQXObject {
   struct LastSave {
     std::u16string folder, name, fileName;
     TQXSize metafilePixels;
+    size_t contentHash = 0;
   };
 
   bool LoadBytes(std::string_view bytes, std::shared_ptr<const void> owner = nullptr);

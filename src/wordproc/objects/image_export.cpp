@@ -1,9 +1,11 @@
 // Images made smaller, and written as files of their own.
 #include <algorithm>
+#include <functional>
 #include <mutex>
 
 #include "platform/files/files.h"
 #include "platform/playback/metafile.h"
+#include "platform/runtime/error.h"
 #include "platform/runtime/little_endian.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
@@ -33,6 +35,27 @@ std::string CompactPng(TBitmap bitmap) {
   const PngOptions options{
       .interlaced = true, .whiteIsTransparent = true, .texts = {{"Made using", std::string(QXProductName)}}};
   return std::string(ByteText(WritePng(bitmap, options)));
+}
+
+size_t HashOf(std::string_view bytes) {
+  return std::hash<std::string_view>()(bytes);
+}
+
+bool FileHolds(std::u16string_view path, size_t contentHash) {
+  try {
+    return IsRegularFile(path) && HashOf(ReadWholeFile(path)) == contentHash;
+  } catch (const StreamError&) {
+    return false;
+  }
+}
+
+// A name that somebody has chosen keeps its extension where that says the same: "photo.jpeg", "photo.jpg".
+std::u16string ExtensionFor(const QXObjectFile& file, std::u16string_view ofData) {
+  const std::u16string given = FileExtension(file.name);
+  if (file.numbered || given.empty()) return std::u16string(ofData);
+  const std::u16string_view letters = std::u16string_view(given).substr(1);
+  const bool same = SameText(letters, ofData) || (ofData == u"JPG" && SameText(letters, u"JPEG"));
+  return std::u16string(same ? letters : ofData);
 }
 
 std::u16string ImageFileName(const QXObjectFile& file, std::u16string_view extension) {
@@ -117,8 +140,9 @@ void TQXOCustomImage::CompressOnTheFly(std::u16string_view format, bool metafile
 std::u16string TQXOCustomImage::SaveToFile(const QXObjectFile& file) {
   const bool hasDots = file.metafilePixels.cx <= lastSave_.metafilePixels.cx &&
                        file.metafilePixels.cy <= lastSave_.metafilePixels.cy;
-  if (!file.destination && file.folder == lastSave_.folder && file.name == lastSave_.name && hasDots &&
-      !lastSave_.fileName.empty() && FileExists(lastSave_.fileName))
+  // Another picture may have taken the file meanwhile.
+  if (file.numbered && !file.destination && file.folder == lastSave_.folder && file.name == lastSave_.name &&
+      hasDots && !lastSave_.fileName.empty() && FileHolds(lastSave_.fileName, lastSave_.contentHash))
     return lastSave_.fileName;
   lastSave_ = {};
 
@@ -133,14 +157,14 @@ std::u16string TQXOCustomImage::SaveToFile(const QXObjectFile& file) {
   if (bytes.empty()) return {};
 
   std::lock_guard lock(imageFileLock);
-  const std::u16string fileName = ImageFileName(file, QXImageExtensionOf(bytes));
+  const std::u16string fileName = ImageFileName(file, ExtensionFor(file, QXImageExtensionOf(bytes)));
   if (file.destination) {
     file.destination->WriteText(bytes);
     return fileName;
   }
   if (!file.folder.empty()) MakeFolders(file.folder);
   std::u16string answer = fileName;
-  LastSave saved{file.folder, file.name, fileName, file.metafilePixels};
+  LastSave saved{file.folder, file.name, fileName, file.metafilePixels, HashOf(bytes)};
   ReplaceFile(fileName, bytes);
   // From here on nothing can fail, so whoever takes pictures back finds this one.
   lastSave_ = std::move(saved);

@@ -1,5 +1,7 @@
 #include <sys/stat.h>
 
+#include <tuple>
+
 #include "platform/files/files.h"
 #include "platform/text/code_pages.h"
 #include "support/pdf_readers.h"
@@ -189,9 +191,28 @@ TEST_F(Image, AFileIsWrittenOnceForEachPicture) {
   image.LoadFromString(PictureFile(u"PNG"));
   EXPECT_EQ(FileNameOnly(image.SaveToFile(file)), u"5%s.final_0002.PNG");
   EXPECT_EQ(ReadFile(folder.Path("new/5%s.final_0002.PNG")), PictureFile(u"PNG"));
+  WriteFile(folder.Path("new/5%s.final_0002.PNG"), PictureFile(u"GIF"));  // another document's
+  EXPECT_EQ(FileNameOnly(image.SaveToFile(file)), u"5%s.final_0003.PNG");
+  EXPECT_EQ(ReadFile(folder.Path("new/5%s.final_0003.PNG")), PictureFile(u"PNG"));
 
-  ASSERT_EQ(symlink("/dev/full", folder.Path("full.PNG").c_str()), 0);
+  ASSERT_EQ(symlink("/dev/full", folder.Path("full.png").c_str()), 0);
   EXPECT_THROW(image.SaveToFile(FromUtf8(folder.Path("full.png"))), StreamError);
+}
+
+TEST_F(Image, AChosenNameAlwaysGetsThePicture) {
+  const std::tuple<std::u16string_view, std::string_view, std::string_view> cases[] = {
+      {u"PNG", "now.png", "now.png"},
+      {u"JPG", "now.Jpeg", "now.Jpeg"},
+      {u"PNG", "now.jpg", "now.PNG"},
+      {u"PNG", "now", "now.PNG"}};
+  for (const auto& [kind, given, used] : cases) {
+    image.LoadFromString(PictureFile(kind));
+    for (int time = 0; time < 2; ++time) {
+      WriteFile(folder.Path(used), "another picture");
+      EXPECT_EQ(image.SaveToFile(FromUtf8(folder.Path(given))), FromUtf8(folder.Path(used)));
+      EXPECT_EQ(ReadFile(folder.Path(used)), PictureFile(kind)) << given;
+    }
+  }
 }
 
 TEST_F(Image, AWriterPutsItWhereTheOptionsSay) {

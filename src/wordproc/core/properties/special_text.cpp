@@ -62,6 +62,10 @@ std::unique_ptr<TCharacterAttr> TCharacterAttr::CreateDefault(TQXSpecialCharacte
 }
 
 void TCharacterAttr::Report(Consequence consequence) {
+  // A character style can be of this kind too, so paragraphs without an object count as well.
+  if (consequence == kReformat && document_)
+    for (TParagraph* paragraph = document_->FirstPar(); paragraph; paragraph = paragraph->GlobalNext())
+      paragraph->Include(paprMustInit);
   if (OnAttributeChanged) OnAttributeChanged(*this, kind_, consequence == kReformat);
 }
 
@@ -72,9 +76,6 @@ bool TCharacterAttr::Hidden() const {
 void TCharacterAttr::SetHidden(bool hidden) {
   if (!document_ || hidden == Hidden()) return;
   document_->settings.hiddenAttrFlags.Put(kind_, hidden);
-  // Hidden text is a character style too, and needs no object in its paragraph.
-  for (TParagraph* paragraph = document_->FirstPar(); paragraph; paragraph = paragraph->GlobalNext())
-    paragraph->Include(paprMustInit);
   Report(kReformat);
 }
 

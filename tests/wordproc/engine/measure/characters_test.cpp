@@ -198,6 +198,20 @@ TEST_F(CanvasAttrTest, LinksLookAsTheDocumentAndTheHostSay) {
   EXPECT_EQ(At(1, {.printing = true}).underlineMode, 0);
 }
 
+TEST_F(CanvasAttrTest, LinksThatStandAlreadyAreMeasuredInTheirNewLook) {
+  test.Par().AppendNewObjectPair(qxobjHyperlink, u"A", 0);
+  test.Layout();
+  TCharacterAttr& link = *test.document->SpecialTextAttr(qxHyperlink);
+  const auto width = [&] { return test.Par().CharPos()[1].width; };
+  const int regular = width();
+  link.SetBold(tsTRUE);
+  EXPECT_EQ(width(), 72);
+  link.SetBold(tsIgnore);
+  EXPECT_EQ(width(), regular);
+  link.SetSuperScript(tsTRUE);
+  EXPECT_LT(width(), regular);
+}
+
 TEST_F(CanvasAttrTest, NumbersLookAsTheParagraphAndItsListSay) {
   test.Par().Append(u"a", test.Attr(u"Courier New", 20, {afsBold}));
   test.Par().SetLoadedCharAttr(test.Attr(u"Arial", 8, {afsItalic}));
