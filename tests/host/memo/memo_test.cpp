@@ -330,6 +330,13 @@ TEST(HostEditor, AStyleSheetLeavesTheTextOfTheOtherEditorAsItIs) {
   s.editor.SaveStyleSheet(Wide(saved));
   EXPECT_EQ(ReadFile(saved),
             "Chapter=CharFontSize:500;\r\nHeading=CharFontSize:400;\r\nBody=CharFontSize:900;");
+
+  // What a text has made of a style of the sheet is its own, too.
+  loadSheet("d.css", "p{font-size:4pt}");
+  const char* page = "<html><style>p{font-size:25pt}</style><p>a</p></html>";
+  EXPECT_TRUE(Ask(other, &Ed::LoadFromString, Wide(page), 0, Wide("HTML")));
+  loadSheet("d.css", "p{font-size:4pt}");
+  EXPECT_EQ(sizes(true), "2500 ");
 }
 
 TEST(HostEditor, AContentsTableHasTheNumbersOfItsHeadings) {

@@ -1,6 +1,7 @@
 // A style sheet as lines of attribute text, and as CSS.
 #include <algorithm>
 #include <unordered_set>
+#include <vector>
 
 #include "platform/files/stream.h"
 #include "platform/runtime/blanks.h"
@@ -249,6 +250,26 @@ std::u16string TQXRTFStyleCollection::GetCSS() const {
 int TQXRTFStyleCollection::SetCSS(std::u16string_view css, bool merge,
                                   TQXLoadCSSIntoStyleCollectionModes modes) {
   if (!QXCSSLoadStyleSheetHook) throw Error("CSS Support requires unit QXIOCSS.");
+  if (OthersHaveText()) {
+    // The rules are for the environment's styles, not for what other texts have made of them.
+    NamesById oldNames;
+    std::vector<TQXRTFStyleElement*> changed;
+    for (const auto& element : items_) {
+      oldNames.emplace(element->ID(), element->Name());
+      if (element->changeByText_ && (element->changeByText_->documents & ~scope_) != 0)
+        changed.push_back(element.get());
+    }
+    for (TQXRTFStyleElement* element : changed) {
+      const auto change = std::move(element->changeByText_);
+      TQXRTFStyleElement* own = AppendNumbered();
+      own->SetName(element->Name());
+      own->CopySettings(*element);
+      own->SetLook((change->documents & scope_) != 0 ? element->Look() : change->before);
+      element->usedBy_ = change->documents & ~scope_;
+      element->ofGuest_ = change->ofGuest;
+    }
+    if (!changed.empty()) FollowBesideOthers(oldNames);
+  }
   return QXCSSLoadStyleSheetHook(!merge, props_, css, modes);
 }
 
