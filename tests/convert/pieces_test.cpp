@@ -195,6 +195,18 @@ TEST(Pieces, CountTheirHeadingsWithThoseOfTheDocument) {
   }
 }
 
+TEST(Pieces, CountWithTheItemsRoundThem) {
+  const std::string list =
+      R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}{\levelnumbers\'01;}\s1}\listid1}}
+{\*\listoverridetable{\listoverride\listid1\listoverridecount0\ls1}}{\stylesheet{\s1\ls1 Step;}}\pard\plain\s1\ls1 )";
+  Host host(list + R"(One\par Two\par Three})");
+  host.Select(u"Two");
+  host.cursor->InputText(WideText(u"Two\r"));
+  host.Load(list + "More}", true);
+  EXPECT_EQ(Ask(host.Pdf(), R"(pdftotext -layout $F - | tr -s '\n\f ' ' ')"),
+            "1. One 2. Two 3. More 4. Three ");
+}
+
 TEST(Pieces, ReplaceWhatIsSelected) {
   const TestFolder folder;
   WriteFile(folder.Path("clause.rtf"), R"({\rtf1 one\par two})");

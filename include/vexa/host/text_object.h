@@ -110,7 +110,8 @@ struct IQXTextObj : IDispatch {
   // Loads an image of the kind that the name's extension tells. A data container takes the bytes as its
   // file.
   virtual Status LoadFromStream(const char16_t* name, IUnknown* stream, WordBool* done) = 0;
-  // The same from a file. In place of another picture it keeps its proportions, and is no larger than that.
+  // The same from a file. In place of another picture it keeps its proportions, and takes no more room than
+  // the first.
   virtual Status LoadFromFile(const char16_t* fileName, WordBool* done) = 0;
   // Its width.
   virtual Status Get_Width(int32_t* value) = 0;

@@ -43,7 +43,7 @@ std::u16string ReadUnits(TQXCustomTextReader& reader, bool highByteFirst) {
 // Text that is inserted looks like the paragraph that it goes into.
 TParagraph& StartLine(TQXCustomTextReader& reader, LookPart part) {
   TParagraph& par = *reader.NewParagraph();
-  const TQXTextStyle* style = reader.load.destParagraphStyle;
+  const TQXTextStyle* style = reader.load.destParagraph;
   if (style) par.TakeLook(*style, part);
   const auto* cell = dynamic_cast<const TParagraph*>(style);
   if (cell && cell->Has(paprIsTable)) LeaveBorders(par);  // they go round all its lines

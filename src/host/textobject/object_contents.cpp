@@ -50,17 +50,32 @@ TQXSize OwnSizeOf(const TQXObject* picture) {
                                        : TQXSize{};
 }
 
-// A picture of other proportions than the one before keeps them, within the room of that one.
+TQXSize Within(const TQXSize& room, const TQXSize& picture) {
+  return {std::clamp(MulDiv(room.cy, picture.cx, picture.cy), 1, room.cx),
+          std::clamp(MulDiv(room.cx, picture.cy, picture.cx), 1, room.cy)};
+}
+
+// These extra values of an object say how much room its first picture had.
+constexpr std::u16string_view kRoomWidth = u"roomwidth", kRoomHeight = u"roomheight";
+
+// A picture of other proportions than the one before keeps them, within the room of the first. That is
+// forgotten when the host gives the object another size.
 template <class Load>
 bool LoadInPlace(TQXTextObj& object, Load load) {
-  const TQXSize before = OwnSizeOf(object.ObjRef()), room{object.Width(), object.Height()};
+  const TQXSize before = OwnSizeOf(object.ObjRef()), shown{object.Width(), object.Height()};
   if (!load()) return false;
   const TQXSize size = OwnSizeOf(object.ObjRef());
-  if (size.cx <= 0 || size.cy <= 0 || before.cx <= 0 || room.cx <= 0 || room.cy <= 0 ||
+  if (size.cx <= 0 || size.cy <= 0 || before.cx <= 0 || before.cy <= 0 || shown.cx <= 0 || shown.cy <= 0 ||
       MulDiv(before.cy, size.cx, before.cx) == size.cy)
     return true;
-  object.SetWidth(std::min(room.cx, MulDiv(room.cy, size.cx, size.cy)));
-  object.SetHeight(std::min(room.cy, MulDiv(room.cx, size.cy, size.cx)));
+  TQXSize room{StrToIntDef(object.GetExtraProp(kRoomWidth), 0),
+               StrToIntDef(object.GetExtraProp(kRoomHeight), 0)};
+  if (room.cx <= 0 || room.cy <= 0 || Within(room, before) != shown) room = shown;
+  object.SetExtraProp(kRoomWidth, IntToStr16(room.cx));
+  object.SetExtraProp(kRoomHeight, IntToStr16(room.cy));
+  const TQXSize fitted = Within(room, size);
+  object.SetWidth(fitted.cx);
+  object.SetHeight(fitted.cy);
   return true;
 }
 

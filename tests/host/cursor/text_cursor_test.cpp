@@ -5,6 +5,7 @@
 #include "platform/images/formats.h"
 #include "support/growth.h"
 #include "support/hosts.h"
+#include "support/pdf_readers.h"
 #include "vexa/host/picture.h"
 #include "wordproc/core/properties/rtf_props.h"
 
@@ -288,6 +289,28 @@ TEST(HostCursor, InsertsPictures) {
   EXPECT_EQ(Ask(host.Object(), &IQXTextObj::Get_RelX), host.Editor().Header()->LeftMargin());
   picture.type = 10;
   EXPECT_EQ(Ask(host.Cursor(), &C::InputPicture, data, 0, 0), 0);
+}
+
+// Templates have the picture of each customer in turn.
+TEST(HostCursor, PicturesThatReplaceEachOtherKeepTheRoomOfTheFirst) {
+  const test::TestFolder folder;
+  const auto file = [&](int width, int height) {
+    const std::vector<uint8_t> png = WritePng(TBitmap(width, height));
+    const std::string path = folder.Path(std::to_string(width) + ".png");
+    test::WriteFile(path, std::string(png.begin(), png.end()));
+    return path;
+  };
+  const std::string wide = file(40, 20), tall = file(10, 40);
+  TestHost host;
+  Ask(host.Cursor(), &C::InputImage, Wide(wide), 0);
+  host.Object().Set_Width(2000);
+  host.Object().Set_Height(1000);
+  for (const auto& [path, width, height] :
+       {std::tuple(tall, 250, 1000), std::tuple(wide, 2000, 1000), std::tuple(tall, 250, 1000)}) {
+    EXPECT_TRUE(Ask(host.Object(), &IQXTextObj::LoadFromFile, Wide(path)));
+    EXPECT_EQ(Ask(host.Object(), &IQXTextObj::Get_Width), width);
+    EXPECT_EQ(Ask(host.Object(), &IQXTextObj::Get_Height), height);
+  }
 }
 
 TEST(HostCursor, FillsAnEmptyTextBoxAlsoWhereUndoIsRecorded) {

@@ -130,7 +130,7 @@ class ReaderTraces {
         for (TParagraph* par = block->_FirstPar(); par; par = par->Next())
           KeepPlainLook(*par, *reader_.load.plainText);
     }
-    if (isPiece) SettleStylesOfPiece(document_, texts);
+    if (isPiece) SettleStylesOfPiece(document_, texts, reader_.load.destParagraph);
   }
 
  private:
@@ -318,7 +318,7 @@ class TQXRTFDataCollectionBase::Load {
     TellReaderTheSource(*reader_, request_.filenameAndPath);
     reader_->Attr().Assign(insert_ ? document_.DefaultAttr() : document_.ANSITextAttr());
     const bool inheritsStyle = insert_ && !kTypesWithoutTextStyle.Has(firstDestPar_->ParagraphType());
-    reader_->load.destParagraphStyle = inheritsStyle ? firstDestPar_ : nullptr;
+    reader_->load.destParagraph = inheritsStyle ? firstDestPar_ : nullptr;
     reader_->load.isInserted = insert_;
     reader_->OfferLoadOptions(request_.loadOptions, request_.loadHTMLOptions);
     RespectStyleLock(*reader_);

@@ -34,10 +34,10 @@ struct QXLoadSetup {
   bool bodyOnly = false;                              // other destinations are refused
   TQXPagePropertyKind destKind = qxIsBody;            // of the text that this one will be, or go into
   TQXRTFSectionProps* currentSectionProps = nullptr;  // headers and footers are bound to its section
-  TQXTextStyle* destParagraphStyle = nullptr;         // of the paragraph that text is inserted into
-  bool isInserted = false;                            // into a text; a body alone always is
-  const TQXRTFDataBlock* refilled = nullptr;          // the block whose text this one will be
-  std::u16string path, name;                          // where the input came from
+  const TParagraph* destParagraph = nullptr;  // that text is inserted into, if it has a style for text
+  bool isInserted = false;                    // into a text; a body alone always is
+  const TQXRTFDataBlock* refilled = nullptr;  // the block whose text this one will be
+  std::u16string path, name;                  // where the input came from
   int customOptions = 0;
   TObject* paramObj = nullptr;
   // The file says how merged values look. Else they look as the text of their field.

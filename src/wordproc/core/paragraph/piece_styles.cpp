@@ -17,20 +17,24 @@ namespace vexa {
 namespace {
 
 // Headings that are numbered by their styles go on counting in the text that they are put into. So their list
-// is that of the document's headings, if the numbers of both look the same. Other lists are the piece's own.
+// is that of the document's headings, if the numbers of both look the same. So do items that are put between
+// two of their own list. Other lists are the piece's own.
 class JoinedLists {
  public:
-  JoinedLists(const TQXRTFProps& props, uint32_t document, const std::vector<TQXRTFDataBlock*>& texts)
+  JoinedLists(const TQXRTFProps& props, uint32_t document, const std::vector<TQXRTFDataBlock*>& texts,
+              const TParagraph* into)
       : lists_(props.NumberStyles()) {
+    const int around = ListRound(into);
     const TQXRTFStyleCollection& styles = props.ParStyles();
     std::vector<const TQXTextStyle*> brought;
     for (int index = 0; index < styles.Count(); ++index) {
       const TQXRTFStyleElement& style = *styles.Items(index);
       if (style.UsedBy() != kPieceBeingRead) continue;
       brought.push_back(&style.TextStyle());
-      const TQXRTFStyleElement* known =
-          IsHeadingStyle(style) ? styles.GetStyle(style.Name(), document) : nullptr;
-      if (known) Join(LevelOf(style.TextStyle()), LevelOf(known->TextStyle()));
+      const TQXRTFStyleElement* known = styles.GetStyle(style.Name(), document);
+      const TQXRTFNumberingStyle* theirs = known ? LevelOf(known->TextStyle()) : nullptr;
+      if (known && (IsHeadingStyle(style) || (theirs && ListOf(*theirs) == around)))
+        Join(LevelOf(style.TextStyle()), theirs);
     }
     if (joined_.empty()) return;
     for (const TQXTextStyle* style : brought) KeepApartIfOther(*style);
@@ -56,6 +60,16 @@ class JoinedLists {
   const TQXRTFNumberingStyle* LevelOf(const TQXTextStyle& style) const {
     const int number = style.AGetDef(attr::NumberStyle, 0);
     return number > 0 ? lists_.FindNumberStyle(number, style.AGetDef(attr::NumberLevel, 0)) : nullptr;
+  }
+
+  int ListAt(const TParagraph* par) const {
+    const TQXRTFStyleElement* level = par ? lists_.FindParNumberStyle(par).element : nullptr;
+    return level ? ListOf(static_cast<const TQXRTFNumberingStyle&>(*level)) : kNone;
+  }
+  // Of the item, or of those before and after a line between them.
+  int ListRound(const TParagraph* par) const {
+    const int next = par ? ListAt(par->NextPar()) : kNone;
+    return next != kNone && (next == ListAt(par) || next == ListAt(par->PrevPar())) ? next : kNone;
   }
 
   const TQXRTFNumberingStyle* Counterpart(const TQXRTFNumberingStyle& level) const {
@@ -89,11 +103,12 @@ class JoinedLists {
 
 }  // namespace
 
-void SettleStylesOfPiece(TQXRTFDataCollectionBase& document, const std::vector<TQXRTFDataBlock*>& texts) {
+void SettleStylesOfPiece(TQXRTFDataCollectionBase& document, const std::vector<TQXRTFDataBlock*>& texts,
+                         const TParagraph* into) {
   TQXRTFProps& props = *document.RTFProps();
   TQXRTFStyleCollection& styles = props.ParStyles();
   const uint32_t bit = document.InRTFProps();
-  const JoinedLists lists(props, bit, texts);
+  const JoinedLists lists(props, bit, texts, into);
   std::vector<const TQXRTFStyleElement*> brought;
   for (int index = 0; index < styles.Count(); ++index) {
     if (styles.Items(index)->UsedBy() != kPieceBeingRead) continue;

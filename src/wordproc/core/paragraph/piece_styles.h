@@ -9,6 +9,8 @@
 
 namespace vexa {
 
-void SettleStylesOfPiece(TQXRTFDataCollectionBase& document, const std::vector<TQXRTFDataBlock*>& texts);
+// It goes in at the paragraph.
+void SettleStylesOfPiece(TQXRTFDataCollectionBase& document, const std::vector<TQXRTFDataBlock*>& texts,
+                         const TParagraph* into);
 
 }  // namespace vexa
