@@ -221,8 +221,8 @@ void RasterContext::Stroke(const Path& path) {
     for (uint32_t dash : pen.dashes) dashes.push_back(std::max(dash * m.MeanScale(), 0.5));
   } else {
     const int32_t threeDots = Round(3 * ScreenDot() / std::max(m.MeanScale(), 1e-9));
-    for (int32_t dash : DashesOf(pen.style, threeDots, pen.width).All())
-      dashes.push_back(std::max(dash * m.MeanScale(), 0.5));
+    const auto pattern = DashesOf(pen.style, threeDots, pen.width);
+    for (const int32_t dash : pattern.All()) dashes.push_back(std::max(dash * m.MeanScale(), 0.5));
   }
   // Lines may lead far out of the picture; nobody sees more dashes than that.
   constexpr double kMostDashes = 1e5;
