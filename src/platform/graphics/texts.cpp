@@ -51,14 +51,18 @@ int32_t DeviceContext::TextAdvances(std::u16string_view text, int32_t* advances)
     advances = own.data();
   }
   OutlineAdvances(OutlineFont(), text, advances);
-  const double share = state_.breakCount > 0 ? double(state_.breakExtra) / state_.breakCount : 0;
-  double spread = 0;  // what the blanks so far have of the room that they share
+  const bool spreads = state_.breakCount > 0 && state_.breakExtra != 0;
+  const double share = spreads ? double(state_.breakExtra) / state_.breakCount : 0;
   int32_t blanks = 0;
   int64_t exact = 0, width = 0;
   for (size_t i = 0; i < text.size(); ++i) {
     exact += advances[i];
-    if (text[i] == u' ' && blanks < state_.breakCount) spread = share * ++blanks;
-    auto end = static_cast<int64_t>(std::floor(static_cast<double>(exact) * scale + spread + 0.5));
+    double edge = static_cast<double>(exact) * scale + 0.5;
+    if (spreads) {
+      if (text[i] == u' ' && blanks < state_.breakCount) ++blanks;
+      edge = std::floor(edge + share * blanks);
+    }
+    const auto end = static_cast<int64_t>(edge);
     advances[i] = static_cast<int32_t>(end - width);
     width = end;
   }

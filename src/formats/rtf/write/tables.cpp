@@ -282,6 +282,9 @@ bool TQXRTFWriterEx::WriteCell(TParagraph& cell, bool start) {
     if (cell.CharCount() == 0 && !cell.HasChildren() && cell.Hidden()) Put(kSmallestLine), Put("\\qxnoline1");
   } else {
     EndFlow();
+    // The number looks as the paragraph's end, which paragraphs in the cell have written themselves.
+    if (cell.IsNumbered() && cell.CharCount() > 0 && !cell.HasChildren())
+      UpdateCharAttr(cell.LoadedCharAttr(), nullptr, 0);
     Put(tableLevel_ > 1 ? "\\nestcell" : "\\cell");
     state_ = {};
   }

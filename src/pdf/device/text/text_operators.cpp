@@ -111,15 +111,17 @@ void TQXTextCall::ShowCodes(size_t from, size_t to) {
 void TQXTextCall::ShowSimple(size_t from, size_t to) {
   const std::u16string_view part = text.substr(from, to - from);
   std::string& codes = room.codes;
+  const auto visible = [](char code) { return code >= 0 && code < ' ' ? ' ' : code; };
   if (plain || IsAscii(part)) {
     codes.resize(part.size());
-    std::transform(part.begin(), part.end(), codes.begin(), [](char16_t c) { return static_cast<char>(c); });
+    std::transform(part.begin(), part.end(), codes.begin(),
+                   [&](char16_t c) { return visible(static_cast<char>(c)); });
   } else {
     codes = device.PSWideCharToMultiByte(part);
+    std::transform(codes.begin(), codes.end(), codes.begin(), visible);
   }
   device.PSUsedCharsW(part, {});
   if (codes.size() != part.size()) return ShowPairs(from, to);
-  for (char& code : codes) code = code >= 0 && code < ' ' ? ' ' : code;
 
   TQXShownCodes shown{.codes = codes};
   room.widths.resize(codes.size());

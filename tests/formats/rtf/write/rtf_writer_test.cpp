@@ -263,18 +263,21 @@ TEST(RtfWriter, PaddingsAndLinesOfATableStayItsOwn) {
 }
 
 TEST(RtfWriter, NumbersLookAsTheEndOfTheirParagraph) {
-  const std::string item = R"(\pard\intbl\ls1 {\b bold}{\i )";
+  const std::string item = R"(\pard\intbl\ls1 {\b bold}{)";
   const auto original = LoadRtf(
       R"({\*\listtable{\list\listid7{\listlevel\levelnfc0{\leveltext\'02\'00.;}{\levelnumbers\'01;}}}})"
-      R"({\*\listoverridetable{\listoverride\listid7\ls1}}\trowd\cellx4000)" +
-      item + R"(\par})" + item + R"(\cell}\row)");
+      R"({\*\listoverridetable{\listoverride\listid7\ls1}}\trowd\cellx4000\cellx8000)" +
+      item + R"(\i\par})" + item + R"(\strike\cell})" + item + R"(\i\cell}\row)");
   const auto again = SavedAndLoaded(*original);
   const TParagraph* cell = again->FirstBodyPar()->GetCell(0, 0);
-  for (const TParagraph* par : std::initializer_list<const TParagraph*>{cell, cell->ChildPar()}) {
+  const auto expectEnd = [&](const TParagraph* par, WrtStyle look) {
     ASSERT_TRUE(par && par->IsNumbered());
     const TQXCharAttr& end = again->RTFProps()->Attributes().GetCharAttr(par->LoadedCharAttr());
-    EXPECT_EQ(end.StylesOn(), WrtStyle{afsItalic});
-  }
+    EXPECT_EQ(end.StylesOn(), look);
+  };
+  expectEnd(cell, {afsItalic});
+  expectEnd(cell->ChildPar(), {afsStrikeOut});
+  expectEnd(cell->NextPar(), {afsItalic});
 }
 
 TEST(RtfWriter, TextHoldsAgainstItsStyle) {
