@@ -2,6 +2,7 @@
 
 #include "platform/files/files.h"
 #include "wordproc/core/textobjects/object.h"
+#include "wordproc/core/textobjects/object_of_file.h"
 
 namespace vexa {
 
@@ -36,12 +37,10 @@ TQXCustomRtfEdit* EditorOf(const TQXRTFDataCollectionBase& document) {
 std::unique_ptr<TQXObject> CreateImageObjectFromFile(TQXCustomRtfEdit& editor, std::u16string_view fileName,
                                                      bool link) {
   TQXRTFDataCollectionBase* document = editor.RTFData();
-  const TQXObjectClass* kind =
-      editor.Enviroment()->GetQXObjectForExtension(document, FileExtension(fileName));
-  if (!kind && link) kind = editor.Enviroment()->GetQXObjectForExtension(document, u"BMP");
-  if (!kind) return nullptr;
+  std::unique_ptr<TQXObject> object = QXCreateObjectForFile(document, fileName);
+  if (!object && link) object = QXCreateObjectForName(document, u"BMP");
+  if (!object) return nullptr;
 
-  std::unique_ptr<TQXObject> object = kind->createFor(document);
   object->SetWidthTW(0);
   object->SetHeightTW(0);
   if (link) object->SetStreamName(fileName);

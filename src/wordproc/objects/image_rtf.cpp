@@ -11,6 +11,7 @@
 #include "platform/text/code_pages.h"
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/units.h"
+#include "wordproc/core/io/linked_file.h"
 #include "wordproc/core/io/picture_size.h"
 #include "wordproc/core/io/writer.h"
 #include "wordproc/core/textobjects/object_data.h"
@@ -158,8 +159,10 @@ void TQXOCustomImage::WriteRTFPicture(TQXCustomTextWriter& writer, const TQXText
 void TQXOCustomImage::WriteRTFData(TQXCustomTextWriter& writer, const TQXTextObj& textObj, bool allowBinary,
                                    std::u16string_view linkedToFile) {
   std::u16string link(linkedToFile);
-  if (link.empty() && !writer.save.storeOptions.Has(soAlwaysEmbedFilesInRTF))
+  if (link.empty() && !writer.save.storeOptions.Has(soAlwaysEmbedFilesInRTF)) {
     link = textObj.Source().empty() ? StreamName() : textObj.Source();
+    if (!link.starts_with(u'/')) link = LinkedFileName(writer, link).value_or(link);
+  }
   const bool isLink = !link.empty() && !writer.opt.alwaysEmbed;
   if (isLink) WritePictureLink(writer, textObj, link);
   // A link that came with the document may lead nowhere from where it is saved to.

@@ -64,20 +64,22 @@ TEST(NativeFormat, ALinkedPictureIsFoundFromTheFolderOfTheFile) {
   const test::TestFolder folder;
   test::WriteFile(folder.Path("a.bmp"), ByteText(WriteBmp(TBitmap(4, 2))));
   std::filesystem::create_directory(folder.Path("other"));
-  const std::u16string path = FromUtf8(folder.Path("other/b.vmq"));
 
   const auto document = DocumentWithText(u"a");
   document->settings.lastLoadPath = FromUtf8(folder.Path(""));
   auto image = std::make_unique<TQXOImage>(document.get());
   image->SetStreamName(u"a.bmp");
   document->FirstBodyPar()->AppendNewObject(qxobjImage, ObjectHalf::Single, 0)->SetObjRef(std::move(image));
-  document->settings.saveFilenameAndPath = path;
-  test::WriteFile(folder.Path("other/b.vmq"), document->AsANSIString(u"VMQ"));
-  const auto copy = EmptyDocument();
-  ASSERT_TRUE(copy->LoadFromFile(path, u"AUTO"));
-  const TQXTextObj* shown = copy->FirstBodyPar()->GetObjectRef(1);
-  ASSERT_TRUE(shown && shown->ObjRef());
-  EXPECT_EQ(shown->ObjRef()->Graphic() ? shown->ObjRef()->Graphic()->Width() : 0, 4);
+  for (const std::u16string_view format : {u"VMQ", u"RTF"}) {
+    const std::string path = folder.Path("other/b." + ToUtf8(format));
+    document->settings.saveFilenameAndPath = FromUtf8(path);
+    test::WriteFile(path, document->AsANSIString(format));
+    const auto copy = EmptyDocument();
+    ASSERT_TRUE(copy->LoadFromFile(FromUtf8(path), u"AUTO"));
+    const TQXTextObj* shown = copy->FirstBodyPar()->GetObjectRef(1);
+    ASSERT_TRUE(shown && shown->ObjRef());
+    EXPECT_EQ(shown->ObjRef()->Graphic() ? shown->ObjRef()->Graphic()->Width() : 0, 4);
+  }
 }
 
 // In a cell the left margin is that of the cell.

@@ -291,6 +291,19 @@ TEST(HostCursor, InsertsPictures) {
   EXPECT_EQ(Ask(host.Cursor(), &C::InputPicture, data, 0, 0), 0);
 }
 
+TEST(HostCursor, PicturesAreKnownByTheirBytesWhateverTheirFilesAreCalled) {
+  const test::TestFolder folder;
+  const std::vector<uint8_t> png = WritePng(TBitmap(4, 2));
+  TestHost host;
+  for (const std::string_view name : {"photo.jfif", "upload.tmp", "logo.php"}) {
+    test::WriteFile(folder.Path(name), std::string(png.begin(), png.end()));
+    EXPECT_NE(Ask(host.Cursor(), &C::InputImage, Wide(folder.Path(name)), 0), 0) << name;
+    EXPECT_TRUE(Ask(host.Object(), &IQXTextObj::LoadFromFile, Wide(folder.Path(name)))) << name;
+  }
+  test::WriteFile(folder.Path("notes.tmp"), "text");
+  EXPECT_EQ(Ask(host.Cursor(), &C::InputImage, Wide(folder.Path("notes.tmp")), 0), 0);
+}
+
 // Templates have the picture of each customer in turn.
 TEST(HostCursor, PicturesThatReplaceEachOtherKeepTheRoomOfTheFirst) {
   const test::TestFolder folder;

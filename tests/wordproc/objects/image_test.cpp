@@ -222,7 +222,9 @@ TEST_F(Image, AWriterPutsItWhereTheOptionsSay) {
   EXPECT_EQ(writer.PrepareImageFileName(shown).fileName, u"");
 
   writer.filenameAndPath = FromUtf8(folder.Path("100%d.html"));
-  writer.opt.defImgPath = true;
+  writer.opt.defImgPath = writer.opt.alwaysEmbed = true;
+  EXPECT_EQ(writer.PrepareImageFileName(shown).fileName, u"");
+  writer.opt.alwaysEmbed = false;
   EXPECT_EQ(writer.PrepareImageFileName(shown).fileName, u"./100%d_0001.JPG");
   writer.SetOptions(u"-imgpath:\"" + FromUtf8(folder.Path("Pics/img")) + u"\"");
   EXPECT_EQ(writer.PrepareImageFileName(shown).fileName, u"./Pics/img_0001.JPG");

@@ -14,6 +14,7 @@
 #include "wordproc/core/io/writer.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/textobjects/object.h"
+#include "wordproc/core/textobjects/object_of_file.h"
 
 namespace vexa {
 namespace {
@@ -103,11 +104,8 @@ bool LoadWebImage(TQXRTFDataCollectionBase& document, const std::u16string& addr
 
 bool LoadFileImage(TQXRTFDataCollectionBase& document, const std::u16string& path, TQXTextObj& textObject) {
   if (textObject.ObjRef()) return textObject.ObjRef()->LoadFromFile(path);
-  const std::u16string extension = FileExtension(path);
-  std::unique_ptr<TQXObject> object = QXCreateObjectForName(&document, extension);
-  if (!object) return false;
-  object->SetCreatedForClassName(extension);
-  if (!object->LoadFromFile(path)) return false;
+  std::unique_ptr<TQXObject> object = QXCreateObjectForFile(&document, path);
+  if (!object || !object->LoadFromFile(path)) return false;
   textObject.SetObjRef(document.AdoptQXObject(std::move(object)));
   return true;
 }

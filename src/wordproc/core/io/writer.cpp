@@ -228,7 +228,7 @@ QXImageReference TQXCustomTextWriter::PrepareImageFileName(TQXTextObj& textObj) 
 
   const std::u16string& ownName = object->StreamName().empty() ? object->FileName() : object->StreamName();
   const bool attached = textObj.IsImage() && document.settings.useAttachmentList;
-  const bool besideOutput = opt.defImgPath && (opt.listImages || ownName.empty());
+  const bool besideOutput = opt.defImgPath && !opt.alwaysEmbed && (opt.listImages || ownName.empty());
   if (!reference.dontSave && (attached || besideOutput || !opt.imgPath.empty())) {
     reference.fileName = SaveImageFile(textObj);
     if (!reference.fileName.empty()) document.DoAfterImageSaving(*this, &textObj);

@@ -16,6 +16,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/textobjects/object_of_file.h"
 
 namespace vexa {
 namespace {
@@ -201,7 +202,7 @@ std::unique_ptr<TQXObject> QXCreateObjectForGraphic(TQXRTFDataCollectionBase* do
 
 std::unique_ptr<TQXObject> QXCreateObjectFromFile(TQXRTFDataCollectionBase* document,
                                                   std::u16string_view path, bool linkOnly) {
-  std::unique_ptr<TQXObject> object = QXCreateObjectForName(document, FileExtension(path));
+  std::unique_ptr<TQXObject> object = QXCreateObjectForFile(document, path);
   if (!object) return nullptr;
   object->SetWidthTW(0);
   object->SetHeightTW(0);

@@ -10,6 +10,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/textobjects/object.h"
+#include "wordproc/core/textobjects/object_of_file.h"
 #include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
@@ -95,7 +96,7 @@ bool TQXTextObj::LoadObjFromStream(std::u16string_view fileExtension, TStream* s
   const std::u16string name =
       parts.name.find(u'.', 1) != parts.name.npos ? FileExtension(parts.name) : std::u16string(parts.name);
 
-  std::unique_ptr<TQXObject> object = QXCreateObjectForName(&owner, name);
+  std::unique_ptr<TQXObject> object = QXCreateObjectForData(&owner, name, *stream);
   if (!object) return false;
   object->SetFileExtension(UpperAscii(name));
   stream->SetPosition(0);
