@@ -136,7 +136,9 @@ class LinePlacer {
       DropSpaceBefore();
     }
     const int needed = Above() + std::max<int>(*reach, par_.layout.defaultHeight);
-    if (!at_.fresh && pages_.CanBreak() && !pages_.Fits(at_, area_, needed))
+    // Columns that begin further down can all be too low.
+    for (const int page = at_.slot.page; at_.slot.page == page && !at_.fresh && !at_.stopped &&
+                                         pages_.CanBreak() && !pages_.Fits(at_, area_, needed);)
       MoveOn(PageBreakReason::FloatingObject);
     const TQXPoint anchor{RecordX() + shape_.firstLineLeft, at_.y + spaceBefore_};
     at_.Advance(PlaceFloatingObjects(run_, par_, anchor, at_, area_));

@@ -585,6 +585,13 @@ page 2 1320x620, floating object
 )")) << test.Printed();
 }
 
+TEST(FloatingImages, TakeTheirParagraphPastColumnsThatAreAllTooLow) {
+  SmallPages test(Numbers(4));
+  StartColumns(test.Par(3), 3);
+  Float(test, 3, 0, qxwrLeft, 3);
+  EXPECT_EQ(LinesPerPage(test), (std::vector<size_t>{3, 1}));
+}
+
 // Of 8 characters, before `pos` in the text.
 TQXTextObj& BesideLine(SmallPages& test, TParagraph& par, int pos, double lines, bool atRight = false,
                        double characters = 8) {
