@@ -225,6 +225,7 @@ TEST_F(Image, AWriterPutsItWhereTheOptionsSay) {
   writer.opt.defImgPath = writer.opt.alwaysEmbed = true;
   EXPECT_EQ(writer.PrepareImageFileName(shown).fileName, u"");
   writer.opt.alwaysEmbed = false;
+  document->settings.useAttachmentPath = FromUtf8(folder.Path("mailed"));  // of a list that has ended
   EXPECT_EQ(writer.PrepareImageFileName(shown).fileName, u"./100%d_0001.JPG");
   writer.SetOptions(u"-imgpath:\"" + FromUtf8(folder.Path("Pics/img")) + u"\"");
   EXPECT_EQ(writer.PrepareImageFileName(shown).fileName, u"./Pics/img_0001.JPG");

@@ -148,7 +148,8 @@ QXDrawnMetafiles& TQXCustomTextWriter::DrawnMetafiles() {
 std::u16string TQXCustomTextWriter::SaveImageFile(const TQXTextObj& textObj) {
   TQXObject& object = *textObj.ObjRef();
   TQXRTFDataCollectionBase& document = RTFDataCollection();
-  const std::u16string& attachments = document.settings.useAttachmentPath;  // a folder
+  const std::u16string attachments =
+      document.settings.useAttachmentList ? document.settings.useAttachmentPath : u"";
 
   // A path that starts with a backslash lies below the folder of the output.
   std::u16string target = filenameAndPath.empty() ? JoinPath(save.path, u"") : filenameAndPath;
