@@ -69,9 +69,14 @@ TParagraph* LastPrinted(const TQXRTFDataBlock& block) {
   return last && last->ParagraphType() == qxIsTable && last->HasChildren() ? last->LastChild() : last;
 }
 
+int CountOf(const ColumnsStart& columns) {
+  return std::max(columns.front().value_or(1), 1);
+}
+
 }  // namespace
 
 void BandPrinter::TakeBreaksOf(TParagraph& source) {
+  if (source.AHasAttrib(attr::COLUMNS)) StartColumns(ColumnsOf(source));
   const TParagraph& holder = source.Has(paprNewSection) ? source : HolderOfBreaks(source);
   const bool turnsPage = source.Has(paprNewPage) || holder.Has(paprNewPage);
   if (turnsPage) pageBreak = true;
@@ -80,8 +85,18 @@ void BandPrinter::TakeBreaksOf(TParagraph& source) {
   if (!original) return;
   StartSection(original);
   sectionTurnsPage_ = turnsPage;
-  hadMarginTexts_ = HasMarginTexts(*engine_.GetSource(), holder.SectionID());
+  sectionsOfTemplate_[engine_.currentSectionID_] = holder.SectionID();
   if (holder.Has(paprPagenrRestart)) pageNumbersRestart_ = true;
+}
+
+void BandPrinter::StartColumns(const ColumnsStart& columns) {
+  if (CountOf(columns) != CountOf(columns_)) engine_.needANewTable_ = true;
+  columns_ = columns;
+  columnsStart_ = true;
+}
+
+void BandPrinter::ReturnToColumns(const ColumnsStart& columns) {
+  if (CountOf(columns) != CountOf(columns_)) StartColumns(columns);
 }
 
 void BandPrinter::StartOwnPages(int section) {
@@ -108,7 +123,9 @@ void BandPrinter::ReturnToSection(int id) {
   const bool samePaper =
       result.GetSectionProps(id)->SamePageSize(*result.GetSectionProps(engine_.currentSectionID_));
   if (sectionTurnsPage_ || !samePaper) pageBreak = true;
+  const int original = sectionsOfTemplate_[id];
   StartSection(result.FindSectionProps(id));
+  sectionsOfTemplate_[engine_.currentSectionID_] = original;
 }
 
 void BandPrinter::Print(TQXTextCombineStack& level, TParagraph& source, Rows rows) {
@@ -265,22 +282,38 @@ bool BandPrinter::NeedsOwnTable(const TQXRTFDataBlock& block, const TParagraph& 
 
 void BandPrinter::PutBreaks(TParagraph& copy) {
   if (!breaksAllowed) return;
+  if (std::exchange(columnsStart_, false)) {
+    TParagraph& place = copy.ParentPar() ? *copy.ParentPar() : copy;
+    if (!place.AHasAttrib(attr::COLUMNS)) SetColumns(place, columns_);
+  }
   if (std::exchange(sectionStart_, false)) {
     copy.Include(paprNewSection);
     copy.SetSectionID(engine_.currentSectionID_);
-    GoOnWithMarginTexts();
+    TakeMarginTexts(!copy.PrevPar() && !copy.ParentPar());
     if (std::exchange(pageNumbersRestart_, false)) copy.Include(paprPagenrRestart);
   }
   if (std::exchange(pageBreak, false)) copy.Include(paprNewPage);
 }
 
-// The headers and footers that a section of the template has for itself do not come along. Rather than
-// without any, its pages are printed with those of the section before.
-void BandPrinter::GoOnWithMarginTexts() {
+// The headers and footers that a section of the template has for itself come along with those of the
+// template, and their fields are the record's. Else its pages go on with those of the section before. The
+// first section of the result has none before it that it could go on with.
+void BandPrinter::TakeMarginTexts(bool isFirst) {
   TQXRTFDataCollectionBase& result = *engine_.GetDestination();
-  if (!std::exchange(hadMarginTexts_, false) || HasMarginTexts(result, engine_.currentSectionID_)) return;
-  if (TQXRTFSectionProps* section = result.FindSectionProps(engine_.currentSectionID_))
-    section->SetSelect(section->Select() - TQXRTFSectionPropsSelect{qxsec_SelectHeaderFooter});
+  const int id = engine_.currentSectionID_, original = sectionsOfTemplate_[id];
+  TQXRTFSectionProps* section = result.FindSectionProps(id);
+  if (!section || HasMarginTexts(result, id)) return;
+  constexpr TQXRTFSectionPropsSelect kOnlyOwnTexts{qxsec_SelectHeaderFooter};
+  const bool hasOwn = original != 0 && HasMarginTexts(*engine_.GetSource(), original);
+  if (!engine_.takesMarginTexts) {
+    if (hasOwn) section->SetSelect(section->Select() - kOnlyOwnTexts);
+  } else if (hasOwn) {
+    hasOwnMarginTexts_ = true;
+    engine_.CopyMarginTexts(original, id);
+  } else if (isFirst || (original == 0 && hasOwnMarginTexts_)) {
+    if (original == 0) section->SetSelect(section->Select() | kOnlyOwnTexts);
+    engine_.CopyMarginTexts(0, id);
+  }
 }
 
 void BandPrinter::FillFields(TQXRTFDataBlock& block, TParagraph* only) {
@@ -300,8 +333,22 @@ void BandPrinter::FillFields(TQXRTFDataBlock& block, TParagraph* only) {
   engine_.CheckTemplate();
 }
 
-void TQXSuperMerge::FillFields(TQXRTFDataBlock& block) {
-  BandPrinter(*this, false).FillFields(block, nullptr);
+void TQXSuperMerge::CopyMarginTexts(int fromSection, int toSection) {
+  constexpr TQXPagePropertyRanges kCopied{qxraOnAllPages, qxraOnOddPages, qxraOnEvenPages, qxraOnFirstPage};
+  Document& result = *GetDestination();
+  std::vector<int> copies;
+  for (int index = 0, count = GetSource()->Count(); index < count; ++index) {
+    const TQXRTFDataBlock& block = *GetSource()->Items(index);
+    if ((block.Kind() != qxIsHeader && block.Kind() != qxIsFooter) || !kCopied.Has(block.Range()) ||
+        block.UsedForSectionID() != fromSection)
+      continue;
+    TQXRTFDataBlock* copy = result.Append(block.Kind(), block.Range(), block.Name(), toSection);
+    copy->AppendText(&block);
+    copies.push_back(copy->ID());
+  }
+  // By number, since a handler may change the result.
+  for (const int id : copies)
+    if (TQXRTFDataBlock* copy = result.FindItemID(id)) BandPrinter(*this, false).FillFields(*copy, nullptr);
 }
 
 void BandPrinter::PutBookmark(PrintedRange range, std::u16string_view name) {

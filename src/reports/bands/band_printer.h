@@ -27,6 +27,8 @@ class BandPrinter {
   // The next paragraph starts a section like this one of the result, or like its document for nullptr.
   void StartSection(const TQXRTFSectionProps* like);
   void ReturnToSection(int id);  // unless it is the current one
+  const ColumnsStart& Columns() const { return columns_; }
+  void ReturnToColumns(const ColumnsStart& columns);
   void PutBookmark(PrintedRange range, std::u16string_view name);
   void FillFields(TQXRTFDataBlock& block, TParagraph* only);  // nullptr for all of them
 
@@ -43,7 +45,8 @@ class BandPrinter {
   TParagraph* AppendCopy(TQXRTFDataBlock& block, TParagraph& source);
   bool NeedsOwnTable(const TQXRTFDataBlock& block, const TParagraph& row) const;
   void PutBreaks(TParagraph& copy);
-  void GoOnWithMarginTexts();
+  void StartColumns(const ColumnsStart& columns);
+  void TakeMarginTexts(bool isFirst);
   static void SumOwnRecordOnly(const TQXTextCombineStack& level, TParagraph& row);
 
   TQXSuperMerge& engine_;
@@ -51,7 +54,11 @@ class BandPrinter {
   bool sectionStart_ = false;
   bool sectionTurnsPage_ = false;  // the current one began on a new page
   bool pageNumbersRestart_ = false;
-  bool hadMarginTexts_ = false;  // the section that waits, in the template
+  ColumnsStart columns_{1};  // the last ones, perhaps still without a paragraph
+  bool columnsStart_ = false;
+  // Of the sections of the result, by their numbers, and whether one of them has headers of its own.
+  std::unordered_map<int, int> sectionsOfTemplate_;
+  bool hasOwnMarginTexts_ = false;
 
   // The copy of a header row that its table repeats, by the row of the template.
   struct RepeatedRow {

@@ -10,6 +10,7 @@
 #include "wordproc/core/attributes/text_style.h"
 #include "wordproc/core/basics/document_kinds.h"
 #include "wordproc/core/basics/string_builder.h"
+#include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/objects/band.h"
 
 namespace vexa {
@@ -111,6 +112,7 @@ class TQXTextCombineStack {
   PrintedRange bandRange_, groupRange_;
   TParagraph* runStart_ = nullptr;  // the first of this run
   int section_ = 0;                 // in which the runs begin
+  ColumnsStart columns_;            // likewise
   struct {
     TParagraph* band = nullptr;
     TParagraph* started = nullptr;

@@ -35,6 +35,7 @@ void BandExpansion::OpenGroup(Level& outer, TParagraph& group) {
   level.group_ = &group;
   level.band_ = level.paragraph_ = nullptr;
   level.section_ = engine_.currentSectionID_;
+  level.columns_ = printer_.Columns();
   TQXBand& band = *GetBandObj(&group);
   for (TParagraph* child = group.ChildPar(); child; child = child->NextPar())
     if (IsReportBand(child)) GetBandObj(child)->runCount = 0;
@@ -117,6 +118,7 @@ bool BandExpansion::EndRun(Level& level) {
   if (!BeginRun(level, true)) return false;
   if (level.pagebreakAtGroupEnd) printer_.pageBreak = engine_.needANewTable_ = true;
   printer_.ReturnToSection(level.section_);
+  printer_.ReturnToColumns(level.columns_);
   return true;
 }
 

@@ -116,7 +116,9 @@ bool TQXSuperMerge::Execute(bool initPage) {
   if (initPage && source != result) PrepareResultPages();
   paragraph_tools::CharAttrTranslator translator(source->RTFProps(), result->RTFProps());
   const uint32_t plainText = source->ANSITextAttr()->CharAttr();
-  result->ANSITextAttr()->SetCharAttr(translator.Needed() ? translator.Translate(plainText) : plainText);
+  // What stands there keeps its look, and what is printed behind it gets its own.
+  if (result->Body()->Empty())
+    result->ANSITextAttr()->SetCharAttr(translator.Needed() ? translator.Translate(plainText) : plainText);
   AnswerCalculatedFieldsOf(*result);
   {
     const RunScope run(*this, *source, *result);

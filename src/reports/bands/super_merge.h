@@ -183,6 +183,7 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   int columnWidthSnapValue = 15;  // twips by which the edges of two rows may differ and are aligned
   // Of the result, where a report behind another one begins with pages of its own. Its page bands go there.
   int sectionOfPages = 0;
+  bool takesMarginTexts = false;  // the sections of the template keep headers and footers of their own
   bool suppressAutomaticHeaderFooter = false;  // none between the runs; the pages still repeat their rows
   ReportEditor* editor = nullptr;
 
@@ -196,7 +197,8 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   // Without qxLoopAllParagraphsAndGroups only that one, where the stack stands.
   void ExportParagraph(TParagraph* start, TQXExportParagraphModes modes = {});
   void ExportChildPars(TParagraph* parent);
-  void FillFields(TQXRTFDataBlock& block);  // of a text that was copied into the result
+  // The headers and footers that a section of the template has, with their fields filled.
+  void CopyMarginTexts(int fromSection, int toSection);
   TParagraph* ExportText(std::u16string_view text, TQXRepExportTextModes modes = {}, uint32_t charAttr = 0);
   virtual void SnapTableColumns(TParagraph& row);
 

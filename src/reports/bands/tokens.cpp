@@ -11,6 +11,7 @@
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/paragraph/field_marks.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/objects/band.h"
 
 namespace vexa {
@@ -254,6 +255,20 @@ class TokenConverter {
     }
   }
 
+  // A page break before the end marker ends each record, and with a section or columns that begin there
+  // begins what stands behind the group.
+  static void HandOnBreaks(TParagraph& marker, TParagraph& group, TQXBand& band) {
+    if (marker.Has(paprNewPage)) band.options.Add(qxpNewPageAfter);
+    if (!marker.Has(paprNewSection)) marker.Exclude(paprNewPage);
+    TParagraph* next = group.NextPar();
+    if (!next) return;
+    if (next->AHasAttrib(attr::COLUMNS)) marker.ADel(attr::COLUMNS);
+    TParagraph& start = HolderOfBreaks(*next);
+    if (marker.Has(paprNewSection) && marker.Has(paprPagenrRestart) && !start.Has(paprNewSection))
+      start.Include(paprPagenrRestart);
+    MoveBreaks(marker, start);
+  }
+
   TParagraph* CloseGroup(TParagraph& marker, const TokenText& text) {
     TParagraph* group = marker.ParentGroup();
     if (!group) {
@@ -265,6 +280,7 @@ class TokenConverter {
     if (!text.display.empty()) band.alias = text.display;
     band.finishCode.formula = text.formula;
     if (marker.NextPar()) group->SetNextPar(marker.NextPar()->UnlinkParagraphList());
+    HandOnBreaks(marker, *group, band);
     marker.DeleteParagraph();
     return group->NextAfter();
   }

@@ -147,7 +147,7 @@ class TQXReport : public TQXCustomXMLTree {
   std::vector<TQXRTFDataCollectionBase*> Texts() const;
   bool MayRun(bool intoItself);
   int Run();
-  void CopyMarginTexts(int toSection);
+  int AddPages();  // returns the section
   bool NeedsOwnPages() const;
 
   TQXSuperMerge* engine_ = nullptr;

@@ -60,32 +60,27 @@ int TQXReport::CreateReport() {
 int TQXReport::CreateReportEx(bool append) {
   if (!MayRun(append)) return 1;
   TQXRTFDataCollectionBase& result = *engine_->GetDestination();
+  const Restored marginTexts(engine_->takesMarginTexts, !append || resultHasMarginTexts_);
   if (append) {
-    const Restored pages(engine_->sectionOfPages,
-                         NeedsOwnPages() ? result.AddSectionProps()->SectionID() : 0);
-    if (engine_->sectionOfPages != 0 && resultHasMarginTexts_) CopyMarginTexts(engine_->sectionOfPages);
+    const Restored pages(engine_->sectionOfPages, NeedsOwnPages() ? AddPages() : 0);
+    if (engine_->sectionOfPages != 0 && resultHasMarginTexts_)
+      engine_->CopyMarginTexts(0, engine_->sectionOfPages);
     return Run();
   }
   result.Clear({.styles = StylesFate::TextsGo, .pageInfo = false});
-  CopyMarginTexts(0);
+  engine_->CopyMarginTexts(0, 0);
   resultHasMarginTexts_ = true;
   return Run();
 }
 
-void TQXReport::CopyMarginTexts(int toSection) {
-  constexpr TQXPagePropertyRanges kCopied{qxraOnAllPages, qxraOnOddPages, qxraOnEvenPages, qxraOnFirstPage};
-  TQXRTFDataCollectionBase& result = *engine_->GetDestination();
-  std::vector<int> copies;
-  for (const auto& block : engine_->GetSource()->Blocks()) {
-    if ((block->Kind() != qxIsHeader && block->Kind() != qxIsFooter) || !kCopied.Has(block->Range()))
-      continue;
-    TQXRTFDataBlock* copy = result.Append(block->Kind(), block->Range(), block->Name(), toSection);
-    copy->AppendText(block.get());
-    copies.push_back(copy->ID());
+// On the template's paper, unless the result has a page layout of its own.
+int TQXReport::AddPages() {
+  TQXRTFSectionProps& pages = *engine_->GetDestination()->AddSectionProps();
+  if (!resultHasMarginTexts_) {
+    pages.Assign(engine_->GetSource()->Header());
+    pages.SetSelect({qxsec_PageSize, qxsec_Margins, qxsec_TabDefault});
   }
-  // By number, since a handler may change the result.
-  for (const int id : copies)
-    if (TQXRTFDataBlock* copy = result.FindItemID(id)) engine_->FillFields(*copy);
+  return pages.SectionID();
 }
 
 bool TQXReport::NeedsOwnPages() const {

@@ -4,6 +4,7 @@
 #include "reports/bands/report_functions.h"
 #include "reports/definition/report.h"
 #include "support/pdf_readers.h"
+#include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/tables/cell_text.h"
 #include "wordproc/objects/pictures.h"
@@ -30,6 +31,7 @@ TEST(Expansion, GroupsAndBands) {
       {"<<#A>>|<<:DATA ?a=\"a2\">>|two|<<:DATA ?a#\"a2\">>|<<a>>|<<#/A>>", 3, 0, "a1|two|a3"},
       {"<<#A ?a#\"a3\">>|<<a>>|<<:FOOTER>>|f|<<#/A>>", 9, 0, "a1|a2|f"},
       {"<<#A +ff>>|<<:HEADER +between>>|h|<<:DATA>>|<<a>>|<<:FOOTER>>|f|<<#/A>>|z", 2, 0, "h|a1|^h|a2|f|^z"},
+      {R"(<<#A>>|<<a>>|\page <<#/A>>|z)", 2, 0, "a1|^a2|^z"},
       {"<<:DATA +ff>>|a|<<:DATA>>|b|<<:DATA +ff/ -stretch>>|c", 0, 0, "a|^b|^c"},
       {"<<#A>>|<<:HEADER +ifselected>>|h|<<:HEADER_OFF>>|i|<<:DATA>>|d|<<#/A>>", 1, 0, "d"},
   };
@@ -99,6 +101,8 @@ TEST(Expansion, EachRecordHasTheSectionsOfItsGroup) {
   const std::string annex = R"(\sect\sectd\pgnrestart\lndscpsxn\pgwsxn16838\pghsxn11906 )";
   const std::pair<std::string, const char*> cases[] = {
       {"<<#A>>|letter" + annex + "annex|<<#/A>>|end", "letter|^wide1annex|^tallletter|^wide1annex|end"},
+      {"<<#A>>|letter" + annex + R"(annex\sect\sectd <<#/A>>|end)",
+       "letter|^wide1annex|^tallletter|^wide1annex|^tallend"},
       {"<<#A>>|letter" + annex + RtfRow("x", "y") + "<<#/A>>",
        "letter|[^wide[1x|y]]|^tallletter|[^wide[1x|y]]"},
       {"top" + annex + "<<#A>>|letter|<<#/A>>", "top|^wide1letter|letter"},
@@ -113,6 +117,22 @@ TEST(Expansion, EachRecordHasTheSectionsOfItsGroup) {
         par->Insert(0, report.result.FindSectionProps(par->SectionID())->Landscape() ? u"wide" : u"tall", 0);
       if (par->Has(paprNewPage)) par->Insert(0, u"^", 0);
     }
+    EXPECT_EQ(PrintBody(report.result), printed) << pattern;
+  }
+}
+
+// The number of columns stands where they begin.
+TEST(Expansion, ColumnsBeginAndEndAsInTheTemplate) {
+  const std::string two = R"(\sect\sectd\sbknone\cols2 )", one = R"(\sect\sectd\sbknone )";
+  const std::pair<std::string, const char*> cases[] = {
+      {"top" + two + "<<#A>>|<<a>>|<<#/A>>" + one + "end", "top|2a1|a2|1end"},
+      {"<<#A>>|<<a>>" + two + "x" + one + "<<#/A>>|end", "a1|2x|1a2|2x|1end"}};
+  for (const auto& [pattern, printed] : cases) {
+    TestReport report(pattern);
+    report.runs[u"A"] = 2;
+    ASSERT_TRUE(report.engine.Execute(true));
+    for (TParagraph* par = report.result.FirstBodyPar(); par; par = par->NextPar())
+      if (const auto columns = par->AGet(attr::COLUMNS)) par->Insert(0, *columns > 1 ? u"2" : u"1", 0);
     EXPECT_EQ(PrintBody(report.result), printed) << pattern;
   }
 }
@@ -160,23 +180,55 @@ TEST(Expansion, AHeadingHasAttributesOfItsOwn) {
   EXPECT_EQ(aligned, "-x-");
 }
 
-TEST(Expansion, AnAppendedReportHasPageHeadersOfItsOwn) {
-  TestReport report(R"({\header <<no>>\par}<<:HEADER>>|Invoice <<no>>|<<:DATA>>|text)");
-  TQXReport definition;
-  definition.SetReport(&report.engine);
-  ASSERT_TRUE(definition.ConvertTokens());  // those of the page header
+// The text of each paragraph's page header, its lines parted by ",".
+std::string HeadersOf(TestReport& report) {
   std::string headers;
-  for (const std::u16string_view number : {u"1", u"2", u"3"}) {
-    report.values[u"no"] = number;
-    ASSERT_EQ(definition.CreateReportEx(number != u"1"), 0);
-  }
   for (TParagraph* par = report.result.FirstBodyPar(); par; par = par->NextPar()) {
     const TQXRTFDataBlock* header =
         report.result.Find(qxIsHeader, qxraOnAllPages, u"*", par->CurrentSectionID());
     for (TParagraph* line = header ? header->_FirstPar() : nullptr; line; line = line->NextPar())
       headers += ToUtf8(line->GetAllText()) + (line->NextPar() ? "," : " ");
   }
-  EXPECT_EQ(headers, "1,Invoice 1 2,Invoice 2 3,Invoice 3 ");
+  return headers;
+}
+
+TEST(Expansion, SectionsKeepTheirHeadersWithThoseOfTheTemplate) {
+  TestReport report(R"({\header top\par}<<#A>>|x\sect\sectd{\header for <<a>>\par}y|<<#/A>>)");
+  TQXReport definition;
+  definition.SetReport(&report.engine);
+  ASSERT_TRUE(definition.ConvertTokens());
+  report.runs[u"A"] = 2;
+  ASSERT_EQ(definition.CreateReportEx(false), 0);
+  EXPECT_EQ(HeadersOf(report), "top for a1 top for a2 ");
+}
+
+TEST(Expansion, AnAppendedReportLeavesTheLookOfWhatStandsBeforeIt) {
+  TestReport report("<<:HEADER>>|head|<<:DATA>>|list");
+  report.source.ANSITextAttr()->SetFontName(u"Courier New");
+  report.source.Header()->SetLandscape(true);
+  report.result.SetANSIString(R"({\rtf1{\header own\par}cover})", u"RTF");
+  report.result.ANSITextAttr()->SetFontName(u"Georgia");
+  TQXReport definition;
+  definition.SetReport(&report.engine);
+  ASSERT_EQ(definition.CreateReportEx(true), 0);
+  EXPECT_EQ(report.result.ANSITextAttr()->GetFontName(), u"Georgia");
+  const TParagraph& list = *report.result.Body()->LastPar();
+  const TQXCharAttr& look = report.result.RTFProps()->Attributes().GetCharAttr(list.CharAttr(0));
+  EXPECT_EQ(report.result.RTFProps()->GetFontName(look.GetDef(attr::CharFont, -1)), u"Courier New");
+  EXPECT_TRUE(report.result.GetSectionProps(list.CurrentSectionID())->Landscape());
+  EXPECT_FALSE(report.result.Header()->Landscape());
+}
+
+TEST(Expansion, AnAppendedReportHasPageHeadersOfItsOwn) {
+  TestReport report(R"({\header <<no>>\par}<<:HEADER>>|Invoice <<no>>|<<:DATA>>|text)");
+  TQXReport definition;
+  definition.SetReport(&report.engine);
+  ASSERT_TRUE(definition.ConvertTokens());  // those of the page header
+  for (const std::u16string_view number : {u"1", u"2", u"3"}) {
+    report.values[u"no"] = number;
+    ASSERT_EQ(definition.CreateReportEx(number != u"1"), 0);
+  }
+  EXPECT_EQ(HeadersOf(report), "1,Invoice 1 2,Invoice 2 3,Invoice 3 ");
 }
 
 TEST(Expansion, AHandlerGivesAVariableItsFirstValue) {

@@ -19,7 +19,8 @@ namespace {
 
 constexpr TParProp kPageBreaks{paprNewPage, paprNewSection}, kColumnBreak{paprNewColumn};
 constexpr std::array kValuesOfLine{&QXBorderCodes::type, &QXBorderCodes::width, &QXBorderCodes::colour};
-constexpr std::array<uint8_t, 4> kColumnCodes{attr::COLUMNS, attr::COLUMN_X, attr::COLFLAGS, attr::COLRES3};
+constexpr std::array<uint8_t, std::tuple_size_v<ColumnsStart>> kColumnCodes{attr::COLUMNS, attr::COLUMN_X,
+                                                                            attr::COLFLAGS, attr::COLRES3};
 
 // A merged cell outlives its first row: the next one takes over.
 void HandDown(TParagraph& from, TParagraph& to) {
@@ -158,6 +159,17 @@ void DropBreaks(TParagraph& par) {
   par.ADelAllIn(kColumnCodes);
 }
 
+ColumnsStart ColumnsOf(const TParagraph& par) {
+  ColumnsStart columns;
+  std::ranges::transform(kColumnCodes, columns.begin(), [&](uint8_t code) { return par.AGet(code); });
+  return columns;
+}
+
+void SetColumns(TParagraph& par, const ColumnsStart& columns) {
+  for (size_t at = 0; at < columns.size(); ++at)
+    if (columns[at]) par.ASet(kColumnCodes[at], *columns[at]);
+}
+
 void MoveBreaks(TParagraph& from, TParagraph& to) {
   if (!from.Prop().HasAny(kPageBreaks | kColumnBreak) && !from.AHasAttrib(attr::COLUMNS)) return;
   TParagraph& inColumns = IsRow(&to) && to.ParentPar() ? *to.ParentPar() : to;
@@ -169,8 +181,7 @@ void MoveBreaks(TParagraph& from, TParagraph& to) {
   from.SetProp(from.Prop() - kPageBreaks);
   if (&inColumns != &from) {
     inColumns.SetProp(inColumns.Prop() | (from.Prop() & kColumnBreak));
-    for (const uint8_t code : kColumnCodes)
-      if (const std::optional<int> value = from.AGet(code)) inColumns.ASet(code, *value);
+    SetColumns(inColumns, ColumnsOf(from));
     DropBreaks(from);
   }
   to.MarkStale();

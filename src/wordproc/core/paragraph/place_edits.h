@@ -4,6 +4,9 @@
 // themselves for undo.
 #pragma once
 
+#include <array>
+#include <optional>
+
 #include "wordproc/core/cursor/text_place.h"
 #include "wordproc/core/fwd.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -18,6 +21,10 @@ TParagraph& HolderOfBreaks(TParagraph& par);
 // The break before one paragraph comes to stand before the other, which keeps a section of its own.
 void MoveBreaks(TParagraph& from, TParagraph& to);
 void DropBreaks(TParagraph& par);  // records nothing
+// The columns that begin with a paragraph: their number, gap, look and height.
+using ColumnsStart = std::array<std::optional<int>, 4>;
+ColumnsStart ColumnsOf(const TParagraph& par);
+void SetColumns(TParagraph& par, const ColumnsStart& columns);  // changes what they name, records nothing
 // Gives the cells of a row a bottom line. That of a merged cell belongs to its first one.
 void DrawLineBelow(const TParagraph& row);
 bool HasLineBelow(const TParagraph& row);
