@@ -22,7 +22,7 @@ constexpr int kLargestShape = 1 << 18;
 // Of Shape::position, and of posh and posv, where a shape lies in the room that it counts from.
 constexpr int kInMiddle = 2, kAtEnd = 3;
 
-constexpr int kWholeLine = 1;
+constexpr int kWholeLine = 1, kNoWrap = 3;
 
 // Of Shape::flags.
 constexpr int kKeepsSize = 1, kStandsInLine = 2;
@@ -190,6 +190,8 @@ void Reading::EndShapeProperty() {
     shape.edges[*edge] = EdgeInDrawing(*shape.drawing, *edge, value);
   } else {
     if (shape.ignoresOldPlace || !shape.saysPlace) PlaceByProperty(shape, name, value);
+    // Others mark all shapes of a header so, also those that the text goes round.
+    if (name == u"fBehindDocument" && value == 1 && shape.wrap == kNoWrap) shape.belowText = 1;
     if (SameText(name, u"wzName")) shape.isWatermark = StartsWithText(collected_, u"PowerPlusWaterMarkObj");
     shape.properties.push_back(name + u'=' + collected_);
   }

@@ -247,6 +247,8 @@ void TQXORTFTextBox::WriteRTFData(TQXCustomTextWriter& writer, const TQXTextObj&
     WriteShapeProperty(writer, "posrelh", kPage);
     WriteShapeProperty(writer, "posrelv", kPage);
   }
+  // Some programs know of boxes behind the text by this alone.
+  if (textObj.Has(qxobjObjectUnderText)) WriteShapeProperty(writer, "fBehindDocument", 1);
   // Else some programs move the line above the box beside it.
   WriteShapeProperty(writer, "dyWrapDistTop", 0);
   WriteShapeProperty(writer, "dyWrapDistBottom", 0);

@@ -236,6 +236,21 @@ TEST(DocxDrawings, GroupsAreAlignedInTheirColumnOrCell) {
   EXPECT_TRUE(inCell.Has(qxobjPosHRelativeToLeftMargin));
 }
 
+TEST(DocxDrawings, StayAlignedInTheirColumn) {
+  for (const std::string place : {"center", "right"})
+    for (const auto& [columns, room] : {std::pair{"1", "margin"}, {"2", "column"}}) {
+      const auto document =
+          LoadDocx(P("<w:r><wp:anchor><wp:positionH relativeFrom='column'><wp:align>" + place +
+                     "</wp:align></wp:positionH><wp:extent cx='635000' cy='635000'/><wp:wrapSquare "
+                     "wrapText='bothSides'/><pic:pic><a:blip r:embed='image'/></pic:pic></wp:anchor></w:r>") +
+                       "<w:sectPr><w:cols w:num='" + std::string(columns) + "' w:space='1000'/></w:sectPr>",
+                   {{"image", kOnePixelGif}});
+      const std::string saved = PartOf(document->AsANSIString(u"DOCX"), "word/document.xml");
+      EXPECT_NE(saved.find("relativeFrom=\"" + std::string(room) + "\"><wp:align>" + place), saved.npos)
+          << place << columns;
+    }
+}
+
 // A group in a group: 2000 units stand for 1000 twips, and in the inner one 100 for 500.
 TEST(DocxDrawings, PartsOfGroupsStandInTheirPlaces) {
   const std::string text = "<w:txbxContent>" + P(R("box")) + "</w:txbxContent>",

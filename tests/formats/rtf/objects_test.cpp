@@ -305,13 +305,22 @@ TEST(RtfShapes, HaveNoGroundUnlessTheyAreFilled) {
 }
 
 TEST(RtfShapes, BoxesBehindTheTextStayThere) {
-  const auto document =
-      LoadRtf(R"({\shp{\*\shpinst\shpwr3\shpfblwtxt1\shpright900\shpbottom500{\shptxt a}}}b)");
-  EXPECT_TRUE(ObjectAt(Par(*document), 0).Has(qxobjObjectUnderText));
-  for (const char16_t* format : {u"RTF", u"VMQ"}) {
-    const auto again = LoadBytes(document->AsANSIString(format), format);
-    EXPECT_TRUE(ObjectAt(Par(*again), 0).Has(qxobjObjectUnderText));
-  }
+  const auto load = [](const std::string& words, const std::string& properties = "") {
+    return LoadRtf(R"({\shp{\*\shpinst\shpright900\shpbottom500)" + words + properties + R"({\shptxt a}}}b)");
+  };
+  const auto isBehind = [](const auto& document) {
+    return ObjectAt(Par(*document), 0).Has(qxobjObjectUnderText);
+  };
+  const auto document = load(R"(\shpwr3\shpfblwtxt1)");
+  EXPECT_TRUE(isBehind(document));
+  for (const char16_t* format : {u"RTF", u"VMQ"})
+    EXPECT_TRUE(isBehind(LoadBytes(document->AsANSIString(format), format)));
+
+  // Some programs write the property alone, and know only that.
+  const std::string property = R"({\sp{\sn fBehindDocument}{\sv 1}})";
+  EXPECT_TRUE(isBehind(load(R"(\shpwr3)", property)));
+  EXPECT_FALSE(isBehind(load(R"(\shpwr2)", property)));
+  EXPECT_NE(document->AsANSIString(u"RTF").find(property), std::string::npos);
 }
 
 TEST(RtfShapes, StandInTheirCell) {

@@ -227,7 +227,10 @@ TParagraph& Reading::PrepareOutput() {
     rest.SetStyleNr(before.Style());
     rest.ADel(attr::COLUMNS);
     rest.Put(paprRightToLeft, before.Has(paprRightToLeft));
-    if (ShowsAnything(before) && rest.IsNumbered()) rest.ASetAdd(attr::NumberFLAGS, kNumberSkip);
+    if (ShowsAnything(before)) {
+      rest.ASet(attr::SpaceBefore, 0);
+      if (rest.IsNumbered()) rest.ASetAdd(attr::NumberFLAGS, kNumberSkip);
+    }
     ApplyDefaults(before);
     TakeBreaks(rest);
     at_.par = &rest;

@@ -52,12 +52,13 @@ std::string PositionOf(TQXCustomTextWriter& writer, const TQXTextObj& inner, con
   const bool fromLeftMargin = object.Has(qxobjPosHRelativeToLeftMargin);
   std::string across =
       (fromLeftMargin ? "\"margin\">" : "\"page\">") + offset(Emu(object.RelXUntranslated() + moreX));
-  if (const std::optional<int> columns = StartOfColumns(writer, object))
-    across = "\"column\">" + offset(Emu(object.RelX() - *columns + moreX));
+  const std::optional<int> columns = StartOfColumns(writer, object);
+  if (columns) across = "\"column\">" + offset(Emu(object.RelX() - *columns + moreX));
   // On a page, only the distance counts.
   const bool isAligned = !object.Has(qxobjRelativeToPage);
-  if (isAligned && object.Has(qxobjPositionAtCenter)) across = "\"margin\"><wp:align>center</wp:align>";
-  if (isAligned && object.Has(qxobjPositionAtRight)) across = "\"margin\"><wp:align>right</wp:align>";
+  const std::string room = columns ? "\"column\">" : "\"margin\">";
+  if (isAligned && object.Has(qxobjPositionAtCenter)) across = room + "<wp:align>center</wp:align>";
+  if (isAligned && object.Has(qxobjPositionAtRight)) across = room + "<wp:align>right</wp:align>";
   if (isAligned && object.Has(qxobjPositionInMargin)) across = "\"outsideMargin\">" + offset("4000");
   const std::string origin = !object.Has(qxobjRelativeToPage)           ? "paragraph"
                              : object.Has(qxobjPosVRelativeToTopMargin) ? "margin"

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "wordproc/core/basics/hashing.h"
+#include "wordproc/core/document/natural_heights.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/engine/base/open_kinds.h"
 #include "wordproc/engine/layout/footnotes.h"
@@ -85,7 +86,8 @@ class LinePlacer {
     if (keptLines_ == 0) par_.SetProp(par_.Prop() - TParProp{paprHasGraphics, paprHasHyphenation});
     par_.Exclude(qxstClipParOnPaint);
     if (TakesNoRoom()) spaceBefore_ = 0;
-    if (at_.fresh && at_.slot.page > pages_.running.textStart && !area_.cell) DropSpaceBefore();
+    if (at_.fresh && at_.slot.page > pages_.running.textStart && !area_.cell && !KeepsSpaceOnTop())
+      DropSpaceBefore();
     if (forced.beforeLine == 0) MoveOn(forced.reason);
     if (!TakesNoRoom()) GoBelowPictures(run_, par_, at_, area_);
     if (par_.HasObjects()) PlaceFloating();
@@ -188,6 +190,12 @@ class LinePlacer {
           object && pages_.wishes.PushesItsParagraphOff(at_.slot.page, *object))
         return true;
     return false;
+  }
+
+  // Word processors drop the space only where the text runs on to a page, not where the paragraph asked for
+  // one: the address of each letter of a series stands at the same height.
+  bool KeepsSpaceOnTop() const {
+    return HasNaturalHeights(par_, settings_.document.state.naturalHeights) && StartsNewPage(settings_, par_);
   }
 
   void DropSpaceBefore() {

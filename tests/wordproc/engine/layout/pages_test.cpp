@@ -54,6 +54,15 @@ TEST(KeepRules, HeadingsTakeTwoLinesAlong) {
   }
 }
 
+// The space is as high as a line. Where the text runs on to a page, there is none.
+TEST(Pages, OfWordProcessorsKeepTheSpaceAboveAParagraphThatAsksForThem) {
+  const auto lines = [](int count) { return R"(\sb240 )" + Numbers(count, R"(\line )"); };
+  SmallPages test(R"(a\par\pagebb)" + lines(5) + R"(\par)" + kPar + lines(3) + R"(\par)" + kPar + lines(5));
+  EXPECT_EQ(LinesPerPage(test), (std::vector<size_t>{1, 5, 4, 4}));
+  test.document->state.naturalHeights = true;
+  EXPECT_EQ(LinesPerPage(test), (std::vector<size_t>{1, 4, 4, 5}));
+}
+
 TEST(Pages, OverflowThreeTimesWithoutSoftBreaks) {
   SmallPages test(Numbers(17));
   EXPECT_EQ(LinesPerPage(test.With({qxfIgnoreSoftPagebreaks})), (std::vector<size_t>{15, 2}));
