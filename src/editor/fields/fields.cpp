@@ -1,6 +1,7 @@
 // Inserting, reading, selecting and deleting merge fields and edit fields.
 #include "editor/editor.h"
 #include "editor/objects/editor_change.h"
+#include "editor/text/pair_text.h"
 
 namespace vexa {
 
@@ -20,10 +21,7 @@ TQXTextObj* EditorFields::PutField(std::u16string_view name, std::u16string_view
   TQXTextObj* field = PutPair(qxobjMergeField, name, command, options);
   if (!field) return nullptr;
   field->SetParams(displayText);
-  // As keys, these two would delete the field itself.
-  std::u16string typed(displayText);
-  std::erase_if(typed, [](char16_t c) { return c == u'\b' || c == u'\x7F'; });
-  if (!typed.empty()) InputStringW(typed);
+  if (const std::u16string typed = PairText(displayText); !typed.empty()) InputStringW(typed);
   return field;
 }
 

@@ -1,6 +1,7 @@
 // Hyperlinks and style spans.
 #include "editor/editor.h"
 #include "editor/objects/editor_change.h"
+#include "editor/text/pair_text.h"
 
 namespace vexa {
 
@@ -60,7 +61,7 @@ TQXTextObj* EditorObjects::InputHyperlink(std::u16string_view linkText, std::u16
     HideSelection();
     TQXTextObj* link = PutPair(qxobjHyperlink, {}, url, kRoundSelection);
     if (!link) return link;
-    if (!linkText.empty()) InputStringW(linkText);
+    if (const std::u16string typed = PairText(linkText); !typed.empty()) InputStringW(typed);
     CPMoveNext();
     return link;
   });

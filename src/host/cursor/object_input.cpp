@@ -1,4 +1,5 @@
 // Fields, links, bookmarks, images and attached files at the cursor.
+#include "editor/text/pair_text.h"
 #include "host/cursor/pictures.h"
 #include "host/cursor/text_cursor.h"
 #include "host/link/host_streams.h"
@@ -62,8 +63,8 @@ TQXTextObj* TQXTextCursor::InputPair(TQXTextObjType type, std::u16string_view na
   if (editor_.IsSelected()) return editor_.InputCode(type, name, source, {qxinpWrapSelectedText});
   const Watched opening(editor_.InputSingleCode(type, name, source));
   if (!opening.Get()) return nullptr;
-  if (!text.empty()) editor_.InputStringW(text);
-  // A backspace in the text may have deleted it.
+  if (const std::u16string typed = PairText(text); !typed.empty()) editor_.InputStringW(typed);
+  // Other keys in the text may have deleted it.
   TQXTextObj* closing = opening.Get() ? editor_.InputSingleCode(type) : nullptr;
   if (closing) PairUp(*opening.Get(), *closing);
   if (closing && cursorInside) editor_.CPMoveBack();

@@ -161,6 +161,8 @@ TEST(HostDoors, AdditionsAndMarksDeleteNothing) {
        "first|<>one</> two<FOOT_1/>X three|[[a|b]|[c|d]]|last"},
       {CALL(cursor.InputHyperlink(Wide("b.org"), Wide(""), 0, &made)),
        "first|<>one</> <>two</>X three|[[a|b]|[c|d]]|last"},
+      {CALL(cursor.HideSelection(), cursor.InputHyperlink(Wide("b.org"), Wide("\b\b\bnew\x7F"), 0, &made)),
+       "first|<>one</> two<>new</>X three|[[a|b]|[c|d]]|last"},
       {CALL(cursor.InputBookmark(Wide("mark"), Wide(""), 0, &made)),
        "first|<>one</> <mark>two</mark>X three|[[a|b]|[c|d]]|last"},
       {CALL(cursor.InputParagraph(0, Wide(""))), "first|<>one</> two three|X|[[a|b]|[c|d]]|last"},
