@@ -123,9 +123,18 @@ void BandPrinter::ReturnToSection(int id) {
   const bool samePaper =
       result.GetSectionProps(id)->SamePageSize(*result.GetSectionProps(engine_.currentSectionID_));
   if (sectionTurnsPage_ || !samePaper) pageBreak = true;
+  BeginSectionAgain(id, false);
+}
+
+void BandPrinter::BeginSectionAgain(int id, bool restartsPageNumbers) {
+  TQXRTFDataCollectionBase& result = *engine_.GetDestination();
   const int original = sectionsOfTemplate_[id];
   StartSection(result.FindSectionProps(id));
   sectionsOfTemplate_[engine_.currentSectionID_] = original;
+  if (restartsPageNumbers) pageNumbersRestart_ = true;
+  if (result.Find(qxIsHeader, qxraOnFirstPage, u"*", id) ||
+      result.Find(qxIsFooter, qxraOnFirstPage, u"*", id))
+    result.GetSectionProps(engine_.currentSectionID_)->Layout().hasTitlePg = true;
 }
 
 void BandPrinter::Print(TQXTextCombineStack& level, TParagraph& source, Rows rows) {

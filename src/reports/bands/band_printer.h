@@ -27,6 +27,7 @@ class BandPrinter {
   // The next paragraph starts a section like this one of the result, or like its document for nullptr.
   void StartSection(const TQXRTFSectionProps* like);
   void ReturnToSection(int id);  // unless it is the current one
+  void BeginSectionAgain(int id, bool restartsPageNumbers);
   const ColumnsStart& Columns() const { return columns_; }
   void ReturnToColumns(const ColumnsStart& columns);
   void PutBookmark(PrintedRange range, std::u16string_view name);

@@ -117,7 +117,10 @@ bool BandExpansion::EndRun(Level& level) {
   ++level.count_;
   if (!BeginRun(level, true)) return false;
   if (level.pagebreakAtGroupEnd) printer_.pageBreak = engine_.needANewTable_ = true;
-  printer_.ReturnToSection(level.section_);
+  if (!band.GetProp(TQXBand::kRunsAreSections).empty())
+    printer_.BeginSectionAgain(level.section_, level.group_->Has(paprPagenrRestart));
+  else
+    printer_.ReturnToSection(level.section_);
   printer_.ReturnToColumns(level.columns_);
   return true;
 }

@@ -259,7 +259,10 @@ class TokenConverter {
   // begins what stands behind the group.
   static void HandOnBreaks(TParagraph& marker, TParagraph& group, TQXBand& band) {
     if (marker.Has(paprNewPage)) band.options.Add(qxpNewPageAfter);
-    if (!marker.Has(paprNewSection)) marker.Exclude(paprNewPage);
+    if (!marker.Has(paprNewSection))
+      marker.Exclude(paprNewPage);
+    else if (marker.Has(paprNewPage))
+      band.SetProp(TQXBand::kRunsAreSections, u"1");
     TParagraph* next = group.NextPar();
     if (!next) return;
     if (next->AHasAttrib(attr::COLUMNS)) marker.ADel(attr::COLUMNS);

@@ -105,6 +105,7 @@ TEST(Expansion, EachRecordHasTheSectionsOfItsGroup) {
        "letter|^wide1annex|^tallletter|^wide1annex|^tallend"},
       {"<<#A>>|letter" + annex + RtfRow("x", "y") + "<<#/A>>",
        "letter|[^wide[1x|y]]|^tallletter|[^wide[1x|y]]"},
+      {R"(\sectd\pgnrestart <<#A>>|letter\sect\sectd <<#/A>>|end)", "letter|^tall1letter|^tallend"},
       {"top" + annex + "<<#A>>|letter|<<#/A>>", "top|^wide1letter|letter"},
       {"<<#A>>" + annex + "<<:DATA>>|letter|<<#/A>>", "^wide1letter|^wide1letter"}};
   for (const auto& [pattern, printed] : cases) {
