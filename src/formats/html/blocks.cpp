@@ -450,6 +450,18 @@ void Reading::TakeOpenCharacters(const OpenTag& open) {
   attr_.SetCA(now);
 }
 
+// Its cells begin without them. Where there is no document type, browsers only keep the font in a table.
+void Reading::HandOpenCharactersTo(TParagraph& table) const {
+  if (!StandsInCharacters()) return;
+  const TQXCharAttr& now = attr_.CA();
+  for (const uint8_t code :
+       {attr::CharFont, attr::CharFontSize, attr::CharColor, attr::CharStyleMask, attr::CharStyleON}) {
+    if (code != attr::CharFont && !alignsTextInTables_) return;
+    if (const std::optional<int> value = now.Get(code); value && !table.GiverOf({code}))
+      table.ASet(code, *value);
+  }
+}
+
 void Reading::OpenParagraph(const Tag& tag, OpenTag& open) {
   const Element element = open.info.element;
   if (element != Element::Division) TakeOpenCharacters(open);

@@ -192,14 +192,17 @@ void Reading::ReadText() {
 void Reading::ReadEntity() {
   const std::string_view rest = reader_.Rest().substr(1, kLongestEntity);
   const std::string_view name(rest.begin(), std::ranges::find_if_not(rest, IsEntityCharacter));
+  const std::string_view behind = rest.substr(name.size());
+  const bool isEnded = behind.starts_with(';');
   int code = -1;
-  if (rest.substr(name.size()).starts_with(';')) {
-    // The common table ignores letter case where it lacks a name, and would take "Yuml" for "yuml".
-    if (QXNamedEntityLookup == QXHTMLEntityCode) code = HtmlSymbolOf(name);
-    if (code < 0) code = QXNamedEntityLookup(name);
-  }
-  if (code <= 0 || code > 0x10FFFF) return ReadText();
-  reader_.SkipBytes(name.size() + 2);
+  // The common table ignores letter case where it lacks a name, and would take "Yuml" for "yuml".
+  if (isEnded && QXNamedEntityLookup == QXHTMLEntityCode) code = HtmlSymbolOf(name);
+  if (code < 0) code = QXNamedEntityLookup(name);
+  // Old pages leave the semicolon out. Browsers allow that for numbers and for signs of one byte. In the
+  // text of an address, "&copy=2" is none.
+  const bool needsNoEnd = (name.starts_with('#') || code <= 0xFF) && !behind.starts_with('=');
+  if (code <= 0 || code > 0x10FFFF || !(isEnded || needsNoEnd)) return ReadText();
+  reader_.SkipBytes(1 + name.size() + (isEnded ? 1 : 0));
   returnsInARow_ = 0;
   if (code >= 0x80 && code < 0xA0) code = QXAnsiCharacter(static_cast<uint8_t>(code));
 

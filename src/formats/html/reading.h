@@ -202,6 +202,7 @@ class Reading {
   void CloseDivision(const OpenTag& open);
   bool StandsInCharacters() const;
   void TakeOpenCharacters(const OpenTag& open);
+  void HandOpenCharactersTo(TParagraph& table) const;
   void HandToBlocksOfItem(const TQXTextStyle& item);
   void OpenParagraph(const Tag& tag, OpenTag& open);
   void CloseParagraph(const OpenTag& open);

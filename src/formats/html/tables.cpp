@@ -78,15 +78,25 @@ void HandBordersToCells(const TParagraph& table) {
   }
 }
 
-// The padding of a table lies around all its rows. Left on the table, it would be that of each cell.
-void HandPaddingToOuterRows(TParagraph& table) {
-  if (table.ChildrenCount() < 2) return;
-  for (const auto& [code, row] :
-       {std::pair(attr::PaddingTop, table.ChildPar()), std::pair(attr::PaddingBottom, table.LastChild())}) {
-    const int padding = table.AGetDef(code, 0);
+// The padding of a table lies around all its cells. Left on the table, it would be that of each one.
+void HandPaddingToOuterCells(TParagraph& table) {
+  const int ofCells = table.AGetDef(attr::PaddingAll, 0);
+  for (const uint8_t side : {attr::PaddingLeft, attr::PaddingRight, attr::PaddingTop, attr::PaddingBottom}) {
+    const int padding = table.AGetDef(side, 0);
     if (padding <= 0) continue;
-    row->ASet(code, padding);
-    table.ASet(code, table.AGetDef(attr::PaddingAll, 0));
+    table.ASet(side, ofCells);
+    const auto pad = [&](TParagraph& cell) {
+      cell.ASet(side, padding + PaddingOfCell(cell, side).value_or(0));
+    };
+    for (TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
+      TParagraph* last = row->LastChild();
+      while (last->Has(paprColMerge) && last->PrevPar()) last = last->PrevPar();
+      if (side == attr::PaddingLeft) pad(*row->ChildPar());
+      if (side == attr::PaddingRight) pad(*last);
+      const bool isOuter = side == attr::PaddingTop ? !row->PrevPar() : !row->NextPar();
+      if (!isOuter || side == attr::PaddingLeft || side == attr::PaddingRight) continue;
+      for (TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) pad(*cell);
+    }
   }
 }
 
@@ -198,6 +208,7 @@ void Reading::OpenTable(const Tag& tag, ElementLook& look) {
   const int ofTag = Has(loIgnoreStdHTMLParams) || tag.NameEqual(u"center") ? 0 : PlaceOfTablesIn(tag);
   if (const int place = PlaceOfBox(look.box, ofTag)) def.table->ASet(attr::Box_Align, place);
   ReadTableParameters(tag, look.box, def);
+  HandOpenCharactersTo(*def.table);
   if (around) {
     // The parameter "align" places the tables in an element, and not the text in them.
     InheritFrom(*around->style, *def.table,
@@ -282,7 +293,7 @@ void Reading::EndTable() {
   if (hasFrame) table->ASet(attr::BorderFlags, kOuterBorderFlags);
   HandBordersToCells(*table);
   if (hasFrame) table->ADel(attr::BorderFlags);
-  HandPaddingToOuterRows(*table);
+  HandPaddingToOuterCells(*table);
   if (table->HasChildren()) return;
   table->SetParagraphType(qxIsSTDPar);
   table->ClearProps();

@@ -351,7 +351,10 @@ void Reading::CloseElement(const OpenTag& open) {
     case Quote:
       if (divTree_) return Leave(open);
       return open.name == u"blockquote" ? CloseDivision(open) : void();
-    case Element::Table: return CloseTable();
+    case Element::Table:
+      CloseTable();
+      if (StandsInCharacters()) attr_.SetCA(open.savedAttr);
+      return;
     case Caption: return CloseCaption();
     case Row:
       if (Table() && Table()->cell) Repaired(u"missing </TD> or </TH>");

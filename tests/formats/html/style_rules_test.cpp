@@ -68,7 +68,7 @@ TEST(HtmlReader, TheBackgroundOfARuleLiesBehindLinksAndSpans) {
 
 TEST(HtmlReader, RulesAreStrongerThanTheParametersOfATable) {
   const Page page("<style>.a{padding:20px}</style><table class=a cellpadding=0><tr><td>x</td></tr></table>");
-  EXPECT_EQ(PaddingOf(*page['x'].ParentTable()), (SideValues{300, 300, 300, 300}));
+  EXPECT_EQ(PaddingOf(page['x']), (SideValues{300, 300, 300, 300}));
 }
 
 TEST(HtmlReader, ARuleForAllTablesIsWeakerThanThoseOfOne) {

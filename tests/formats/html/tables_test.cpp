@@ -1,5 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <array>
+#include <string>
+#include <utility>
+
 #include "formats/html/pages.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -32,10 +36,35 @@ TEST(HtmlTables, TablesOfMailTemplates) {
   EXPECT_EQ(page['a'].AGet(attr::VertAlignment), 0);
   EXPECT_EQ(page['a'].ParentRow()->AGetColor(attr::BGColor), 0xFFu);
   EXPECT_EQ(page['b'].AGetColor(attr::BGColor), 0xFF0000u);
-  EXPECT_EQ(page['a'].ParentRow()->AGet(attr::PaddingTop), 180);
-  EXPECT_EQ(page['b'].ParentTable()->AGet(attr::PaddingTop), 30);
   for (char16_t c : {'a', 'c', 'd'})
     EXPECT_EQ(page[c].ParentTable()->AGetDef(attr::Box_Align, 0), c == 'd' ? 0 : 8);
+}
+
+TEST(HtmlTables, ThePaddingOfATableLiesAroundItsCells) {
+  const Page page(
+      "<table style='padding:10pt 20pt'><tr><td style='padding:1pt'>a<td>b<td>c<tr><td>d<td "
+      "colspan=2>e</table>");
+  // At the left, right, top and bottom. Without a word of it, a cell has 30.
+  const std::pair<char16_t, std::array<int, 4>> cells[] = {{'a', {420, 20, 220, 20}},
+                                                           {'b', {30, 30, 230, 30}},
+                                                           {'c', {30, 430, 230, 30}},
+                                                           {'d', {430, 30, 30, 230}},
+                                                           {'e', {30, 430, 30, 230}}};
+  for (const auto& [cell, paddings] : cells)
+    for (int side = 0; side < 4; ++side)
+      EXPECT_EQ(PaddingOfCell(page[cell], attr::PaddingLeft + side), paddings[side]) << char(cell) << side;
+}
+
+TEST(HtmlTables, TagsForCharactersHoldInATable) {
+  const std::string_view html = "<font face=Courier size=5 color=red><b><table><td>a<tr><td>b</table>c";
+  for (const bool isOfStandards : {false, true}) {
+    const Page page((isOfStandards ? "<!DOCTYPE html>" : "") + std::string(html));
+    const TParagraph& cell = page['b'];
+    EXPECT_EQ(cell.AGetFontName(), u"Courier");
+    EXPECT_EQ(cell.AGetInherited(attr::CharFontSize).has_value(), isOfStandards);
+    EXPECT_EQ(cell.AGetInherited(attr::CharStyleON).has_value(), isOfStandards);
+    EXPECT_EQ(page.AttrOf('c').Has(attr::CharColor), true);
+  }
 }
 
 TEST(HtmlTables, ARuleKeepsTheTextOfACellInOneLine) {

@@ -64,7 +64,8 @@ void TQXDOCXWriter::StartTable(const TParagraph* table, const TParagraph* firstR
   ReachBlockLevel();
   ChangeSection(table && !firstRow->PrevPar() ? *table : *firstRow);
   // Other programs join tables that follow each other.
-  if (std::exchange(text_.endsWithTable, false)) out.WriteString(kDocxBareParagraph);
+  if (std::exchange(text_.endsWithTable, false) || (table && BeginsMergedCell(*table)))
+    out.WriteString(kDocxBareParagraph);
   const OpenTable& open =
       text_.tables.emplace_back(OpenTable{out.Depth(), table, SavedWidths(*firstRow, RoomForTable())});
   constexpr size_t kMostColumns = 63;

@@ -13,6 +13,7 @@
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/tables/cell_text.h"
 
 namespace vexa {
 namespace {
@@ -98,7 +99,7 @@ void TQXRTFWriterEx::OpenTable(const TParagraph& table) {
     Put("\\pard");
   }
   // Other programs join tables that follow each other, and lose the widths of the first.
-  if (FitsItsText(table) && table.PrevPar() && table.PrevPar()->IsTable())
+  if ((FitsItsText(table) && table.PrevPar() && table.PrevPar()->IsTable()) || BeginsMergedCell(table))
     WriteBareParagraph(tableLevel_ - 1);
   if (!table.Name().empty()) PutText("{\\*\\qxtable{", table.Name());
   if (MarksTable(table)) Put("\\tblstart", tableLevel_);

@@ -39,6 +39,12 @@ bool HoldsTable(const TParagraph& cell) {
   return child;
 }
 
+bool BeginsMergedCell(const TParagraph& table) {
+  const TParagraph* cell = table.ParentPar();
+  return cell && !table.PrevPar() && cell->Has(paprIsTable) && cell->CharCount() == 0 && cell->NextPar() &&
+         cell->NextPar()->Has(paprColMerge);
+}
+
 bool OnlyHoldsParagraphs(const TParagraph& cell) {
   return cell.Has(paprIsTable) && cell.CharCount() == 0 && cell.HasChildren() && cell.Hidden();
 }

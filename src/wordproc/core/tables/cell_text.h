@@ -14,6 +14,9 @@ class TParagraph;
 void SetTextApart(TParagraph& cell);
 // Whether a table stands in the cell.
 bool HoldsTable(const TParagraph& cell);
+// Whether nothing stands before the table in a cell that is merged with the next one. Other programs then
+// merge cells of this table as well, so a saved file has a paragraph there.
+bool BeginsMergedCell(const TParagraph& table);
 // Whether it is the cell of a web page that has all its text in paragraphs, and no line itself.
 bool OnlyHoldsParagraphs(const TParagraph& cell);
 // Where the cursor goes that enters the cell: the cell itself, but for one that has no line.

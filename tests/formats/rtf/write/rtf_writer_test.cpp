@@ -384,6 +384,8 @@ TEST(RtfWriter, AWebPageLooksAlikeInOtherPrograms) {
       {"<style>th{background:red}</style><table><tr><th>a</table>", R"(\clcbpat1)"},
       {"<div style='background:red;padding:5pt'>a</div>", R"(\brdrl\qxbrdrno1\brdrs\brdrw5\brdrcf1\brsp100)"},
       {"<table><tr><td>a</table><table><tr><td>b</table><hr>", R"(\pard\sl-20\slmult0\qxignpar\par)"},
+      {"<table><tr><td>a<td>b<tr><td colspan=2><table><tr><td>c</table></table>",
+       R"(\itap1\sl-20\slmult0\qxignpar\par\tblstart2)"},
       {"<hr width=96 align=right>", R"({\sp{\sn alignHR}{\sv 2}})"},
       {"<h2>a</h2>", R"(\toc2\outlinelevel1)"},
   };
