@@ -139,6 +139,15 @@ TEST(DocxWriter, KeepsToWhatTheFormatHolds) {
   EXPECT_EQ(count(choice, "<w:listEntry"), 25);
   EXPECT_NE(choice.find(R"(<w:listEntry w:val="30"/>)"), choice.npos);
   EXPECT_EQ(Par(*SavedAndLoaded(*list)).GetObjectRef(0)->Extra()->Count(), 40);
+  // So does a field to type in, with its width and a value of any length.
+  const auto form = LoadRtf("{\\field{\\*\\fldinst FORMEDITFIELD a}{\\fldrslt b}}");
+  TQXTextObj& field = *Par(*form).GetObjectRef(0);
+  field.SetIParam(5000);
+  field.SetParams(std::u16string(70, u'c') + u"\nd");
+  const auto again = SavedAndLoaded(*form);
+  const TQXTextObj& read = *Par(*again).GetObjectRef(0);
+  EXPECT_EQ(Par(*again).CharCount(), 1);
+  EXPECT_EQ(std::pair(read.IParam(), read.Params()), std::pair(5000, field.Params()));
 }
 
 // Other programs would make one table of two.

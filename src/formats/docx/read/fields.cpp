@@ -92,6 +92,7 @@ void Reading::ReadFormData(const Tag& parent, Field& field) {
   xml_->ForChildren(parent, [&](const Tag& tag) {
     if (tag.Is(qxdoc_prefix_w, "name")) return void(field.formName = tag.Text("val"));
     if (tag.Is(qxdoc_prefix_w, "ddList")) return ReadFormList(tag, field);
+    if (tag.Is(qxdoc_prefix_qx, "width")) return void(field.width = tag.Number().value_or(0));
     if (parent.Is(qxdoc_prefix_w, "textInput")) {
       if (tag.Is(qxdoc_prefix_w, "default")) field.formText = tag.Text("val");
       return;
@@ -272,6 +273,7 @@ void Reading::EndField() {
   if (!field.object->Has(qxobjUsedPairwise)) {
     const bool taken = TakeResult(field);
     SetLanguageOfDate(*field.object, language_ != 0 ? language_ : defaultLanguage_);
+    if (field.width > 0) field.object->SetIParam(field.width);
     if (field.object->NameIs(u"FORMDROPDOWN")) StoreDropDown(*field.object, field.entries);
     if (field.object->IsFORMCHECKBOX()) {
       if (field.ticked) field.object->SetParams(u"1");
@@ -290,11 +292,13 @@ bool Reading::TakeResult(const Field& field) {
   TQXTextObj& object = *field.object;
   TParagraph& par = *object.ParentPar();
   const int start = field.position + 1, length = par.CharCount() - start;
-  if (&par != at_.par || length > kLongestResult || field.standsAroundResult) return false;
+  const bool isEntry = IsEntryField(object);
+  if (&par != at_.par || (length > kLongestResult && !isEntry) || field.standsAroundResult) return false;
   std::u16string result;
   for (int pos = start; pos < par.CharCount(); ++pos) {
     const TQXTextObj* inner = par.GetObjectRef(pos);
-    if (inner ? inner->ObjType() != qxobjBookmark : par.CharItem(pos) < u' ') return false;
+    const bool isText = par.CharItem(pos) >= u' ' || (isEntry && par.CharItem(pos) == u'\n');
+    if (inner ? inner->ObjType() != qxobjBookmark : !isText) return false;
     if (!inner) result += par.CharItem(pos);
   }
   if (result.empty()) result = LettersOfFormula(object);

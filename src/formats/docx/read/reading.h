@@ -87,6 +87,7 @@ struct Field {
   bool isBand = false;
   bool standsAroundResult = false;
   bool ticked = false;                  // a check box
+  int width = 0;                        // of a field to type in, or 0
   std::vector<std::u16string> entries;  // of a list to choose from
   size_t chosen = 0;
   bool hasOwnEntries = false;

@@ -58,6 +58,12 @@ std::string CheckBoxData(const TQXTextObj& box) {
          std::to_string(QXGetFormCheckboxValue(&box)) + "\"/></w:checkBox></w:ffData>";
 }
 
+// The format knows no width of fields.
+std::string WidthOfEntryField(const TQXTextObj& field) {
+  if (!IsEntryField(field) || field.IParam() <= 0) return {};
+  return "<qx:width w:val=\"" + IntToStr(field.IParam()) + "\"/>";
+}
+
 // The format holds no longer list. The rest is for our reader.
 std::string DropDownData(const TQXTextObj& object) {
   constexpr size_t kMostEntries = 25;
@@ -183,7 +189,8 @@ void TQXDOCXWriter::WriteSingleField(const TQXTextObj& object, const TQXCharAttr
     // Other programs would show its state, if that stood in the result, as text behind the box.
     BeginField(look, InstructionOf(object), {}, CheckBoxData(object));
   } else {
-    BeginField(look, InstructionOf(object), {}, DropDownData(object) + UnnamedFormTextData(object));
+    BeginField(look, InstructionOf(object), {},
+               DropDownData(object) + UnnamedFormTextData(object) + WidthOfEntryField(object));
     WriteRun(look, object.Params());
   }
   WriteFieldChar(look, "end");

@@ -57,6 +57,11 @@ inline void SetLanguageOfDate(TQXTextObj& field, int language) {
   par->SetCharAttr(pos, WithCharAttrIndex(par->CharAttr(pos), looks.GetIndex(look)));
 }
 
+// What is typed into it on a PDF's page is its value, however long. Its IParam is its width.
+inline bool IsEntryField(const TQXTextObj& field) {
+  return field.ObjType() == qxobjTextObject && field.Name() == u"FORMEDITFIELD";
+}
+
 // The field of a list to choose from has the list in its extra lines.
 struct DropDown {
   std::vector<std::u16string> entries;

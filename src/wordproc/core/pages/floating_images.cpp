@@ -8,6 +8,7 @@
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/pages/page.h"
+#include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
@@ -15,6 +16,11 @@ namespace {
 
 bool StandsBeside(const TQXVirtPageImage& image, const LineBand& band) {
   return image.y <= band.y + band.h && image.y + image.h > band.y;
+}
+
+bool StandsInOtherCell(const TQXVirtPageImage& image, const LineBand& band) {
+  const TParagraph* par = image.textobj ? image.textobj->ParentPar() : nullptr;
+  return par && par->Cell() && (image.x + image.w <= band.areaLeft || image.x >= band.areaRight);
 }
 
 // Text goes to the side with more room, if there is any to speak of. In a table, one without any must not
@@ -161,7 +167,8 @@ FreePlace TQXVirtPage::FindStartPos(const LineBand& band) const {
     for (const TQXVirtPageImage* image : images) {
       const int below = image->y + image->h + 1, behind = image->x + image->w + gap;
       if (image->mode.Has(qxImgNoWrap)) {
-        if (behind <= band.columnLeft || image->x >= band.columnRight) continue;
+        if (behind <= band.columnLeft || image->x >= band.columnRight || StandsInOtherCell(*image, band))
+          continue;
         return {qxNoSpaceAtAll, band.left, below};
       }
       place.mode = std::max(place.mode, qxFoundY);

@@ -1,6 +1,9 @@
 // What must not be parted by the end of a page or a column. A rule that cannot be kept gives way silently.
+#include <algorithm>
+#include <span>
 #include <utility>
 
+#include "wordproc/core/textobjects/text_object.h"
 #include "wordproc/engine/layout/format_run.h"
 
 namespace vexa::layout {
@@ -52,6 +55,31 @@ const TParagraph* LastOpeningRow(const Settings& settings, const TParagraph& tab
   return row;
 }
 
+constexpr int kOpeningLines = 2;
+
+// Of a trial: how far the pictures reach that take the start of the paragraph to the next page where this one
+// has no room for them.
+int BottomOfOpeningPictures(FormatRun& run, const TParagraph& par, const Position& trial) {
+  if (!par.HasObjects()) return 0;
+  const TQXVirtPage& page = run.pages.Page(trial);
+  int bottom = 0;
+  const int lines = std::min(par.LineCount(), kOpeningLines);
+  const int end = lines > 0 ? par.Lines()[lines - 1].charStart + par.Lines()[lines - 1].charPLen : 0;
+  for (int index = 0; index < page.ImageRefCount(); ++index) {
+    const TQXVirtPageImage& image = *page.ImageRef(index);
+    const TQXTextObj& picture = *image.textobj;
+    if (picture.ParentPar() == &par && !picture.Has(qxobjRelativeToPage) &&
+        (!picture.StandsBesideLine() || picture.ParentPosInPar() < end))
+      bottom = std::max(bottom, image.y + image.h);
+  }
+  return bottom;
+}
+
+// A picture that no page holds together with what stands above it is parted from that.
+int WithPictures(FormatRun& run, int height, int pictures, const Position& at) {
+  return pictures > run.pages.HeightOfEmpty(at) ? height : std::max(height, pictures);
+}
+
 // Moves the trial below the first lines of a paragraph, or the first rows of a table.
 void AddOpening(FormatRun& run, TParagraph& par, int lines, Position& trial, const Area& area) {
   const Settings& settings = run.settings;
@@ -100,7 +128,6 @@ int HeightOfClassicChain(FormatRun& run, TParagraph& first, const Position& at, 
 
 // In the new form the one that ends them needs a third of an inch, or what it cannot be parted from.
 int HeightOfChain(FormatRun& run, TParagraph& first, const Position& at, const Area& area) {
-  constexpr int kOpeningLines = 2;
   const Settings& settings = run.settings;
   TParagraph* par = &first;
   const Measurement chain = run.pages.Measure(at, [&](Position& trial) {
@@ -111,7 +138,12 @@ int HeightOfChain(FormatRun& run, TParagraph& first, const Position& at, const A
     return settings.yResolution * 3 / 5;  // it is parted anyway, but not after its first line
   if (!par) return chain.height + chain.footnotes;
 
-  Measurement end = run.pages.Measure(at, [&](Position& trial) { LayOutOnTrial(run, *par, trial, area); });
+  int pictures = 0;
+  Measurement end = run.pages.Measure(at, [&](Position& trial) {
+    const int top = trial.y;
+    LayOutOnTrial(run, *par, trial, area);
+    pictures = BottomOfOpeningPictures(run, *par, trial) - top;
+  });
   const bool staysWhole =
       (!settings.Has(qxfIgnoreKeep) && par->AGetParKeep(false)) ||
       (par->IsTable() ? settings.Has(qxfDontBreakTables) : par->LineCount() < 2 * kOpeningLines);
@@ -129,7 +161,7 @@ int HeightOfChain(FormatRun& run, TParagraph& first, const Position& at, const A
       measureOpening();
     }
   }
-  return kept + std::max(end.height + end.footnotes, least);
+  return WithPictures(run, kept + std::max(end.height + end.footnotes, least), kept + pictures, at);
 }
 
 // A heading, the empty paragraphs below it, and the first lines or rows of what follows them.
@@ -137,15 +169,18 @@ int HeightOfHeading(FormatRun& run, TParagraph& heading, const Position& at, con
   constexpr TQXTextObjTypes kMarks{qxobjMergeField,     qxobjHyperlink, qxobjBookmark,
                                    qxobjTextProtection, qxobjSPANStyle, qxobjCode};
   const Settings& settings = run.settings;
+  int pictures = 0;
   const Measurement kept = run.pages.Measure(at, [&](Position& trial) {
+    const int top = trial.y;
     TParagraph* par = &heading;
     do {
       par = NextOnSamePage(settings, *LayOutOnTrial(run, *par, trial, area));
     } while (par && !trial.stopped && !par->IsNonSpace(kMarks));
-    if (par && !trial.stopped)
-      AddOpening(run, *par, settings.document.settings.keepOutlineWithNextLineCount, trial, area);
+    if (!par || trial.stopped) return;
+    AddOpening(run, *par, settings.document.settings.keepOutlineWithNextLineCount, trial, area);
+    pictures = BottomOfOpeningPictures(run, *par, trial) - top;
   });
-  return kept.tooHigh ? 0 : kept.height + kept.footnotes;
+  return kept.tooHigh ? 0 : WithPictures(run, kept.height + kept.footnotes, pictures, at);
 }
 
 // Where the paragraph must break instead, if the way that it was spread is against a rule.

@@ -8,6 +8,7 @@
 
 #include "wordproc/core/basics/hashing.h"
 #include "wordproc/core/document/natural_heights.h"
+#include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/engine/base/open_kinds.h"
 #include "wordproc/engine/layout/footnotes.h"
@@ -299,6 +300,7 @@ class LinePlacer {
   FittedLine BreakHere() {
     LineSpace space{index_ == 0 ? shape_.firstLineLeft : shape_.left,
                     pages_.Width(at_, area_) - shape_.rightInset, shape_.rightIndent};
+    numberRoom_ = shape_.firstLineLeft - shape_.numberLeft;
     if (!area_.cell)
       space = OnPaper(space);
     else if (index_ == 0)
@@ -329,18 +331,22 @@ class LinePlacer {
     const TQXVirtPage& page = pages_.Page(at_);
     const int x = RecordX();
     const int leastHeight = std::max(settings_.yResolution / 10, 1);
-    LineBand band{.h = leastHeight, .minWidth = std::max(breaker_.FirstWordWidth(start_, whole.Width()), 1)};
+    const int firstWord = std::max(breaker_.FirstWordWidth(start_, whole.Width()), 1);
+    LineBand band{.h = leastHeight};
     if (page.ColumnCount() > 1) {
       band.columnLeft = pages_.Rect(at_.slot).x;
       band.columnRight = band.columnLeft + pages_.Rect(at_.slot).w;
     }
     band.areaLeft = x;
     band.areaRight = x + pages_.Width(at_, area_);
-    const LineSpace onPage = Mirrored(whole);
-    band.right = x + onPage.right;
+    const bool numberStays = shape_.alignment == Alignment::Left || shape_.alignment == Alignment::Justified;
     for (;;) {
-      band.left = x + onPage.left;
       band.y = at_.y + Above();
+      const int hanging = RoomBeforeItem(band);
+      const LineSpace onPage = Mirrored({whole.left - hanging, whole.right});
+      band.left = x + onPage.left;
+      band.right = x + onPage.right;
+      band.minWidth = firstWord + hanging;
       const FreePlace first = page.FindStartPos(band);
       if (first.mode == qxNoSpaceAtAll) {
         at_.Advance(std::max(first.noSpaceUntil - band.y, 1));
@@ -349,12 +355,32 @@ class LinePlacer {
       }
       band.left = first.x;
       LineSpace space = Mirrored({first.x - x, page.FindEndPos(band).x - x});
+      space.left += hanging;
+      numberRoom_ = shape_.firstLineLeft - shape_.numberLeft;
+      if (hanging == 0 && numberStays) numberRoom_ += space.left - whole.left;
       if (space.right == whole.right) space.indent = whole.indent;
       if (space != whole) par_.Include(paprHasGraphics);
       const FittedLine line = Break(space);
       if (line.spaced.height <= band.h) return line;
       band.h = line.spaced.height;
     }
+  }
+
+  // An image moves the number of an item along with its text, and the other lines stay below that. Only
+  // beside a picture that stands at the item's text itself, as on web pages, the number stays in its place.
+  int RoomBeforeItem(const LineBand& band) {
+    const int textLeft = index_ == 0 ? shape_.firstLineLeft : shape_.left;
+    if (textLeft <= shape_.numberLeft || !ShowsNumber(par_)) return 0;
+    const int x = RecordX();
+    const LineSpace number = Mirrored({shape_.numberLeft, textLeft});
+    const LineSpace item = Mirrored({shape_.numberLeft, pages_.Width(at_, area_) - shape_.rightInset});
+    const auto moves = [&](const TQXVirtPageImage* image) {
+      const bool besideText = image->textobj && image->textobj->StandsBesideLine();
+      const LineSpace& covered = besideText ? number : item;
+      return image->y < band.y + band.h && image->y + image->h > band.y && image->x < x + covered.right &&
+             image->x + image->w > x + covered.left;
+    };
+    return std::ranges::any_of(pages_.Page(at_).WrappingImages(), moves) ? textLeft - shape_.numberLeft : 0;
   }
 
   FittedLine Break(LineSpace space) {
@@ -444,7 +470,7 @@ class LinePlacer {
     if (count_ == 0 && shape_.alignment != Alignment::Centre &&
         (shape_.alignment == Alignment::Right) != shape_.rightToLeft)
       record.txoff += line.space.Width();
-    if (index_ == 0) record.numberOff = record.txoff - (shape_.firstLineLeft - shape_.numberLeft);
+    if (index_ == 0) record.numberOff = record.txoff - numberRoom_;
     if (line.text.end >= count_ && !shape_.spaceAfterIsOutside)
       record.extrah = SpaceAfter(record.y + record.h);
 
@@ -500,6 +526,7 @@ class LinePlacer {
   bool reusable_;
   int spaceBefore_;
   int imageHeightLimit_ = kUnlimited;
+  int numberRoom_ = 0;         // from the start of the number to that of the text
   int index_ = 0;              // of the current line
   int start_ = 0;              // its first character
   Slot slotOfLine_;            // the latest one

@@ -582,6 +582,14 @@ TEST(FloatingImages, MakeTheirRowAsHighAsTheyAreWhenTextGoesAroundThem) {
   }
 }
 
+TEST(FloatingImages, TakeTheHeadingAboveThemAlongUnlessTheyFillAPage) {
+  for (const auto& [height, expected] : {std::pair{1, std::vector<size_t>{4}}, {3, {2, 2}}, {5, {3, 1}}}) {
+    SmallPages test(R"(1\par 2\par\keepn heading\par)" + kPar + "text");
+    Float(test, 3, 0, qxwrAutomatic, height);
+    EXPECT_EQ(LinesPerPage(test), expected) << height;
+  }
+}
+
 TEST(FloatingImages, TakeTheirParagraphToTheNextPage) {
   SmallPages test(Numbers(4));
   Float(test, 3, 0, qxwrNone, 3).Include(qxobjPositionAtCenter);
@@ -671,6 +679,29 @@ TEST(PicturesBesideLines, StandWhereAHostPutsThem) {
   EXPECT_EQ(test.Page().ImageRef(1)->x, 120);
 }
 
+TEST(FloatingImages, CoverNoNumberOfAList) {
+  const std::string item =
+      R"({\pntext 1.\tab}{\*\pn\pnlvlbody\pndec{\pntxta .}}\fi-432\li432 aaa bbb ccc ddd)";
+  for (const int column : {0, 4}) {
+    SmallPages test(item);
+    Float(test, 0, column, qxwrRight, 3);
+    test.Layout();
+    const auto lines = test.Page().Lines();
+    const TQXVirtPageImage& image = *test.Page().ImageRef(0);
+    ASSERT_GT(lines.size(), 1u);
+    EXPECT_GE(lines[0].x + lines[0].numberOff, image.x + image.w) << column;
+    EXPECT_EQ(lines[0].txoff - lines[0].numberOff, 180) << column;
+    EXPECT_EQ(lines[1].txoff, lines[0].txoff) << column;
+  }
+
+  SmallPages inItem(item);  // beside its text, as on web pages
+  BesideLine(inItem, inItem.Par(), 0, 3);
+  inItem.Layout();
+  EXPECT_EQ(inItem.Page().ImageRef(0)->x, 60 + 180);
+  EXPECT_EQ(inItem.Page().Lines()[0].numberOff, 0);
+  EXPECT_NEAR(inItem.Column(1), 11, 0.5);
+}
+
 TEST(FloatingImages, HaveTheTextOnTheWiderSideOfTheirColumnOrCell) {
   SmallPages cells(Row({"a", "b"}, "", 10));
   SmallPages columns(R"(\cols2\colsx0 a\column b)");
@@ -682,6 +713,20 @@ TEST(FloatingImages, HaveTheTextOnTheWiderSideOfTheirColumnOrCell) {
   };
   EXPECT_EQ(place(cells, *cells.Par().GetCell(0, 1)), TQXVirtPageImageMode{qxImgRightWrap});
   EXPECT_EQ(place(columns, columns.Par(1)), TQXVirtPageImageMode{qxImgRightWrap});
+}
+
+TEST(FloatingImages, OfACellLeaveTheLinesOfOtherCellsAlone) {
+  SmallPages test(Row({"a", "b"}, "", 10));
+  TQXTextObj& image = test.InsertImage(*test.Par().GetCell(0, 0), 0, 4, 2);
+  image.SetMode({qxobjRelativeToParagraph, qxobjPosHRelativeToLeftMargin});
+  image.SetWrap(qxwrUseWholeLine);
+  test.Layout();
+  const auto topOf = [&](int column) {
+    const TLine& line = test.Par().GetCell(0, column)->Lines()[0];
+    return test.Page().Lines()[line.pageLineNr - 1].y;
+  };
+  EXPECT_GE(topOf(0), 260);
+  EXPECT_EQ(topOf(1), 60);
 }
 
 TEST(HiddenImages, TakeNoRoom) {
