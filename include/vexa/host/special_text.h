@@ -13,10 +13,10 @@ struct IQXCharacterAttr : IDispatch {
   enum Kind : int32_t {
     kHiddenText,
     kFootnote,
-    kInsertPoint,
+    kInsertPoint,  // the marks round a merge field
     kHyperlink,
     kSpanStyle,
-    kAutomaticText,
+    kAutomaticText,  // the text of merge fields
     kProtectedText,
     kBookmark,
     kInsertedText,

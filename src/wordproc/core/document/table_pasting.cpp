@@ -118,8 +118,9 @@ std::optional<TextPlace> PasteTableIntoTable(TQXRTFDataBlock& loaded, TextPlace 
   }
   const InsertionUndo undo(*cell->ParentTable());
   const TQXRTFDataCursor& cursor = *document.Cursor();
-  if (!cell->PrevPar() && cursor.ParBlockCount() == 0 && columns == row.ChildrenCount())
-    return LinkRowsBefore(*table, row);
+  // Whole rows never take the place of cells that nobody selected. From a later column their last ones would
+  // also pass the table's edge, and be lost.
+  if (cursor.ParBlockCount() == 0 && columns == row.ChildrenCount()) return LinkRowsBefore(*table, row);
   FillCells(*table, *cell, cursor);
   return TextPlace{cell, 0};
 }

@@ -114,8 +114,7 @@ void LinePainter::PrepareParagraph() {
   // A header is laid out once for all pages; where its fields move other text, they take this page's width.
   if (layer_->inFrame && line_.lineNr == 0 && !engine_.painting.dontUpdateObjInHeaderFooter &&
       par_->HasObjects({qxobjTextObject}) &&
-      (alignment_ == kAlignedCentre || alignment_ == kAlignedRight ||
-       par_->CharItem().find(u'\t') != std::u16string::npos)) {
+      (alignment_ != kAlignedLeft || par_->CharItem().find(u'\t') != std::u16string::npos)) {
     const Restored<TQXVirtPage*> current(engine_.pageOfFields, state_.page);
     const TParProp flags = par_->Prop();
     const std::vector<TLine> lines = par_->Lines();

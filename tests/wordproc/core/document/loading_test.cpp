@@ -117,6 +117,9 @@ TEST_F(Loading, TablesMergeIntoTablesOnRequest) {
   Given("[[a|b]]", 2);
   Insert("[[x|y]]|", dontNest);
   EXPECT_EQ(Text(), "[[x|y]|[a|b]]");
+  Given("[[a|b]]", 4);
+  Insert("[[x|y]]|", dontNest);
+  EXPECT_EQ(Text(), "[[x|y]|[a|b]]") << "from the second cell";
   Given("[[a|b|c]]", 4).SetActivateUNDO(true);
   Insert("[[w|x[z]]|[y|z]]", dontNest);
   EXPECT_EQ(Text(), "[[a|w|x[z]]|[|y|z]]");

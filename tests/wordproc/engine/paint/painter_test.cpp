@@ -525,6 +525,29 @@ TEST(Painter, NumbersRestartAndLeadersKeepToTheirStop) {
   EXPECT_EQ(Count(text, R"(A Heading ?\.+ ?3.*Page 1)"), 1) << text;
 }
 
+TEST(Painter, FootersReachTheRightMarginWhateverThePagesNumber) {
+  for (const std::string alignment : {R"(\qr)", R"(\qj)"}) {
+    std::string text =
+        R"(\paperw4000\paperh2000\margl400\margr400\margt200\margb800{\footer\pard)" + alignment +
+        R"( {\field{\*\fldinst PAGE}{\fldrslt 1}} xxx xxxxxx xxxxxxx xxxx xxxxxxxxx xxxx\par}a)";
+    for (int page = 1; page < 100; ++page) text += R"(\page a)";
+    LaidOut test(text);
+    const std::string pdf = PaintedPdf(test.engine);
+    const auto rightEdge = [&](int number) {
+      const RenderedPage page = RenderPdf(pdf, number, 144);
+      int x = page.width - 1;
+      const auto isEmpty = [&](int column) {
+        for (int y = 0; y < page.height; ++y)
+          if ((page.At(column, y) & 0xFF) < 128) return false;
+        return true;
+      };
+      while (x > 0 && isEmpty(x)) --x;
+      return x;
+    };
+    EXPECT_NEAR(rightEdge(1), rightEdge(100), 1) << alignment;
+  }
+}
+
 TEST(Painter, LinesThatRunToTheLeftAreMirrored) {
   LaidOut test(R"(\pard\rtlpar\tx1000\tldot\tqr\tx8000 1.\tab ab\tab 12\par)");
   const std::string text = OneLine(PdfText(PaintedPdf(test.engine)));
