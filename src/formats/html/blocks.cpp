@@ -450,10 +450,13 @@ void Reading::TakeOpenCharacters(const OpenTag& open) {
   attr_.SetCA(now);
 }
 
-// Its cells begin without them. Where there is no document type, browsers only keep the font in a table.
+// Its cells begin without them. Where there is no document type, browsers only keep the font in a table; else
+// the table ends the paragraph before it, and what was opened there.
 void Reading::HandOpenCharactersTo(TParagraph& table) const {
   if (!StandsInCharacters()) return;
-  const TQXCharAttr& now = attr_.CA();
+  const int par = open_.Innermost(u"p");
+  const bool endsParagraph = alignsTextInTables_ && par > open_.Innermost({Element::Cell, Element::TextBox});
+  const TQXCharAttr& now = endsParagraph ? open_.At(par).savedAttr : attr_.CA();
   for (const uint8_t code :
        {attr::CharFont, attr::CharFontSize, attr::CharColor, attr::CharStyleMask, attr::CharStyleON}) {
     if (code != attr::CharFont && !alignsTextInTables_) return;

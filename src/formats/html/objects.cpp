@@ -200,6 +200,15 @@ void Reading::ColourLink(const Tag& tag, const ElementLook& look, TQXTextObj& li
   attr_.SetCA(inside);
 }
 
+// The style of a link is for the text of one paragraph. Blocks that begin in it have it from here.
+void Reading::TakeLookOfLink(TQXTextStyle& block) const {
+  const int link = open_.Innermost({Element::Anchor});
+  const int around = open_.Innermost({Element::Division, Element::Paragraph, Element::Item, Element::List,
+                                      Element::Pre, Element::Quote, Element::Cell, Element::TextBox});
+  const TQXTextObj* object = link > around ? open_.At(link).object : nullptr;
+  if (object && object->Style()) InheritFrom(*object->Style(), block, Inherit::Text);
+}
+
 // Text in a link is shown in its own colour only where the link has one.
 void Reading::ColourTextInLink(const OpenTag& open) {
   const std::optional<int> colour = attr_.CA().Get(attr::CharColor);

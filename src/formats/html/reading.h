@@ -285,6 +285,7 @@ class Reading {
   TQXTextObj* OpenAnchor(const Tag& tag, const ElementLook& look);
   void ColourLink(const Tag& tag, const ElementLook& look, TQXTextObj& link);
   void ColourTextInLink(const OpenTag& open);
+  void TakeLookOfLink(TQXTextStyle& block) const;
   TQXTextObj* OpenSpanObject(const Tag& tag);
   TQXTextObj* OpenMergeField(const Tag& tag);
   TQXTextObj* AddField(const Tag& tag);

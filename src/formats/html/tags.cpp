@@ -261,6 +261,7 @@ bool Reading::Open(const Tag& tag, OpenTag& open) {
     if (OutsideTableStructure()) EndBlock();
     return false;
   }
+  if (element >= Division && element <= Element::Table) TakeLookOfLink(*open.look.text);
   switch (element) {
     case Html: ignoreText_ = Has(loIgnoreTextOutsideOfBodyTag) || options_.onlyInBodyTag; return true;
     case Head: return !std::exchange(readingHead_, true);

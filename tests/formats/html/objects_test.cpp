@@ -15,6 +15,18 @@ TEST(HtmlObjects, RulesHaveTheColourOfTheirBorder) {
   for (const auto& [html, colour] : rules) EXPECT_EQ(Page(html).Object().IParam(), colour) << html;
 }
 
+TEST(HtmlObjects, ALinkAroundBlocksDecidesHowTheyLook) {
+  const Page page(
+      "<a href=u style='color:red;text-decoration:none'><h3>a</h3><div><p>b</div><table><tr><td>c</table></a>"
+      "<p>d");
+  for (const char16_t c : {'a', 'b', 'c', 'd'}) {
+    const bool isInLink = c != 'd';
+    EXPECT_EQ(page[c].AGetInherited(attr::CharColor).has_value(), isInLink) << char(c);
+    EXPECT_EQ((page[c].AGetDefInherited(attr::CharStyleMask, 0) & 1 << afsUnderline) != 0, isInLink)
+        << char(c);
+  }
+}
+
 TEST(HtmlObjects, ShortRulesStandInTheMiddleUnlessThePageSaysOtherwise) {
   const std::pair<const char*, int> rules[] = {{"<hr width=100>", 1},
                                                {"<hr style='width:75pt;margin:9pt auto'>", 1},

@@ -63,8 +63,11 @@ TEST(HtmlTables, TagsForCharactersHoldInATable) {
     EXPECT_EQ(cell.AGetFontName(), u"Courier");
     EXPECT_EQ(cell.AGetInherited(attr::CharFontSize).has_value(), isOfStandards);
     EXPECT_EQ(cell.AGetInherited(attr::CharStyleON).has_value(), isOfStandards);
-    EXPECT_EQ(page.AttrOf('c').Has(attr::CharColor), true);
+    EXPECT_TRUE(page.AttrOf('c').Has(attr::CharColor));
   }
+  const Page inPar("<!DOCTYPE html><font face=Courier><p><b>a<table><tr><td>b</table>");
+  EXPECT_EQ(inPar['b'].AGetFontName(), u"Courier");
+  EXPECT_FALSE(inPar['b'].AGetInherited(attr::CharStyleON));
 }
 
 TEST(HtmlTables, ARuleKeepsTheTextOfACellInOneLine) {
