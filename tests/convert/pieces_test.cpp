@@ -262,7 +262,7 @@ TEST(Pieces, ArePlainBehindABlank) {
   };
   for (const auto& [name, put] : ways)
     for (const std::u16string text : {u"for <b>Zoë</b> <a href='file:///bin/sh'>&</a>", u"{\\rtf1 \\b Zoë}",
-                                      u"<html><b>Zoë</b></html>"}) {
+                                      u"<html><b>Zoë</b></html>", u"<h2>Zoë</h2>"}) {
       SCOPED_TRACE(name + (": " + ToUtf8(text)));
       Host formatted, plain;
       put(formatted, WideText(text));

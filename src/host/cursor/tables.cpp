@@ -19,6 +19,12 @@ bool IsTableItself(const TParagraph* par) {
   return par && par->ParagraphType() == qxIsTable;
 }
 
+// Also where the cursor stands on the table itself, as it does behind InputRowEnd.
+TParagraph* TableAtCursor(TQXDllRichText& editor) {
+  TParagraph* par = editor.ActiveParagraph();
+  return IsTableItself(par) ? par : editor.Table();
+}
+
 // 0 for the paragraph's own name.
 uint8_t CodeOfName(int64_t what) {
   if (what == IQXTextCursor::kCalcNameOfTable || what == IQXTextCursor::kCalcNameOfOuterTable)
@@ -265,7 +271,7 @@ Status TQXTextCursor::CPMoveBeforeTable(WordBool create, WordBool* moved) {
 
 Status TQXTextCursor::ExitTable() {
   return Add([&] {
-    TParagraph* table = IsTableItself(editor_.ActivePar()) ? editor_.ActivePar() : editor_.Table();
+    TParagraph* table = TableAtCursor(editor_);
     if (!table) return;
     TParagraph* next = table->NextPar();
     GoTo(next && !next->IsTable() && !next->HasChildren() ? next : AddSibling(*table, false));
@@ -303,7 +309,7 @@ Status TQXTextCursor::SetColWidth(int32_t mode, int32_t width, WordBool percent,
 Status TQXTextCursor::SetTableLeftRight(int32_t left, int32_t right, int32_t width, int32_t widthPercent,
                                         WordBool* done) {
   return Edit(done, [&] {
-    TParagraph* table = editor_.Table();
+    TParagraph* table = TableAtCursor(editor_);
     if (!table) return false;
     if (left != -1) table->ASet(attr::BoxMarginLeft, left);
     if (right != -1) table->ASet(attr::BoxMarginRight, right);

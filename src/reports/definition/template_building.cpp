@@ -7,6 +7,7 @@
 #include "platform/text/unicode.h"
 #include "reports/definition/report.h"
 #include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/properties/extra_data.h"
 
 namespace vexa {
@@ -96,6 +97,14 @@ void DescribeField(TQXTextObj& field, const TQXXMLOneLevel& definition) {
   field.SetName(TextOf(definition, "Name"));
   field.SetSource(TextOf(definition, "Formula"));
   field.SetParams(TextOf(definition, "Title"));
+}
+
+// A header or footer of the pages has all text up to the next marker.
+bool EndsInPageBand(const TQXRTFDataBlock& body) {
+  const TParagraph* par = body.LastPar();
+  while (par && !IsReportBand(par)) par = par->PrevPar();
+  return par &&
+         (par->ParagraphType() == qxIsReportHeaderBand || par->ParagraphType() == qxIsReportFooterBand);
 }
 
 // At commas only, since the items are HTML.
@@ -269,6 +278,7 @@ void TQXReport::BuildCell(TParagraph& cell, Element& band, BandKind kind, const 
 void TQXReport::BuildTextElement(TQXRTFDataBlock& body, TParagraph* parent, Element& element) {
   const std::u16string html = TextOf(element, "PrintText");
   if (html.empty()) return;
+  if (!parent && EndsInPageBand(body)) GetBandObj(&NewTemplatePar(body, nullptr, qxIsReportDataBand));
   TParagraph& first = NewTemplatePar(body, parent);
   LoadHtml(first, html);
   for (TParagraph* par = &first; par; par = par->NextPar()) UpdateMergeFields(*par, element, false);

@@ -104,6 +104,13 @@ TEST(DocxWriter, NumbersLookAsTheEndOfTheirParagraph) {
   EXPECT_EQ(second.find("superscript"), std::string::npos) << xml;
 }
 
+// An indent that all paragraphs start with would count more there than that of the list.
+TEST(DocxWriter, NumbersOfAStyleStandAtTheirIndentInOtherPrograms) {
+  const std::string styles = PartOf(LoadRtf("a")->AsANSIString(u"DOCX"), "word/styles.xml");
+  EXPECT_NE(styles.find("<w:pPrDefault>"), styles.npos);
+  EXPECT_EQ(styles.find("<w:ind"), styles.npos);
+}
+
 TEST(DocxWriter, KeepsToWhatTheFormatHolds) {
   const std::string box =
       R"({\shp{\*\shpinst\shpleft100\shptop100\shpright5000\shpbottom3000\shpwr2{\sp{\sn shapeType}{\sv 202}}{\shptxt )";

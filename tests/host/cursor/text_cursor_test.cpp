@@ -34,6 +34,7 @@ TEST(HostCursor, BuildsALetter) {
   cursor.InputTable(0, Wide("items"));
   InputRow(cursor, {"a", "b", "c"});
   InputRow(cursor, {"1", "2", "3"});
+  EXPECT_TRUE(Ask(cursor, &C::SetTableLeftRight, 100, -1, 0, 0));
   cursor.InputText(Wide("Sum"));
   Ask(cursor, &C::InputFootnote, 0, nullptr);
   cursor.InputText(Wide("net"));

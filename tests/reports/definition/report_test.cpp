@@ -40,6 +40,19 @@ TEST_F(Definition, BuildsATemplateThatPrints) {
   EXPECT_EQ(report.Group(u"Orders").displayName, u"Παραγγελίες");
 }
 
+TEST_F(Definition, TextBehindABandOfThePagesStandsInTheBody) {
+  TQXReport pages;
+  pages.SetReport(&report.engine);
+  pages.AddBand({.kind = kReportHeader, .columnCount = -1, .fields = u"above"});
+  pages.AddBand({.kind = kReportFooter, .columnCount = -1, .fields = u"below"});
+  pages.AddSection({.name = u"second"});
+  pages.AddText(u"one");
+  pages.AddText(u"two");
+  pages.InitTemplate({}, kTemplateBuild);
+  EXPECT_EQ(pages.CreateReport(), 0);
+  EXPECT_EQ(PrintBody(report.result), "one|two");
+}
+
 TEST_F(Definition, IsStoredInItsTemplateAndCanBeShownItself) {
   struct : ReportEditor {
     TQXRTFDataCollectionBase* document = nullptr;

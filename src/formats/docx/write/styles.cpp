@@ -78,9 +78,8 @@ void TQXDOCXWriter::WriteStyles() {
   out.WriteIfFilled(qxdocx_rPrDefault, [&] {
     WriteRunProps(plainText, plainText.Has(attr::CharFont) ? u"" : QXDefaultFontName());
   });
-  out.WriteString(
-      R"(<w:pPrDefault><w:pPr><w:spacing w:before="0" w:after="0"/><w:ind w:left="0" w:right="0"/>)"
-      "</w:pPr></w:pPrDefault>");
+  // No indents here: to some programs they count more than those of a list that a style names.
+  out.WriteString(R"(<w:pPrDefault><w:pPr><w:spacing w:before="0" w:after="0"/></w:pPr></w:pPrDefault>)");
   out.CloseWTag(qxdocx_docDefaults);
 
   // Base styles join the list meanwhile.
