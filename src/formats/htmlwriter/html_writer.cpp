@@ -1,8 +1,12 @@
 // The head and foot of the page, and the small pieces that all its elements are made of.
 #include "formats/htmlwriter/html_writer.h"
 
+#include <unordered_set>
+#include <vector>
+
 #include "formats/htmlwriter/harmless.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/attributes/css_string.h"
@@ -181,21 +185,30 @@ void TQXHTMLWriter::WriteStyleSheet() {
               "font-family:" + CssString(DefaultFontName()) + ";font-size:" + DefaultFontSize() + ';');
 }
 
-// The document keeps the text of a footnote that was deleted, for undo.
-bool TQXHTMLWriter::HasMark(const TQXRTFDataBlock& footnote) {
-  if (!footnoteMarks_) {
-    footnoteMarks_.emplace();
+// Footnotes come last, in the order of their marks. The document keeps the text of one that was deleted, for
+// undo.
+void TQXHTMLWriter::WriteElements(int sectionID) {
+  const bool withNotes = writtenBody_ && !save.dontSaveElements.Has(qxIsFootnote);
+  {
+    const Restored kinds(save.dontSaveElements, save.dontSaveElements | TQXPagePropertyKinds{qxIsFootnote});
+    TQXCustomTextWriter::WriteElements(sectionID);
+  }
+  std::vector<TQXRTFDataBlock*> notes;
+  if (withNotes) {
     RTFDataCollection().LoopAllObj([&](TQXRTFDataBlock*, TParagraph*, const TQXTextObj* object) {
-      if (object->ObjType() == qxobjFootnote) footnoteMarks_->insert(object->Name());
+      TQXRTFDataBlock* text = object->ObjType() == qxobjFootnote ? FindFootnote(object->Name()) : nullptr;
+      if (text && (sectionID < 0 || text->UsedForSectionID() == sectionID)) notes.push_back(text);
     });
   }
-  return footnoteMarks_->contains(footnote.Name());
+  std::unordered_set<const TQXRTFDataBlock*> written;
+  for (TQXRTFDataBlock* text : notes)
+    if (written.insert(text).second) WriteElement(*text);
 }
 
 bool TQXHTMLWriter::WriteElementStart(TQXRTFDataBlock& block) {
   const TQXPagePropertyKind kind = block.Kind();
   if ((!writtenBody_ && kind != qxIsHeader) || block.Empty() || htmlOpt.ignoreHeaderFooter ||
-      kind == qxIsLoadedBody || kind == qxIsOwnerSelected || (kind == qxIsFootnote && !HasMark(block)))
+      kind == qxIsLoadedBody || kind == qxIsOwnerSelected)
     return false;
   // Sections can name the same one again and again.
   if ((kind == qxIsHeader || kind == qxIsFooter) && !writtenHeaders_.insert(ContentsOf(block)).second)

@@ -52,6 +52,7 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
  protected:
   bool WriteHeader() override;
   bool WriteFooter() override;
+  void WriteElements(int sectionID) override;
   bool WriteElementStart(TQXRTFDataBlock& block) override;
   bool WriteElementEnd(TQXRTFDataBlock& block) override;
   bool WriteParagraphStart(TParagraph& par, TQXParagraphType type) override;
@@ -155,7 +156,6 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   bool WrittenByClass(TQXTextObj& object);
   void WritePairHalf(const TQXTextObj& object);
   void SuspendPairs(size_t from);
-  bool HasMark(const TQXRTFDataBlock& footnote);
   void ResumePairs();
   void WriteOpeningTag(const TQXTextObj& object);
   bool LinksLookAsText() const;
@@ -178,7 +178,6 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   std::map<std::u16string, std::string> cssFonts_;
   Colour boxGround_ = kNoColour;  // of the text box that is written
   std::set<std::u16string> writtenHeaders_;
-  std::optional<std::set<std::u16string>> footnoteMarks_;  // the names of those in the document
 
   // The tags of a run are written with its first character.
   uint32_t runAttr_ = 0;

@@ -109,6 +109,11 @@ TEST(Typing, APageIsDeleted) {
   editor->ReformatAll();
   editor->Memo()->DeletePage(0);
   EXPECT_EQ(BodyOf(*editor), "");
+  editor = EditorWith(R"(\trowd\clvmgf\cellx1000\cellx2000\intbl a\cell b\cell\row)"
+                      R"(\trowd\clvmrg\cellx1000\cellx2000\intbl\cell c\cell\row\pard\page d)");
+  editor->ReformatAll();
+  editor->Memo()->DeletePage(0);
+  EXPECT_EQ(BodyOf(*editor), "d");
   // What is left of a section stays one.
   editor = EditorWith(R"(a\par\sect\sectd\lndscpsxn\pgwsxn16000\pghsxn9000 b\par\page c)");
   editor->ReformatAll();

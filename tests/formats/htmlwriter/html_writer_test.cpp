@@ -59,11 +59,14 @@ TEST(HtmlWriter, AnItemThatLeftItsListIsNone) {
             "<ul><li>a</li></ul><div>b</div>");
 }
 
-TEST(HtmlWriter, LeavesOutADeletedFootnote) {
-  auto document = LoadRtf(R"(a{\footnote kept}{\footnote secret}b)");
-  document->FirstPar()->DeleteChar(2);
+TEST(HtmlWriter, FootnotesStandInTheOrderOfTheirMarks) {
+  auto document = LoadRtf(R"(a{\footnote last}{\footnote deleted}{\footnote first}b)");
+  TParagraph& par = *document->FirstPar();
+  par.DeleteChar(2);
+  par.MoveChar(2, par, 0);
   const std::string html = Written(*document);
-  EXPECT_TRUE(Holds(html, "kept") && !Holds(html, "secret")) << html;
+  EXPECT_TRUE(html.find("first") < html.find("last") && Holds(html, "last") && !Holds(html, "deleted"))
+      << html;
 }
 
 TEST(HtmlWriter, Text) {

@@ -60,6 +60,13 @@ TEST(NativeFormat, ADocumentComesBackAndSavesToTheSameBytes) {
   EXPECT_EQ(PrintBody(*LoadBytes(original->AsANSIString(u"QUORILE"), u"AUTO")), PrintBody(*original));
 }
 
+// Black text would vanish on a dark ground, where this is white.
+TEST(NativeFormat, TextWithoutAColourHasNoneAfterwards) {
+  const auto copy = LoadBytes(LoadRtf(R"(\cf0 a)")->AsANSIString(u"QUORILE"), u"QUORILE");
+  const uint32_t look = CharAttrIndex(copy->FirstBodyPar()->CharAttr(0));
+  EXPECT_EQ(copy->RTFProps()->Attributes().GetCharAttr(look).Get(attr::CharColor), 0);
+}
+
 TEST(NativeFormat, ALinkedPictureIsFoundFromTheFolderOfTheFile) {
   const test::TestFolder folder;
   test::WriteFile(folder.Path("a.bmp"), ByteText(WriteBmp(TBitmap(4, 2))));

@@ -84,7 +84,7 @@ class AttrTextWriter {
       Text(name, CutNumberText(style_.ANumberToString(value)));
     else if (record.exp == qxexSTRING)
       Text(name, style_.ANumberToString(value));
-    else if (record.exp == qxexCOLOR && !IsNoBackground(code, value))
+    else if (record.exp == qxexCOLOR && !IsNoColour(code, value))
       PaletteColour(name, value);
     else
       Number(name, value);

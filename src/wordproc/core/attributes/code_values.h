@@ -25,9 +25,11 @@ inline bool HoldsColour(uint8_t code) {
   return KindOfCode(code) == qxexCOLOR || code == attr::NumberFONTColor;
 }
 
-// Index 0 of these paints nothing, so it must not be written as black.
-constexpr bool IsNoBackground(uint8_t code, int value) {
-  return value == 0 && (code == attr::CharBGColor || code == attr::BGColor || code == attr::FGColor);
+// Index 0 of these paints no ground, or text that is white where the ground is dark. So it must not be
+// written as black.
+constexpr bool IsNoColour(uint8_t code, int value) {
+  return value == 0 && (code == attr::CharColor || code == attr::CharBGColor || code == attr::BGColor ||
+                        code == attr::FGColor);
 }
 
 }  // namespace vexa

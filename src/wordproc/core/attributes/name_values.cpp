@@ -57,7 +57,7 @@ std::u16string IniColour(const TQXRTFProps* props, int index) {
 }
 
 std::u16string IniValue(const TQXRTFProps* props, uint8_t code, int value) {
-  if (!props || IsNoBackground(code, value)) return IntToStr16(value);
+  if (!props || IsNoColour(code, value)) return IntToStr16(value);
   if (code == attr::CharFont) return props->GetFontName(value);
   if (HoldsText(code)) return props->ANumberToString(value);
   return HoldsColour(code) ? IniColour(props, value) : IntToStr16(value);

@@ -5,6 +5,7 @@
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/attributes/attribute_items.h"
+#include "wordproc/core/attributes/code_values.h"
 #include "wordproc/core/attributes/css_hooks.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/interfaces/attr_interface.h"
@@ -24,8 +25,7 @@ std::string WriteCodes(const TQXAbstractCharAttrInterface& source, uint8_t lastC
     const TQXCodeNameRec& names = QXCodeRecord(code);
     text += how.onlyUsePTag ? 'P' + IntToStr(code) : std::string(how.abbreviated ? names.abr : names.name);
     text += ':';
-    const bool isColour =
-        code == attr::CharColor || code == attr::UnderlineColor || (code == attr::CharBGColor && *value != 0);
+    const bool isColour = HoldsColour(code) && !IsNoColour(code, *value);
     if (code == attr::CharFont && !how.onlyUsePTag)
       text += QuotedAttributeText(source.GetFontName().value_or(u""));
     else if (isColour && !how.onlyUsePTag)

@@ -7,6 +7,7 @@
 #include "wordproc/core/pages/page.h"
 #include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/paragraph/text_paragraph.h"
+#include "wordproc/core/tables/cell_places.h"
 #include "wordproc/core/textobjects/object_env.h"
 #include "wordproc/engine/base/shown_alignment.h"
 #include "wordproc/engine/edit/typist.h"
@@ -37,7 +38,7 @@ int DeleteCodePoint(TParagraph& par, int pos) {
   return pos;
 }
 
-using Paragraphs = std::unordered_set<TParagraph*>;
+using Paragraphs = std::unordered_set<const TParagraph*>;
 
 // Gives the page's characters the deletion mark, but for halves of pairs that reach beyond it.
 Paragraphs MarkTextOf(const TQXVirtPage& page) {
@@ -63,12 +64,24 @@ Paragraphs MarkTextOf(const TQXVirtPage& page) {
   return marked;
 }
 
+// Merged cells have no lines of their own: the one that they continue shows the text.
+const TParagraph* ShownCell(const TParagraph* cell) {
+  while (ContinuesRight(cell) && cell->PrevPar()) cell = cell->PrevPar();
+  while (ContinuesDown(cell) && CellAbove(*cell)) cell = CellAbove(*cell);
+  return cell;
+}
+
 // A row whose cells have all been emptied, or a table without any other.
 bool IsUsedUp(const TParagraph& par, const Paragraphs& marked) {
   if (par.ParagraphType() == qxIsTable) return !par.HasChildren();
-  for (TParagraph* cell = par.ChildPar(); cell; cell = cell->NextPar())
-    if (!marked.contains(cell) || cell->CharCount() > 0 || cell->HasChildren()) return false;
-  return par.HasChildren();
+  bool wasOnPage = false;
+  for (const TParagraph* cell = par.ChildPar(); cell; cell = cell->NextPar()) {
+    const TParagraph* shown = ShownCell(cell);
+    const bool onPage = marked.contains(shown);
+    if ((shown == cell && !onPage) || cell->CharCount() > 0 || cell->HasChildren()) return false;
+    wasOnPage |= onPage;
+  }
+  return wasOnPage;
 }
 
 void DeleteMarkedText(TQXRTFDataBlock& block, Paragraphs marked) {

@@ -71,8 +71,8 @@ TEST_F(TextStyle, AssigningFromOtherPropertiesTranslatesEveryNumber) {
   other.ParStyles().Add(u"Base");
   const int base = props.ParStyles().Add(u"Base")->ID();
   const std::string text =
-      "Name:'A';Style:'Base';Next:'B';CharFont:'Georgia';BGColor:0;FGColor:$00123456;PAR_NAME:'x';"
-      "TabFillColor:$00654321;TabL:100;";
+      "Name:'A';Style:'Base';Next:'B';CharFont:'Georgia';CharColor:0;BGColor:0;"
+      "FGColor:$00123456;PAR_NAME:'x';TabFillColor:$00654321;TabL:100;";
   TQXTextStyle source(&other);
   source.ASetQXSS(text);
   source.ASet(attr::NumberFONT, other.AddFontName(u"Symbol"));
