@@ -106,10 +106,15 @@ void TQUORILEReader::ReadMergeField(const Tag& tag, ObjectHalf half) {
     field->SetTag(std::exchange(file_.mergeFieldTag, 0));
 }
 
-// Older files write both halves of a pair this way.
+// Older files write both halves of a pair this way, and dashes and bullets that no search would find.
 void TQUORILEReader::ReadSingleObject(const Tag& tag) {
   if (!currentParagraph_) return;
   TQXTextObj& object = ReadObject(tag, u"ch");
+  if (object.ObjType() == qxobjTextObject && object.Name() == u"UNICODEC" && object.CParam() >= u' ') {
+    const auto sign = static_cast<char16_t>(object.CParam());
+    currentParagraph_->DeleteChar(currentParagraph_->CharCount() - 1);
+    return PrintChar(sign);
+  }
   const int number = tag.ParamValue(u"tag", 0);
   // One that were both would belong to no pair, and nobody who deletes pairs would find it.
   if (!object.Has(qxobjUsedPairwise) || object.Has(qxobjIsOpening)) object.Exclude(qxobjIsClosing);

@@ -68,13 +68,10 @@ void Reading::ApplyCharWord(const ControlWord& word, int value) {
   const auto c = static_cast<char16_t>(word.detail);
   const bool inFontTable = group_->destination == Destination::FontTable;
   const auto printField = [&](std::u16string_view name) {
-    return InText() ? PrintObject(qxobjTextObject, name) : nullptr;
+    if (InText()) PrintObject(qxobjTextObject, name);
   };
   switch (word.As<CharWord>()) {
     case CharWord::Symbol: return TakeText({&c, 1});
-    case CharWord::Typographic:
-      if (TQXTextObj* object = printField(u"UNICODEC")) return object->SetCParam(c);
-      return TakeText({&c, 1});
     case CharWord::Unicode:
       TakeUnicode(static_cast<char16_t>(value));
       return scanner_.SkipFallback(group_->fallbackCount);
@@ -137,9 +134,9 @@ void Reading::ApplyCharWord(const ControlWord& word, int value) {
                           value == kWholeWidth ? kUndefined : std::clamp(value, 1, kWidestScale));
     case CharWord::OwnValue: return SetCharValue(static_cast<uint8_t>(word.detail), value);
     case CharWord::FootnoteMark: return PrintFootnoteMark();
-    case CharWord::DateField: printField(u"DATE"); return;
-    case CharWord::TimeField: printField(u"TIME"); return;
-    case CharWord::PageField: printField(u"PAGE"); return;
+    case CharWord::DateField: return printField(u"DATE");
+    case CharWord::TimeField: return printField(u"TIME");
+    case CharWord::PageField: return printField(u"PAGE");
     case CharWord::FormResult:
       if (OpenField() && value != kNoFormResult) OpenField()->formResult = value;
       return;

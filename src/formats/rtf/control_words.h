@@ -63,8 +63,7 @@ constexpr int kUserProperty = 1000;
 constexpr int kGeneratorItem = 6;
 
 enum class CharWord : uint8_t {
-  Symbol,       // the character
-  Typographic,  // the character
+  Symbol,  // the character
   Unicode,
   FallbackCount,
   Plain,

@@ -172,6 +172,7 @@ TEST(NativeFormat, ReadsLeniently) {
       {"<div><mergefield name=N>a</mergefield></div>", "<N>a</>"},
       {"<div>a<begin Tag=1 qxsty=[[Type:1;]]/>b<end Tag=1/></div>", "ab", u"QUORILE-nomergefields,"},
       {"<div>a<txtobj data=qxvcl-binary type=TQXOImage>AA</txtobj></div>", "a", u"QUORILE-noimages,"},
+      {"<div>a<txtobj qxsty=[[Type:7;Name:\"UNICODEC\";CParam:8211;]]/>b</div>", "a–b"},
       {"<element kind=Header><div>h</div></element><div>a</div>", "a", u"QUORILE-onlybody,"},
   };
   for (const auto& c : cases) {

@@ -28,6 +28,7 @@ TEST(RtfText, SplitsWordsAndText) {
 TEST(RtfText, GivesTheLettersOfEveryScript) {
   ExpectBodies({
       {R"(\'e9\'80\u150?)", "é€–"},
+      {R"(\bullet a\endash b\emdash)", "•a–b—"},
       {R"(\u8364?a\u8364\'80b\u8364{c}\uc2\u8364 ??d)", "€a€b€c€d"},
       {R"({\uc0\u945}\u946?c)", "αβc"},
       {R"({\rtf1\ansicpg1251{\fonttbl{\f0 A;}{\f1\fcharset0 B;}}\'e9\f1\'e9})", "йé"},
@@ -39,12 +40,10 @@ TEST(RtfText, GivesTheLettersOfEveryScript) {
       {R"({\rtf1\ansicpg4711\'e9})", "é"},
       {R"({\rtf1 \'e9})", "й", u"RTF-codepage1251,"},
   });
-  auto document =
-      LoadRtf(R"({\rtf1\ansicpg1251{\info{\title \'e9\endash}}{\header \'e9}\u-10179?\u-8704?\emdash})");
+  auto document = LoadRtf(R"({\rtf1\ansicpg1251{\info{\title \'e9\endash}}{\header \'e9}\u-10179?\u-8704?})");
   EXPECT_EQ(document->RTFVariables()->GetString(u"Title"), u"й–");
   EXPECT_EQ(PrintBlock(*document->Find(qxIsHeader, qxraOnAllPages)), "й");
   EXPECT_EQ(ObjectAt(Par(*document), 0).Source(), u"128512");
-  EXPECT_EQ(ObjectAt(Par(*document), 1).CParam(), 0x2014);
 }
 
 TEST(RtfText, TheTextOfOtherProgramsHasTwelvePointsUnlessItSaysOtherwise) {

@@ -28,6 +28,10 @@ std::u16string InQuotes(std::u16string_view text) {
   return u'"' + std::u16string(text) + u'"';
 }
 
+std::u16string AsOneWord(const std::u16string& name) {
+  return name.empty() || name.find(u' ') != name.npos ? InQuotes(name) : name;
+}
+
 std::string_view WordForSign(char16_t c) {
   return c == u'\u2013' ? "\\endash" : c == u'\u2014' ? "\\emdash" : c == u'\u2022' ? "\\bullet" : "";
 }
@@ -75,8 +79,10 @@ bool TQXRTFWriterEx::WriteObject(TQXTextObj& textObj, TParagraph& par, int pos) 
       break;
     case qxobjReference:
       WriteObjectParameters(textObj);
-      PutText("{\\field{\\*\\fldinst{PAGEREF ", textObj.Name_Spaces(),
-              textObj.Name().find(u"\\h") == std::u16string::npos ? " \\\\h}}" : "}}");
+      if (textObj.Name().find(u"\\h") == std::u16string::npos)
+        PutText("{\\field{\\*\\fldinst{PAGEREF ", AsOneWord(textObj.Name()), " \\\\h}}");
+      else
+        PutText("{\\field{\\*\\fldinst{PAGEREF ", textObj.Name_Spaces(), "}}");
       PutText("{\\fldrslt{", textObj.Source(), "}}}");
       break;
     case qxobjBookmark: WriteBookmark(textObj); break;
@@ -118,8 +124,7 @@ void TQXRTFWriterEx::WriteMergeFieldStart(const TQXTextObj& field) {
     Put("}}}");
     return;
   }
-  std::u16string instruction =
-      u"MERGEFIELD " + (name.empty() || name.find(u' ') != name.npos ? InQuotes(name) : name);
+  std::u16string instruction = u"MERGEFIELD " + AsOneWord(name);
   if (name == kContentsFieldName) instruction = source.find(u"\\h") == source.npos ? u"TOC \\h" : u"TOC";
   if (!source.empty()) instruction += u' ' + source;
   Put(field.Has(qxobjWithinEditable) ? "{\\formfield" : "{\\field");

@@ -75,11 +75,13 @@ int WidthOfTable(const TParagraph& firstRow, std::optional<int> room) {
   const TParagraph* table = TableAround(firstRow);
   const Room found = RoomFor(firstRow);
   const int text = room.value_or(found.ofText), left = table ? table->AGetDef(attr::BoxMarginLeft, 0) : 0;
+  const int betweenMargins = text - left - (table ? table->AGetDef(attr::BoxMarginRight, 0) : 0);
   int width = table ? table->AGetDef(attr::BoxWidth, 0) : 0;
   if (const int share = table ? table->AGetDef(attr::BoxWidth_PC, 0) : 0; width <= 0 && share > 0)
-    width = MulDiv(text, std::min(share, kWholeWidthPC), kWholeWidthPC);
+    width = MulDiv(StandsWithinIndents(*table) ? betweenMargins : text, std::min(share, kWholeWidthPC),
+                   kWholeWidthPC);
   if (width <= 0 && table && table->CellWidthTwips() > 0) width = table->CellWidthTwips();
-  if (width <= 0) width = text - left - (table ? table->AGetDef(attr::BoxMarginRight, 0) : 0);
+  if (width <= 0) width = betweenMargins;
   // One that passes the edge of the paper keeps within the text.
   if (left + width > std::max(found.toEdge, text) + kRounding) width = text - left;
   return std::max(width, kLeastColumn);
@@ -106,7 +108,12 @@ SavedWidths::SavedWidths(const TParagraph& firstRow, std::optional<int> room) {
 }
 
 int SavedWidths::NamedWidth() const {
-  const int named = table_ ? table_->AGetDef(attr::BoxWidth, 0) : 0;
+  if (!table_) return 0;
+  // To other programs, a share is one of the room without the margins.
+  if (StandsWithinIndents(*table_) && table_->AGetDef(attr::BoxWidth_PC, 0) > 0 &&
+      (table_->AGetDef(attr::BoxMarginLeft, 0) != 0 || table_->AGetDef(attr::BoxMarginRight, 0) != 0))
+    return TableWidth();
+  const int named = table_->AGetDef(attr::BoxWidth, 0);
   return named > TableWidth() + kRounding ? TableWidth() : std::max(named, 0);
 }
 

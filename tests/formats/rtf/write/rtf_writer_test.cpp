@@ -36,7 +36,7 @@ TEST(RtfWriter, WritesTheWords) {
       {R"(\cf1 a\plain b)", R"(\cf1 a\cf0 b)"},
       {R"(\{\\\tab\'e9\'b1\u20013?\u-255?)", R"(\{\\\tab\'E9\u177 ?\u20013 ?\u-255 ?)"},
       {R"(a\u-10240?\u-8398?b)", R"(a\u-10240\'3f\u-8398\'3fb)"},
-      {R"(\'96\endash\'95)", R"(\'96\endash\'95)"},
+      {R"({\field{\*\fldinst PAGEREF "a b" \\h}{\fldrslt 3}})", R"({PAGEREF "a b" \\h}})"},
       {R"(\pgnrestart a)", R"(\pgnrestart)"},
       {R"(\'e9)", R"(\u233 ?)", u"RTF-asciimode,"},
       {R"(\expndtw-10\dn6 a)", R"(\dn6\expnd-2\expndtw-10 a)"},
@@ -183,7 +183,8 @@ TEST(RtfWriter, SpansOfAWebPageAreAsWideAgain) {
         "<table width=400><tr><td colspan=3>a<td>b<tr><td width=90>c<td width=50>d<td>long text<td>e</table>",
         "<table width=100%><tr><td colspan=2>a<td>b<tr><td width=20%>c<td>long text<td>d</table>",
         "<table width=100%><tr><td colspan=2>a<td>b<tr><td width=20%>c<td width=50%>d<td "
-        "width=30%>e</table>"}) {
+        "width=30%>e</table>",
+        "<table width=100% style='margin:0 40pt'><tr><td>a<td>b</table>"}) {
     const auto page = LoadBytes(std::string(html), u"HTML");
     const std::vector<int> before = widths(*page), after = widths(*SavedAndLoaded(*page));
     ASSERT_EQ(after.size(), before.size()) << html;
