@@ -175,8 +175,8 @@ bool EditorClipboard::ReadPasted(std::string_view bytes, TQXCustomTextReader& re
   if (debugMode.Has(qxClipDebug)) KeepForDebugging(u"clpbrd.txt", bytes);
   TQXRTFDataCursor& cursor = *TextCursor();
   const int selectedCells = cursor.ParBlockCount();
-  const bool wholeTable = selectedCells != 1 && cursor.SelectionContents().Has(qxSelCompleteTable);
-  if (IsSelected() && ClearSelection({.makesRoom = !wholeTable}).isProtected) return false;
+  const bool wholeTable = IsWholeTableSelected();
+  if (IsSelected() && ClearSelection({.makesRoom = true}).isProtected) return false;
   // Copied cells fill those that are selected, and put no rows between them.
   const bool fillsCells = selectedCells > 0 && !wholeTable;
   if (fillsCells) cursor.SelectCell(cursor.ActiveParagraph());
@@ -192,6 +192,7 @@ bool EditorClipboard::ReadPasted(std::string_view bytes, TQXCustomTextReader& re
   const bool loaded = Memo()->LoadFromStream(
       stream, {}, {.insertText = !replacesAll, .reader = &reader, .afterLoadEvent = filter});
   if (fillsCells) HideSelection();
+  if (wholeTable) LeaveRoomOfTable();
   if (!loaded)
     return currentPasteMode_ == qxPasteAsInputString || currentPasteMode_ == qxPasteAsInputStringMultiLine;
   const bool insideNumber = IsDigit(CPPrevChar()) && IsDigit(behind);

@@ -175,10 +175,10 @@ bool EditorFiles::LoadSelectionFromStream(TStream& stream, std::u16string_view f
   }
   const int start = selectText ? CPPosition() : 0;
   if (!QXOptionWords(format).Has(u"-usewritingattr,")) cursor.GetCharAttr();
-  // What replaces a whole table may be one, which needs no paragraph of its own.
-  const bool wholeTable = cursor.ParBlockCount() != 1 && cursor.SelectionContents().Has(qxSelCompleteTable);
-  ClearSelection({.updateCPPosition = false, .makesRoom = !wholeTable});
+  const bool wholeTable = IsWholeTableSelected();
+  ClearSelection({.updateCPPosition = false, .makesRoom = true});
   const bool loaded = CheckHasBody() && Memo()->LoadFromStream(stream, format, {.insertText = true});
+  if (wholeTable) LeaveRoomOfTable();
   if (selectText) SetSelPosLen(start, CPPosition() - start);
   DoChangeCursorPos();
   DisplayInstantly();

@@ -3,6 +3,7 @@
 #include <climits>
 
 #include "editor/editor.h"
+#include "editor/objects/editor_change.h"
 #include "platform/runtime/scope_exit.h"
 #include "wordproc/core/undo/document_undo.h"
 
@@ -104,6 +105,21 @@ ClearedText EditorText::ClearSelection(SelectionClearing how) {
   DelayedReformat(false);
   ChangeApplied();
   return cleared;
+}
+
+bool EditorText::IsWholeTableSelected() const {
+  const TQXRTFDataCursor& cursor = *TextCursor();
+  return cursor.ParBlockCount() != 1 && cursor.SelectionContents().Has(qxSelCompleteTable);
+}
+
+void EditorText::LeaveRoomOfTable() {
+  TQXRTFDataCursor& cursor = *TextCursor();
+  TParagraph* const room = cursor.ActiveParagraph();
+  if (!room || !room->IsEmpty() || room->HasChildren() || !room->NextPar()) return;
+  if (!room->PrevPar() || room->PrevPar()->ParagraphType() != qxIsTable) return;
+  TParagraph* const behind = room->NextPar();
+  EditorChange(*this).RemoveParagraph(*room);
+  cursor.SetPlace({behind, 0});
 }
 
 void EditorText::SelectAll() {

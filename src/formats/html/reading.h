@@ -161,6 +161,7 @@ class Reading {
   void StartHiding(OpenTag& open);
   void EndHiding(const OpenTag& open);
   void CloseImplied(const Tag& opening, Element element);
+  void EndLink(const Tag& opening);
   void EndHiddenParagraph(const Tag& opening);
   void OpenImpliedBody();
   void LeaveTablePart(const Tag& tag);

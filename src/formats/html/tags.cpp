@@ -169,8 +169,20 @@ void Reading::CloseImplied(const Tag& opening, Element element) {
     case Cell: closeInside({Cell, Caption}, {Element::Table, TextBox}); break;
     case Caption:
     case Element::Table: closeInside({Caption}, {Element::Table, TextBox}); break;
+    case Anchor: EndLink(opening); break;
     default: break;
   }
+}
+
+// A link ends where the next one begins.
+void Reading::EndLink(const Tag& opening) {
+  const int index = open_.Innermost({Anchor});
+  if (isSavedHere_ || !opening.HasParam(u"href") || index <= open_.Innermost({Cell, Caption, TextBox}))
+    return;
+  OpenTag& link = open_.At(index);
+  if (!link.object || link.object->ObjType() != qxobjHyperlink || link.ownTable > 0) return;
+  if (index == open_.Count() - 1) return CloseFrom(index);
+  ClosePair(*std::exchange(link.object, nullptr));
 }
 
 // Many heads are not closed, or opened twice.

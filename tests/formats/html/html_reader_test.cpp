@@ -237,7 +237,9 @@ TEST(HtmlReader, TagsInAnyOrderMakeASoundDocument) {
 TEST(HtmlReader, WhatHoldsNoTextIsSeen) {
   ExpectTrees({{"<ol><li><table><td>a</table><li><li>b</ol>", "|[[a]]||b"},
                {"<div style='border-top:1px solid'></div><p style='border-top:1px solid'></p>b", "||b"},
-               {"<a href=http://h/>a</a>b", "<>a</>b"}});
+               {"<a href=http://h/>a</a>b", "<>a</>b"},
+               {"<a href=u>a<a href=v>b</a>c", "<>a</><>b</>c"},
+               {"<a href=u><b>a<a href=v>b</a></b>c", "<>a</><>b</>c"}});
   const Page page(
       "<div style='border-top:1px solid'></div><div style='border:1px solid;height:60px'></div>b");
   const TParagraph& line = *page.document->FirstBodyPar();

@@ -96,6 +96,16 @@ TEST(TablePlaces, WhatReplacesARowStandsInItsFirstCell) {
       "|a  |b c |d e z ", "a", edits);
 }
 
+TEST(TablePlaces, WhatReplacesATableStaysApartFromTheTextBehind) {
+  const auto loaded = [](std::string_view page) {
+    return [page](TestHost& host) { host.Cursor().SelectTable(), host.Cursor().InputHTML(Wide(page)); };
+  };
+  const Edit edits[] = {{"word", loaded("new"), "a new z "},
+                        {"paragraphs", loaded("<p>n</p><p>m</p>"), "a n m z "},
+                        {"table", loaded("<table><tr><td>n<td>m</table>"), "a |n m z "}};
+  ExpectPlaces(R"(a\par\trowd\cellx2000\cellx4000\intbl b\cell c\cell\row\pard z)", "a |b c z ", "b", edits);
+}
+
 TEST(TablePlaces, MergedCellsKeepTheirText) {
   const Edit edits[] = {
       {"delete", DeleteRow, "|x a |^ b |y d |^ e z "},

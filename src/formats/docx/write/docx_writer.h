@@ -231,7 +231,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   void WriteFootnoteReference(const TQXTextObj& object, const TQXCharAttr& look);
   void WriteSingleField(const TQXTextObj& object, const TQXCharAttr& look);
   void WriteSymbol(const TQXTextObj& object, const TQXCharAttr& look);
-  void WriteObjectAsField(const TQXTextObj& object, const TQXCharAttr& look);
+  void WriteObjectAsField(const TQXTextObj& object, int pos, const TQXCharAttr& look);
   void BeginField(const TQXCharAttr& look, std::u16string_view instruction,
                   std::string_view attributeText = {}, std::string_view formData = {},
                   bool aroundResult = false);

@@ -83,9 +83,9 @@ std::string DropDownData(const TQXTextObj& object) {
   return data + own + "</w:ddList></w:ffData>";
 }
 
-bool EndsInAnotherCell(const TQXTextObj& link) {
-  const TQXTextObj* end = link.IsStartTag() ? link.EndTag() : nullptr;
-  return end && end->ParentPar() && link.ParentPar() && end->ParentPar()->Cell() != link.ParentPar()->Cell();
+bool EndsInAnotherCell(const TQXTextObj& link, int pos) {
+  const TextPlace end = link.IsStartTag() ? link.GetEndTag({link.ParentPar(), pos}) : TextPlace{};
+  return end && end.par->Cell() != link.ParentPar()->Cell();
 }
 
 // A field that names a bookmark must name it as it is written.
@@ -112,11 +112,11 @@ bool TQXDOCXWriter::WriteObject(TQXTextObj& object, TParagraph& par, int pos) {
     case qxobjBookmark: WriteBookmark(object); break;
     case qxobjHorizontalLine: WriteRule(object, look); break;
     case qxobjTextObject:
-      object.IsStartTag() || object.IsEndTag() ? WriteObjectAsField(object, look)
+      object.IsStartTag() || object.IsEndTag() ? WriteObjectAsField(object, pos, look)
                                                : WriteSingleField(object, look);
       break;
     default:
-      WriteObjectAsField(object, look);
+      WriteObjectAsField(object, pos, look);
       if (const std::u16string answer = AnswerFor(object); !answer.empty()) {
         WriteRun(LookOf(par.CharAttr(pos + 1)), answer);
         skipToClosingObj_ = true;
@@ -218,7 +218,7 @@ void TQXDOCXWriter::WriteSymbol(const TQXTextObj& object, const TQXCharAttr& loo
 }
 
 // The text between a pair is the result of its field.
-void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, const TQXCharAttr& look) {
+void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, int pos, const TQXCharAttr& look) {
   if (object.IsEndTag()) {
     const auto parted = std::ranges::find(text_.partedLinks, object.Tag(), &TQXTextObj::Tag);
     if (parted != text_.partedLinks.end()) {
@@ -263,7 +263,7 @@ void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, const TQXCharAt
       BeginField(look, LinkInstruction(object));
       if (object.IsStartTag()) text_.openLinks.push_back(object.Tag());
       // The format has no field that ends in another cell. Each paragraph gets one of its own.
-      if (EndsInAnotherCell(object)) return text_.partedLinks.push_back(&object);
+      if (EndsInAnotherCell(object, pos)) return text_.partedLinks.push_back(&object);
       break;
     case qxobjCustom:
       if (IsFieldAroundResult(object) && object.IsStartTag()) {
