@@ -585,7 +585,10 @@ void Reading::MakeItem(const Tag& tag, const BoxRule& box, TParagraph& par) {
   const int depth = std::clamp(static_cast<int>(flow_.lists.size()), 1, kMostListIndents) -
                     (isPlain && around && around->startsAtMargin);
   if (par.AGetDef(attr::IndentLeft, 0) == 0 && depth > 0 && !box.numberIndent) {
-    flow_.startIndent = depth * kListIndent;
+    // A margin from a rule counts from where the list begins, but leaves the mark its room.
+    const int ofRule = isSavedHere_ ? 0 : std::max(par.AGetDefInherited(attr::IndentLeft, 0), 0);
+    const int startOfList = (depth - (around && around->startsAtMargin && !isPlain)) * kListIndent;
+    flow_.startIndent = std::max(depth * kListIndent, startOfList + ofRule);
     par.ASet(attr::IndentLeft, flow_.startIndent);
   }
   if (isPlain) {

@@ -70,7 +70,9 @@ struct TQXHTMLReaderTableDef {
   std::unique_ptr<TQXTextStyle> part = {};  // the look of the open head, body or foot, if it has one
   std::vector<Extent> columns = {};         // the widths that the tag "col" gives
   std::vector<int> rowSpan = {};            // for each column, how many more rows the cell above covers
-  int colSpan = 0;                          // how many more columns the open cell covers
+  std::vector<TParagraph*> rowsOfFoot = {};
+  bool inFoot = false;  // the row that was opened last
+  int colSpan = 0;      // how many more columns the open cell covers
   // Pictures of the open row, with the size that they have if there is no text in it.
   std::vector<std::pair<TQXTextObj*, TQXSize>> growingImages = {};
   size_t blockStyles = 0;  // how many there were when it opened
@@ -237,6 +239,7 @@ class Reading {
   void StartRow();
   void OpenRow(const Tag& tag, ElementLook& look);
   void EndRow();
+  void MoveFootToEnd();
   void SizeGrowingImages();
   TParagraph& StartCell();
   void OpenCell(const Tag& tag, ElementLook& look);

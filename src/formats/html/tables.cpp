@@ -277,6 +277,7 @@ void Reading::CloseTable() {
 
 void Reading::EndTable() {
   EndRow();
+  MoveFootToEnd();
   FillShortRows();
   TParagraph* table = Table()->table;
   const bool hasBorder = Table()->hasBorder;
@@ -328,9 +329,20 @@ void Reading::OpenTablePart(OpenTag& open) {
     Table()->part = std::move(open.look.text);
 }
 
+// A page can say it before the rows that it closes.
+void Reading::MoveFootToEnd() {
+  const TQXHTMLReaderTableDef& def = *Table();
+  for (TParagraph* row : def.rowsOfFoot)
+    if (TParagraph* last = def.table->LastChild(); last != def.rowsOfFoot.back())
+      last->SetNextPar(row->UnlinkParagraph());
+}
+
 void Reading::StartRow() {
   EndRow();
   TQXHTMLReaderTableDef& def = *Table();
+  // No cell reaches from a foot into other rows.
+  const bool inFoot = open_.Innermost(u"tfoot") > open_.Innermost({Element::Table});
+  if (std::exchange(def.inFoot, inFoot) != inFoot) std::ranges::fill(def.rowSpan, 0);
   def.row = &AppendParagraph(def.table);
   def.row->SetParagraphType(qxIsTableRow);
   def.row->Exclude(qxstLoadedFromHTML);
@@ -361,7 +373,10 @@ void Reading::EndRow() {
   // Spans that lie beyond the end of a short row pass it by.
   for (size_t column = def.row->ChildrenCount(); column < def.rowSpan.size(); ++column)
     def.rowSpan[column] = 0;
-  if (!def.row->HasChildren()) def.row->UnlinkParagraph();
+  if (!def.row->HasChildren())
+    def.row->UnlinkParagraph();
+  else if (def.inFoot)
+    def.rowsOfFoot.push_back(def.row);
   def.row = reader_.currentParagraph_ = nullptr;
 }
 

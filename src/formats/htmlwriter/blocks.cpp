@@ -47,6 +47,12 @@ std::u16string EndOfNumber(const TParagraph& par) {
   return text.starts_with(digits) ? text.substr(digits.size()) : text;
 }
 
+// A cell with other paragraphs below that line. Without it they would move up beside the wrong ones.
+bool BeginsWithEmptyLine(const TParagraph& cell) {
+  return cell.Has(paprIsTable) && !cell.IsTable() && cell.CharCount() == 0 && cell.HasChildren() &&
+         !cell.ChildPar()->IsTable() && !cell.Hidden();
+}
+
 // Of a cell whose text is written as a paragraph.
 std::unique_ptr<TQXTextStyle> LookWithoutCell(const TParagraph& cell) {
   auto look = std::make_unique<TQXTextStyle>(cell.RTFProps());
@@ -113,7 +119,8 @@ bool TQXHTMLWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType type) 
     open_.push_back(IsWrittenAsCell(par, range_) ? StartCell(par) : StartText(par));
     // Without it a browser gives an empty paragraph no height.
     const bool hiddenWhenEmpty = TakesNoRoomWhenEmpty(par) && !IsWrittenAsCell(par, range_);
-    if (par.IsEmpty() && par.Next() && !hiddenWhenEmpty && !htmlOpt.noAutoNBSP && !Stores(spDontWriteNBSP))
+    if (((par.IsEmpty() && par.Next() && !hiddenWhenEmpty) || BeginsWithEmptyLine(par)) &&
+        !htmlOpt.noAutoNBSP && !Stores(spDontWriteNBSP))
       WriteChar(u'\u00A0');
   }
   return true;

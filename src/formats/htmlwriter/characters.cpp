@@ -67,9 +67,11 @@ bool TQXHTMLWriter::WriteChar(char16_t c) {
   const auto writeFixedBlanks = [this](int count) {
     for (int i = 0; i < count; ++i) WriteString(xhtml_ ? "&#160;" : "&nbsp;");
   };
+  // Browsers drop a blank behind another one and at the start of a line.
+  const bool wouldVanish = writingPosInPar_ == 0 || lastChar_ == u' ' || lastChar_ == u'\n';
   if (c == u'\n')
     WriteString("<br/>");
-  else if (c == u'\u00A0' || (c == u' ' && lastChar_ == u' ' && !htmlOpt.noAutoNBSP))
+  else if (c == u'\u00A0' || (c == u' ' && wouldVanish && !htmlOpt.noAutoNBSP))
     writeFixedBlanks(1);
   else if (const std::string room = c == u'\t' ? StyleOfTab() : ""; !room.empty()) {
     WriteString("<span");

@@ -269,6 +269,15 @@ TEST(HtmlReader, ListsHaveTheMarksThatTheirStyleNames) {
   EXPECT_EQ(page['j'].GetNumberStyle()->AGet(attr::NumberMode), NumberModeOf(qx_bullet));
 }
 
+// Word processors on the web show the levels of a list by these alone.
+TEST(HtmlReader, ItemsKeepTheMarginsOfTheirRules) {
+  const Page page(
+      "<style>ol{margin:0;padding:0} .a{margin-left:36pt} .b{margin-left:72pt} .c{margin-left:3pt}</style>"
+      "<ol><li class=a>a</ol><ol><li class='a b'>b</ol><ol><li class=c>c</ol><ul><li class=a>d</ul>");
+  for (const auto& [letter, indent] : {std::pair(u'a', 720), {u'b', 1440}, {u'c', 360}, {u'd', 1080}})
+    EXPECT_EQ(page[letter].AGet(attr::IndentLeft), indent) << char(letter);
+}
+
 TEST(HtmlReader, ItemsHaveTheSignsThatBrowsersShow) {
   for (const auto& [html, mark] : std::initializer_list<std::pair<std::string_view, std::string_view>>{
            {"<ol><li>a<li style=\"list-style-type:'4.2 '\">x", "4.2"},

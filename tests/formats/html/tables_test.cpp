@@ -91,7 +91,9 @@ TEST(HtmlTables, Tables) {
                 "a|b|<|f|g|[[c|d]|[e|]]|h"},
                {"<table><td><table><tr><td>a</tr><img alt=I></table>b</table>", "[[[<I/>|[[a]]|b]]]"},
                {"<tr><td>a</td></tr>b<table></table><td>c", "[[a]]|b|c"},
-               {"<div><table><div><tr><td>a</div>b</td></tr></div></table>c</div>", "[[ab]]|c"}});
+               {"<div><table><div><tr><td>a</div>b</td></tr></div></table>c</div>", "[[ab]]|c"},
+               {"<table><thead><tr><td>a<tfoot><tr><td rowspan=2>b<tbody><tr><td>c<tr><td>d</table>",
+                "[[a]|[c]|[d]|[b]]"}});
 
   const Page page(
       "<table border=1 width=50 style='width:80%' align=center cellpadding=2><tr><td width=30% "

@@ -78,6 +78,10 @@ TEST(HtmlWriter, Text) {
   EXPECT_TRUE(Holds(Written(*document, u"HTML-utf8,"), "£\U0001F600"));
 }
 
+TEST(HtmlWriter, LinesBeginWithTheirBlanks) {
+  EXPECT_EQ(Rewritten("<pre>  a\n b c"), "<div>&nbsp;&nbsp;a</div><div>&nbsp;b c</div>");
+}
+
 TEST(HtmlWriter, TabsLeadToWhereThePageHasThem) {
   const auto tab = [](std::string_view css) {
     return "<span style=\"" + std::string(css) + "\">&#9;</span>";
@@ -290,6 +294,14 @@ TEST(HtmlWriter, TheFirstParagraphOfACellHasItsMarginsInABrowser) {
   const std::string moved = R"(<div style="text-align:right;margin-left:0.50in;">)";
   EXPECT_TRUE(Holds(html, moved + "a</div>" + moved + "b</div><div>c")) << html;
   EXPECT_FALSE(Holds(html, "<td style=\"text-align")) << html;  // c would take it from there
+}
+
+// Amounts would stand beside the labels of others.
+TEST(HtmlWriter, ACellKeepsItsEmptyFirstLine) {
+  const std::string html =
+      Written(*LoadRtf(R"(\trowd\cellx2000\cellx4000 \intbl\par Rent\cell EUR\par 800\cell\row)"));
+  EXPECT_TRUE(Holds(html, ">&nbsp;<div>Rent</div></td>") && Holds(html, ">EUR<div>800</div>")) << html;
+  EXPECT_FALSE(Holds(Rewritten("<table><td><p>a</p><td><table><td>b</table></table>"), "&nbsp;"));
 }
 
 TEST(HtmlWriter, CellsGetThePaddingOfTheirRow) {
