@@ -127,7 +127,13 @@ std::string TQXMimeWriter::PlainText(TQXRTFDataBlock& block, QXWriteRange range)
   writer.save.cellSelection = save.cellSelection;
   TMemoryStream text;
   writer.WriteText(text, block, range);
-  return std::string(text.Bytes());
+  // Mail programs run lines together that end otherwise.
+  std::string lines;
+  for (char c : text.Bytes()) {
+    if (c == '\n' && !lines.ends_with('\r')) lines += '\r';
+    lines += c;
+  }
+  return lines;
 }
 
 void StartMail() {

@@ -150,13 +150,14 @@ TEST(Mail, APictureThatStandsInManyPlacesIsWrittenOnce) {
 // So that mail programs show one of the two.
 TEST(Mail, AMailOffersAlternatives) {
   const auto document = LoadBytes(
-      "a<img src='data:image/gif;base64,R0lGODlhAgABAIAAAAAAAP///ywAAAAAAgABAAACAkQKADs='>", u"HTML");
+      "a<img src='data:image/gif;base64,R0lGODlhAgABAIAAAAAAAP///ywAAAAAAgABAAACAkQKADs='>b<br>c", u"HTML");
   const std::string bytes = document->AsANSIString(u"EML");
   TMimeMess message;
   message.DecodeMessage(bytes);
   const TMimePart& mail = message.messagePart;
   ASSERT_TRUE(mail.Is("multipart", "alternative") && mail.subParts.size() == 2);
   EXPECT_TRUE(mail.subParts.front().Is("text", "plain"));
+  EXPECT_TRUE(bytes.find("b\r\nc\r\n") != bytes.npos) << bytes;
   const TMimePart& page = mail.subParts.back();
   ASSERT_TRUE(page.Is("multipart", "related") && page.subParts.size() == 2);
   EXPECT_TRUE(page.subParts.front().Is("text", "html") && page.subParts.back().Is("image", "gif"));
