@@ -203,7 +203,10 @@ void RasterContext::Stroke(const Path& path) {
   const Pen& pen = State().pen;
   const Matrix& m = ToDevice();
   double scaleX = std::hypot(m.m11, m.m12), scaleY = std::hypot(m.m21, m.m22);
-  double width = pen.width * m.MeanScale();
+  // Wider lines cover the whole picture, and their round corners take gigabytes.
+  constexpr double kWidestLine = 1e5;
+  const double penWidth = std::min<double>(pen.width, kWidestLine / std::max({scaleX, scaleY, 1e-9}));
+  double width = penWidth * m.MeanScale();
   // Thin lines get whole pixels, as many for each of the same pen.
   bool thin = width < 8;
   if (thin) width = std::max(1.0, std::round(width));
@@ -213,7 +216,7 @@ void RasterContext::Stroke(const Path& path) {
   bool single = width == 1;
   Path lines = SnapLines(path, offset);
   if (single && !State().wholeEdges) lines = WithoutLastPixels(lines);
-  TQXRect bounds = lines.PixelBounds(1 + 2.0 * pen.width * std::max(scaleX, scaleY) + width);
+  TQXRect bounds = lines.PixelBounds(1 + 2 * penWidth * std::max(scaleX, scaleY) + width);
   if (!surface_->Spend(VisiblePixels(bounds) / 8 + 2 * EdgeWork(lines))) return;
 
   std::vector<double> dashes;
@@ -248,7 +251,7 @@ void RasterContext::Stroke(const Path& path) {
       cairo_matrix_t linear;
       cairo_matrix_init(&linear, m.m11, m.m12, m.m21, m.m22, 0, 0);
       cairo_transform(cairo, &linear);
-      cairo_set_line_width(cairo, pen.width);
+      cairo_set_line_width(cairo, penWidth);
       for (double& dash : dashes) dash /= m.MeanScale();
       cairo_set_dash(cairo, dashes.data(), static_cast<int>(dashes.size()), 0);
     } else {
