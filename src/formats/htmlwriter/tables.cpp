@@ -102,7 +102,10 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartTable(TParagraph& table) {
     css = "padding:0px;margin:0px;";
   else if (css.find("padding") != css.npos)
     css += "padding:0;";  // its cells have it, and a browser would set them off from the frame
-  if (const auto margin = table.AGet(attr::BoxMarginLeft)) css += "margin-left:" + CssLength(*margin) + ';';
+  const int left = table.AGetDef(attr::BoxMarginLeft, 0);
+  const int right = StandsWithinIndents(table) ? table.AGetDef(attr::BoxMarginRight, 0) : 0;
+  if (table.AHasAttrib(attr::BoxMarginLeft)) css += "margin-left:" + CssLength(left) + ';';
+  if (right != 0) css += "margin-right:" + CssLength(right) + ';';
   if (const int place = AlignmentOfBox(table.AGetDef(attr::Box_Align, 0)); place != 0) {
     // Margins hold against the parameter, which at the right would let text stand beside the table.
     WriteParam("align", place == kAlignedCentre ? "center" : "right");
@@ -125,6 +128,9 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartTable(TParagraph& table) {
     WriteParam("width", twips > 0 ? PixelsOf(twips) : percent);
   else if (!byText)
     css += "width:" + (twips > 0 ? CssLength(twips) : percent) + ';';
+  // To a browser, a share is one of the room with the margins. Who cannot reckon keeps the one before.
+  if (twips <= 0 && share > 0 && left + right > 0 && StandsWithinIndents(table))
+    css += "width:calc(" + percent + " - " + CssLength(MulDiv(left + right, share, kWholeWidthPC)) + ");";
   if (!htmlOpt.dontWriteStyleParam) WriteStyleParam(css);
   WriteParam("name", table.Name());
   WriteString('>');

@@ -70,6 +70,7 @@ Habits Origin::HabitsOfTexts() const {
           .takesLargerSpace = isForeign_ && takesLargerSpace_,
           .hidesParagraphsByTheirEnd = !isOurs_,
           .breaksResults = !isOurs_,
+          .hidesValuesOfFields = !isOurs_,
           .hasNaturalHeights = isForeign_,
           .statesLookOfLinks = isForeign_};
 }

@@ -94,6 +94,12 @@ TEST(DocxReader, BuildsTheText) {
   for (const auto& [body, text] : cases) EXPECT_EQ(PrintBody(*LoadDocx(body)), text) << body.substr(0, 300);
 }
 
+TEST(DocxReader, AFieldThatSetsAValueShowsNothing) {
+  const auto document = LoadDocx(P(Field("SET a", R("b")) + R("c")));
+  EXPECT_TRUE(document->FirstBodyPar()->IsCharStyle(0, {afsHidden}));
+  EXPECT_FALSE(document->FirstBodyPar()->IsCharStyle(1, {afsHidden}));
+}
+
 TEST(DocxReader, ReadsPartsInUtf16) {
   const std::u16string xml = u"\uFEFF<w:document><w:p><w:t>ж</w:t></w:p></w:document>";
   const std::string bytes(reinterpret_cast<const char*>(xml.data()), 2 * xml.size());

@@ -316,6 +316,9 @@ TEST(HtmlWriter, TablesAndLinksLookAlikeInABrowser) {
   EXPECT_TRUE(Holds(html, "<table align=\"center\"")) << html;
   EXPECT_TRUE(Holds(html, "margin-left:auto;margin-right:auto;")) << html;
   EXPECT_TRUE(Holds(html, "text-decoration:none;")) << html;
+  const std::string box = Rewritten("<table width=50% style='margin:0 0.5in 0 1in'><tr><td>a</table>");
+  EXPECT_TRUE(Holds(box, "margin-right:0.50in;")) << box;
+  EXPECT_TRUE(Holds(box, "width:50%;width:calc(50% - 0.75in);")) << box;
   const std::string rules = Rewritten(
       "<hr width=96 style='border:0;border-top:0.1in solid red'><hr color=red>"
       "<hr width=96 align=right>");

@@ -28,6 +28,20 @@ TEST(RtfFields, BecomeObjectsOrPairsAroundTheirResult) {
   });
 }
 
+TEST(RtfFields, ValuesThatOthersShowAreHidden) {
+  const std::string longValue = "a value that needs more room than one piece has";
+  for (const std::string& value : {std::string(R"({\*\bkmkstart m}b{\*\bkmkend m})"), longValue}) {
+    const auto document = LoadRtf("a" + FieldOf(R"(ASK m "Who?")", value) + "c");
+    const TParagraph& par = Par(*document);
+    for (int pos = 0; pos < par.CharCount(); ++pos) {
+      const TQXTextObj* object = par.GetObjectRef(pos);
+      const bool isOutside = pos == 0 || pos == par.CharCount() - 1;
+      if (object && object->ObjType() == qxobjBookmark) continue;
+      EXPECT_EQ(par.IsCharStyle(pos, {afsHidden}), !isOutside) << value << pos;
+    }
+  }
+}
+
 TEST(RtfFields, KeepTheirArgumentsAndResults) {
   EXPECT_EQ(
       ObjectAt(Par(*LoadRtf(FieldOf(R"(HYPERLINK "http://a.org" \\l "b" \\o "tip")", "a"))), 0).Source(),

@@ -19,6 +19,7 @@ class Origin {
             .takesLargerSpace = others,
             .hidesParagraphsByTheirEnd = others,
             .breaksResults = others,
+            .hidesValuesOfFields = others,
             .hasNaturalHeights = others,
             .statesLookOfLinks = others};
   }

@@ -3,9 +3,11 @@
 #include "wordproc/core/attributes/values.h"
 #include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/document/text_block.h"
+#include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/neighbours.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/textobjects/field_around_result.h"
 #include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
@@ -22,6 +24,28 @@ bool ShowsNothing(const TParagraph& par) {
   for (int pos = 0; pos < par.CharCount(); ++pos)
     if (!IsHidden(par, par.CharAttr(pos)) && !TakesNoRoom(par.GetObjectRef(pos))) return false;
   return true;
+}
+
+void Hide(TParagraph& par, int pos) {
+  TQXStoredCharAttrInterface look(par.RTFProps());
+  look.SetCharAttr(par.CharAttr(pos));
+  look.IncludeStyle(afsHidden);
+  par.SetCharAttr(pos, look.CharAttr());
+}
+
+void HideValuesOfFields(TParagraph* first) {
+  const TQXTextObj* end = nullptr;  // of the field that is being hidden
+  for (TParagraph* par = first; par; par = par->Next()) {
+    if (!end && !par->HasObjects()) continue;
+    for (int pos = 0; pos < par->CharCount(); ++pos) {
+      const TQXTextObj* object = par->GetObjectRef(pos);
+      const bool setsValue = object && !object->IsEndTag() && KindForHosts(*object) == qxobjTextObject &&
+                             (object->NameIs(u"ASK") || object->NameIs(u"SET"));
+      if (!end && setsValue && object->IsStartTag()) end = object->EndTag();
+      if (end || setsValue) Hide(*par, pos);
+      if (object == end) end = nullptr;
+    }
+  }
 }
 
 // Where both ask for it, nothing is left between them.
@@ -59,6 +83,7 @@ void AdoptText(TQXRTFDataBlock& block, const Habits& habits) {
     if (habits.beginsLineWithLastBreak && par->CharAtIs(last, u'\n')) par->Append(u"\n", par->CharAttr(last));
     if (habits.hidesParagraphsByTheirEnd && ShowsNothing(*par)) par->Include(paprHidden);
   }
+  if (habits.hidesValuesOfFields) HideValuesOfFields(first);
   DropSpacesWithinStyles(first);
   if (habits.drawsLinesOnce) ShareLines(first);
   if (habits.takesLargerSpace) ShareSpaces(first);

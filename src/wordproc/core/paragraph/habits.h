@@ -24,6 +24,8 @@ struct Habits {
   bool hidesParagraphsByTheirEnd = false;
   // The results of fields are texts, which break into lines. Ours belong to objects, which show one line.
   bool breaksResults = false;
+  // Fields that ask for a value or set one, for others to show, show nothing themselves.
+  bool hidesValuesOfFields = false;
   // Lines stand as far apart as their font asks for, and rows are as high as their text and one border.
   bool hasNaturalHeights = false;
   // Links are coloured and underlined only where their text says so.
