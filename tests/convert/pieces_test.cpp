@@ -272,6 +272,40 @@ TEST(Pieces, ArePlainBehindABlank) {
     }
 }
 
+// Typing, tables and breaks in front of a heading leave it one.
+TEST(Pieces, StandBeforeHeadings) {
+  const std::vector<std::function<void(Host&)>> pieces = {
+      [](Host& host) { host.cursor->InputText(WideText(u"intro\r")); },
+      [](Host& host) { host.cursor->AddTable(nullptr, 1, 1, 0, 0, 0, 0); },
+      [](Host& host) { host.cursor->InputText(WideText(u"\f")); },
+      [](Host& host) { host.Load("{\\rtf1 one\\par two\\par}", true); }};
+  for (size_t piece = 0; piece < pieces.size(); ++piece) {
+    SCOPED_TRACE(piece);
+    Host host("<html><h1>First</h1><p>text</p><h1>Second</h1><p>text</p></html>", true);
+    host.Select(u"Second");
+    const std::string before = Outline(host.Pdf());
+    int32_t start = 0;
+    host.cursor->Get_SelStart(&start);
+    host.cursor->Set_CPPosition(start);
+    pieces[piece](host);
+    EXPECT_TRUE(Holds(Outline(host.Pdf()), "Second @"));
+    for (WordBool done = -1; done;) host.cursor->Undo(&done);
+    EXPECT_EQ(Outline(host.Pdf()), before);
+  }
+}
+
+TEST(Pieces, ThatAreHiddenTakeNoNumbers) {
+  Host host("<html><ol start=5><li>one</li><li>two</li><li>three</li><li>four</li></ol></html>");
+  for (const char16_t* word : {u"one", u"three"}) {
+    host.Select(word);
+    host.par->Set_IsHidden(-1);
+  }
+  const std::string before = Ask(host.Pdf(), R"(pdftotext -layout $F - | tr -s '\n\f ' ' ')");
+  EXPECT_EQ(before, "5) two 6) four ");
+  Host copy(host.Saved(u"RTF"));
+  EXPECT_EQ(Ask(copy.Pdf(), R"(pdftotext -layout $F - | tr -s '\n\f ' ' ')"), before);
+}
+
 // Copied headings bring the bookmarks of the originals.
 TEST(Pieces, HaveTheirOwnEntriesInATableOfContents) {
   Host host("<html><h1>First</h1><p>text</p><h2>Second</h2></html>");

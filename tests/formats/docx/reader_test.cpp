@@ -5,6 +5,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "support/engines.h"
+#include "wordproc/core/document/headings.h"
 #include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
@@ -206,6 +207,15 @@ TEST(DocxReader, ReadsParagraphProperties) {
   };
   for (const auto& [xml, code, value] : cases)
     EXPECT_EQ(Par(*LoadDocx(P(R("a"), xml))).AGet(code), value) << xml;
+}
+
+TEST(DocxReader, KnowsHeadingsByTheNamesOfTheirStyles) {
+  const auto document =
+      LoadDocx(P(R("a"), "<w:pStyle w:val='H'/>"),
+               {{"styles",
+                 "<w:styles><w:style w:type='paragraph' w:styleId='H'><w:name w:val='heading 2'/></w:style>"
+                 "</w:styles>"}});
+  EXPECT_EQ(HeadingLevel(Par(*document)), 2);
 }
 
 TEST(DocxReader, FontsOfTheThemeGoBeforeThoseNamedBesideThem) {

@@ -41,6 +41,8 @@ class Origin {
   bool HasLowerCase() const { return isOurs_; }
   // The id of a style is its name, letter for letter.
   bool NamesStylesById() const { return isOurs_; }
+  // "heading 1" need not say that it is one.
+  bool KnowsHeadingsByName() const { return !isOurs_; }
   // One that speaks of no font or size means Times New Roman and 10 points. We always name them.
   bool LeavesOutUsualFont() const { return !isOurs_; }
   // A break at the start of a paragraph is its own, even when nothing follows. Elsewhere the end of a

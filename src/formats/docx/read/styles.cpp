@@ -4,6 +4,7 @@
 #include "formats/docx/read/reading.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/document/headings.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -96,8 +97,9 @@ void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
   ParagraphExtras extras;
   TQXCharAttr look;
   ComplexScriptLook complex;
-  std::u16string next, basedOn;
+  std::u16string next, basedOn, shownName;
   xml_->ForChildren(style, [&](const Tag& tag) {
+    if (tag.kind == qxdocx_name) shownName = tag.Text();
     if (tag.kind == qxdocx_next) next = tag.Text();
     if (tag.kind == qxdocx_basedOn) basedOn = tag.Text();
     if (tag.kind == qxdocx_pPr) ReadParagraphProperties(tag, holder, extras);
@@ -110,6 +112,9 @@ void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
   if (!element || !(keepsOwn || element->Locked().Has(qxLoadDoesNotOverride))) {
     ApplyLook(holder, look);
     ApplyNumbering(holder, extras);
+    if (const int level = HeadingLevel(shownName);
+        level > 0 && origin_.KnowsHeadingsByName() && !holder.AGet(attr::ParIsOutline))
+      holder.ASet(attr::ParIsOutline, level);
     if (extras.newPage)
       holder.ASet(attr::ParFlags,
                   holder.AGetDef(attr::ParFlags, 0) | (*extras.newPage ? kPageBreakBefore : 0));

@@ -31,6 +31,13 @@ int HeadingLevelOfElement(const TParagraph& par) {
   return par.AGetInherited(attr::ParIsOutline) ? 0 : HeadingLevel(par.AClass());
 }
 
+void TakeHeading(TParagraph& par, const TParagraph& from) {
+  if (const auto level = from.AGet(attr::ParIsOutline)) par.ASet(attr::ParIsOutline, *level);
+  if (HeadingLevelOfElement(from) == 0) return;
+  par.SetParagraphType(from.ParagraphType());
+  par.SetAClassNr(from.AClassNr());
+}
+
 int HeadingLevel(std::u16string_view name) {
   // "Heading 2 3" is the third style of that name; see SettleStylesOfPiece.
   if (const size_t blank = name.rfind(u' ');

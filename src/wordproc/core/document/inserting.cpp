@@ -126,6 +126,8 @@ class Insertion {
     if (pos_ == 0) dest_->TakeLook(look);
     if (last->NextPar() == tail) {
       if (last->Style() == 0) last->SetStyleNr(tail->Style());
+      const TQXParagraphType type = last->ParagraphType();
+      if ((type == qxIsSTDPar || type == qxIsHTML_DIV) && HeadingLevel(*last) == 0) TakeHeading(*last, *tail);
       KeepCharacterLook(*tail, *last, true);
       last->DeleteParagraphEnd();
     }

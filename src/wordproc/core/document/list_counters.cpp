@@ -3,15 +3,39 @@
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa {
 
+namespace {
+
+bool IsSeen(const TQXRTFDataCollectionBase& document, const TParagraph& par) {
+  return !IsOutOfSight(par) &&
+         !(document.Has(qxfHideParagraphWithHiddenText) && par.CharCount() > 0 && HidesEachCharacter(par));
+}
+
+std::optional<int> StartOf(const TQXRTFDataCollectionBase& document, const TParagraph& par) {
+  return document.Has(qxfIgnorePropertyNumberStart) ? std::nullopt : par.AGet(attr::NumberStart);
+}
+
+}  // namespace
+
 const TQXTextStyle* ListCounters::Count(const TQXRTFDataCollectionBase& document, TParagraph& par) {
+  if (IsSeen(document, par)) return CountNext(document, par);
+  // The next item has the same number.
+  ListCounters before = *this;
+  const TQXTextStyle* style = CountNext(document, par);
+  if (!style) return nullptr;
+  if (const std::optional<int> start = StartOf(document, par)) before.hiddenStart_ = {style, start};
+  *this = std::move(before);
+  return style;
+}
+
+const TQXTextStyle* ListCounters::CountNext(const TQXRTFDataCollectionBase& document, TParagraph& par) {
   const NumberingInfo info = par.GetNumberStyleEx();
   const TQXTextStyle* style = info.skipNumber ? nullptr : info.style;
-  const std::optional<int> start =
-      document.Has(qxfIgnorePropertyNumberStart) ? std::nullopt : par.AGet(attr::NumberStart);
+  std::optional<int> start = StartOf(document, par);
   if (!style && start) simple_ = *start;
   if (!style && afterNumbered_ && document.Has(qxfRestartOutlineNumbersAfterRegularText)) RestartOutline();
   afterNumbered_ = style != nullptr;
@@ -26,6 +50,8 @@ const TQXTextStyle* ListCounters::Count(const TQXRTFDataCollectionBase& document
     par.SetNumGroup(0);
     return nullptr;
   }
+  if (!start && style == hiddenStart_.style) start = hiddenStart_.number;
+  hiddenStart_ = {};
   if (info.level >= 1 && info.level <= kOutlineLevels) {
     lastLevel_ = info.level;
     if (!IsSymbolNumberMode(mode)) lastStyle_ = style;

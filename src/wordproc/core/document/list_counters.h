@@ -13,12 +13,19 @@ class TQXRTFDataCollectionBase;
 class ListCounters {
  public:
   // Gives the paragraph its Number and NumGroup. Returns its numbering style, or null when it shows no
-  // number.
+  // number. Items that nobody sees do not count.
   const TQXTextStyle* Count(const TQXRTFDataCollectionBase& document, TParagraph& par);
   void RestartOutline() { outlines_ = {}; }
   bool operator==(const ListCounters&) const = default;
 
  private:
+  struct Start {
+    const TQXTextStyle* style = nullptr;
+    std::optional<int> number;
+    bool operator==(const Start&) const = default;
+  };
+
+  const TQXTextStyle* CountNext(const TQXRTFDataCollectionBase& document, TParagraph& par);
   int CountSimple(const TQXRTFDataCollectionBase& document, const TQXTextStyle& style,
                   std::optional<int> start);
 
@@ -29,6 +36,7 @@ class ListCounters {
   int simple_ = 0;
   int lastLevel_ = 0;
   OutlineCounters outlines_;
+  Start hiddenStart_;  // of an item that nobody saw, for the next one
 };
 
 }  // namespace vexa

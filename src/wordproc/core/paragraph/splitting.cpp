@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "wordproc/core/cursor/text_walk.h"
+#include "wordproc/core/document/headings.h"
 #include "wordproc/core/interfaces/selection_attr.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/paragraph/look.h"
@@ -83,6 +84,16 @@ void GiveFollowingStyle(const TParagraph& first, TParagraph& second) {
   }
 }
 
+// Both halves of a heading are headings, but for one without words.
+void KeepHeading(TParagraph& first, TParagraph& second) {
+  const bool byElement = HeadingLevelOfElement(first) > 0;
+  if ((!byElement && !first.AGet(attr::ParIsOutline)) || HeadingText(second).empty()) return;
+  TakeHeading(second, first);
+  if (!HeadingText(first).empty()) return;
+  first.ADel(attr::ParIsOutline);
+  if (byElement) first.SetAClass({});
+}
+
 }  // namespace
 
 TParagraph* paragraph_tools::JoinablePartner(const TParagraph& par) {
@@ -114,10 +125,6 @@ TParagraph* TParagraph::SplitAt(int pos, bool withUndo) {
   for (const uint8_t code :
        {attr::USERPROPA, attr::USERPROPB, attr::ParID, attr::ParFlags, attr::ParKeep, attr::ParKeepN})
     if (const auto value = AGet(code)) second.ASet(code, *value);
-  if (const auto level = pos == 0 && CharCount() > 0 ? AGet(attr::ParIsOutline) : std::nullopt) {
-    second.ASet(attr::ParIsOutline, *level);  // a heading stays one
-    ADel(attr::ParIsOutline);
-  }
   if (pos < CharCount())
     second.SetStyleNr(Style());
   else
@@ -126,6 +133,7 @@ TParagraph* TParagraph::SplitAt(int pos, bool withUndo) {
   second.loadedCharAttr_ = CharAttrIndex(GetCharAttr(pos));
 
   MoveTail(pos, second, 0);
+  KeepHeading(*this, second);
   MarkStale();
   Optimize();
   if (undo) Document()->UndoBufferSaveTo(&second, qxuDeletePar, qxutInput);
