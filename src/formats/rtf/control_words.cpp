@@ -460,6 +460,7 @@ constexpr ControlWord kControlWords[] = {
     {"trpaddt", TableWord::RowValue, attr::PaddingTop},
     {"trpaddr", TableWord::RowValue, attr::PaddingRight},
     {"trpaddb", TableWord::RowValue, attr::PaddingBottom},
+    {"qxrowpad", TableWord::PaddingsOfRow},
     {"qxtabpadl", TableWord::TableValue, attr::PaddingLeft},
     {"qxtabpadt", TableWord::TableValue, attr::PaddingTop},
     {"qxtabpadr", TableWord::TableValue, attr::PaddingRight},

@@ -186,7 +186,8 @@ enum class TableWord : uint8_t {
   LeftToRight,
   RowValue,  // the attribute
   TableValue,
-  RowUnit,  // the side
+  PaddingsOfRow,  // which sides cells leave to it
+  RowUnit,        // the side
   CellValue,
   CellWidthUnit,
   CellWidth,

@@ -105,6 +105,7 @@ struct RowDefinition {
   int height = 0;  // at least; a negative one is exact
   Set<RowFlag> flags;
   TBorderTypes sidesInTwips;
+  TBorderTypes paddingsOfRow;  // the sides on which its cells take theirs from it
 };
 
 // How a part of a drawing was aligned in a cell. The row may say only behind the text how wide that is.

@@ -102,15 +102,20 @@ bool HoldsOnlyBlanks(const TParagraph& par) {
 }
 
 // Each cell has been given its paddings, where 0 is said by nothing.
-void TakeLookOfTable(TParagraph& row, const TQXTextStyle& ofTable) {
-  row.ParentPar()->AMerge(&ofTable, true);
+void LeavePaddingTo(const TQXTextStyle& giver, uint8_t code, TParagraph& row) {
+  const std::optional<int> padding = giver.AGet(code);
+  if (!padding) return;
+  for (TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
+    const int own = cell->AGetDef(code, 0);
+    own == *padding ? cell->ADel(code) : void(cell->ASet(code, own));
+  }
+}
+
+void TakeLookOfTable(TParagraph& row, const RowDefinition& definition) {
+  row.ParentPar()->AMerge(&definition.ofTable, true);
   for (const RowSideCodes& side : kRowSides) {
-    const std::optional<int> padding = ofTable.AGet(side.padding);
-    if (!padding) continue;
-    for (TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar()) {
-      const int own = cell->AGetDef(side.padding, 0);
-      own == *padding ? cell->ADel(side.padding) : void(cell->ASet(side.padding, own));
-    }
+    LeavePaddingTo(definition.ofTable, side.padding, row);
+    if (definition.paddingsOfRow.Has(side.side)) LeavePaddingTo(row, side.padding, row);
   }
 }
 
@@ -246,7 +251,7 @@ void Reading::EndRow(TableLevel& level) {
       const CellDefinition& described = definition.cells[index++];
       FormatCell(*cell, described, !oneCell && !lacksEdges && !(ours && described.bestIsAutomatic));
     }
-    TakeLookOfTable(*row, definition.ofTable);
+    TakeLookOfTable(*row, definition);
     if (origin_.SharesPaddingsInRows()) ShareRowPaddings(*row);
 
     if (definition.align != 0) table.ASet(attr::Box_Align, BoxAligned(definition.align));

@@ -121,6 +121,9 @@ void Reading::DescribeRow(const ControlWord& word, int value) {
     case TableWord::LeftToRight: return row.flags.Remove(kRightToLeftRow);
     case TableWord::RowValue: return row.style.ASetNeutral(static_cast<uint8_t>(word.detail), value);
     case TableWord::TableValue: return void(row.ofTable.ASet(static_cast<uint8_t>(word.detail), value));
+    case TableWord::PaddingsOfRow:
+      row.paddingsOfRow = TBorderTypes::FromBits(static_cast<decltype(row.paddingsOfRow.ToBits())>(value));
+      return;
     case TableWord::RowUnit:
       if (value == kUnitTwips) row.sidesInTwips.Add(static_cast<TOneBorderType>(word.detail));
       return;

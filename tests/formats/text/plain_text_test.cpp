@@ -51,9 +51,11 @@ TEST(PlainText, ACellOfAWebPageIsOneWithOrWithoutParagraphs) {
       EXPECT_EQ(PrintBody(*LoadBytes(LoadBytes(page, u"HTML")->AsANSIString(format), format)), "a\tb|c\td|e");
 }
 
-TEST(PlainText, ATokenDoesNotMakeAPageOfATextFile) {
+TEST(PlainText, ATextFileIsAPageOnlyIfItBeginsAsOne) {
   const auto document = EmptyDocument();
-  for (const auto& [bytes, isText] : {std::pair("Dear <name>,"sv, true), std::pair("<b>a</b>"sv, false)}) {
+  for (const auto& [bytes, isText] : {std::pair("Dear <name>,"sv, true), std::pair("<name>, dear"sv, true),
+                                      std::pair("Begin with <html>, end with </html>"sv, true),
+                                      std::pair("\xEF\xBB\xBF\n<b>a</b>"sv, false)}) {
     TMemoryStream stream(bytes);
     EXPECT_EQ(document->GetReaderClass(stream, u"AUTO", u".txt")->name == "TQXTextReader", isText) << bytes;
   }

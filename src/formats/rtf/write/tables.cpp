@@ -52,6 +52,21 @@ void WriteSideValues(TQXCustomTextWriter& writer, std::span<const SideValueWords
     if (const std::optional<int> value = valueOf(code)) writer.WriteStringAndValue(words, *value);
 }
 
+bool NoCellNames(const TParagraph& row, uint8_t code, int padding) {
+  for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar())
+    if (PaddingOf(*cell, code) == padding) return false;
+  return true;
+}
+
+// On which sides the cells of a row take the padding that it names.
+TBorderTypes PaddingsOfRow(const TParagraph& row) {
+  TBorderTypes sides;
+  for (const auto& [side, code, word] : kTablePaddings)
+    if (const std::optional<int> padding = PaddingOf(row, code))
+      sides.Put(side, NoCellNames(row, code, *padding));
+  return sides;
+}
+
 // What the cells of a row take from their table. In the file, a cell's own padding looks the same, and the
 // lines of rows, which make room beside it, are those of the cells.
 std::optional<int> PaddingOfTable(const TParagraph& row, TOneBorderType side, uint8_t code) {
@@ -60,9 +75,7 @@ std::optional<int> PaddingOfTable(const TParagraph& row, TOneBorderType side, ui
   TBorder border;
   row.AGetBorder(border);
   if (border.LineType.Has(BlEnabled) && border.LineType.Has(side)) return std::nullopt;
-  for (const TParagraph* cell = row.ChildPar(); cell; cell = cell->NextPar())
-    if (PaddingOf(*cell, code) == padding) return std::nullopt;
-  return padding;
+  return NoCellNames(row, code, *padding) ? padding : std::nullopt;
 }
 
 bool IsMergedLeft(const TParagraph* cell) {
@@ -187,6 +200,8 @@ void TQXRTFWriterEx::WriteRowDefinition(const TParagraph& row) {
       Put("{\\*\\qxtablines" + lines + '}');
     for (const auto& [side, code, word] : kTablePaddings)
       if (const std::optional<int> padding = PaddingOfTable(row, side, code)) Put(word, *padding);
+    if (const TBorderTypes sides = PaddingsOfRow(row); !sides.Empty())
+      Put("\\qxrowpad", static_cast<int>(sides.ToBits()));
   }
   WriteSideValues(*this, kRowSpacings, [&](uint8_t side) { return row.AGet(side); });
   Put(BorderWords(row, BorderOwner::Row));

@@ -94,10 +94,19 @@ bool HasTagsOfPages(std::string_view folded) {
   return false;
 }
 
-// A word in angle brackets, such as a token for a merge, does not make a page of a text.
+bool BeginsWithTag(std::string_view bytes) {
+  bytes.remove_prefix(std::min(bytes.find_first_not_of("\xEF\xBB\xBF \t\r\n"), bytes.size()));
+  return bytes.starts_with('<');
+}
+
+// A word in angle brackets, such as a token for a merge, does not make a page of a text, nor do the tags that
+// a note or a log mentions.
 bool StaysPlainText(const TQXReaderClass& fitting, std::string_view bytes, std::u16string_view extension) {
-  const bool isTextFile = SameText(extension, u"txt");
+  constexpr std::u16string_view kTextFiles[] = {u"txt", u"log", u"csv", u"md"};
+  const bool isTextFile =
+      std::ranges::any_of(kTextFiles, [&](std::u16string_view known) { return SameText(extension, known); });
   if ((!isTextFile && !extension.empty()) || !IsHtmlReader(fitting)) return false;
+  if (isTextFile && !BeginsWithTag(bytes)) return true;
   const std::string folded = FoldAscii(bytes);
   const auto has = [&](std::string_view word) { return folded.find(word) != folded.npos; };
   return !has("</") && !has("<html") && (isTextFile || (!has("<!") && !HasTagsOfPages(folded)));

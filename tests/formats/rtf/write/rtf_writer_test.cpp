@@ -263,6 +263,17 @@ TEST(RtfWriter, PaddingsAndLinesOfATableStayItsOwn) {
   EXPECT_EQ(BorderFlagsOf(*table.GetCell(0, 0)), 0);
 }
 
+TEST(RtfWriter, PaddingsOfARowStayItsOwn) {
+  const auto original = LoadRtf(R"(\trowd\trgaph70\cellx2000\cellx4000\intbl a\cell b\cell\row)");
+  original->FirstBodyPar()->GetCell(0, 1)->ASet(attr::PaddingLeft, 0);
+  const auto again = SavedAndLoaded(*original);
+  const TParagraph& table = *again->FirstBodyPar();
+  EXPECT_EQ(table.ChildPar()->AGet(attr::PaddingLeft), 70);
+  EXPECT_EQ(table.GetCell(0, 0)->AGet(attr::PaddingLeft), std::nullopt);
+  EXPECT_EQ(table.GetCell(0, 1)->AGet(attr::PaddingLeft), 0);
+  EXPECT_EQ(table.GetCell(0, 1)->AGet(attr::PaddingRight), std::nullopt);
+}
+
 TEST(RtfWriter, NumbersLookAsTheEndOfTheirParagraph) {
   const std::string item = R"(\pard\intbl\ls1 {\b bold}{)";
   const auto original = LoadRtf(
