@@ -286,6 +286,18 @@ TEST_F(Documents, OfOneTemplateAreNumberedThroughWhereTheyFollowAsText) {
   EXPECT_EQ(Words(Pdf({VEXA_CMD_PRINT})), "1. Goods 1.1 Scope 2. Price 2.1 Scope |");
 }
 
+TEST_F(Documents, BeginTheListsBelowTheirHeadingsAnew) {
+  const std::string level = R"({\listlevel\levelstartat1\levelnfc)", number = R"({\leveltext\'02\'00)";
+  const std::string lists = R"({\*\listtable{\list)" + level + "0" + number +
+                            R"(.;}{\levelnumbers\'01;}}\listid1}{\list)" + level + "4" + number +
+                            R"();}{\levelnumbers\'01;}}\listid2}}{\*\listoverridetable
+{\listoverride\listid1\listoverridecount0\ls1}{\listoverride\listid2\listoverridecount0\ls2}})";
+  const std::string clause = R"({\rtf1{\stylesheet{\s1 heading 1;}})" + lists +
+                             R"(\pard\s1\ls1 Duties\par\pard\ls2 pay\par sign\par})";
+  EXPECT_EQ(Words(Joined({clause, clause}, kOtherText)),
+            "1. Duties a) pay b) sign 2. Duties a) pay b) sign |");
+}
+
 // One person's title must not stand in the next one's PDF.
 TEST_F(Documents, GiveTheirTitleToTheirOwnPagesAlone) {
   const auto title = [](const std::string& pdf) {

@@ -165,7 +165,7 @@ class ContentsWriter {
     line.SetIndentLeft((entry.level - 1) * kContentsIndent);
     line.ADel(attr::IndentFirst);
     line.TabstopClear();
-    line.TabstopAdd(editor_.Header()->TextAreaWidth() - kContentsIndent, tkRight, tkDots);
+    line.TabstopAdd(line.TextAreaWidth() - kContentsIndent, tkRight, tkDots);
   }
 
   EditorObjects& editor_;

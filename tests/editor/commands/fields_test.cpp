@@ -102,6 +102,15 @@ TEST(TableOfContents, HasEntriesOfOneStyle) {
   EXPECT_EQ(first.NextPar()->Style(), first.Style());
 }
 
+TEST(TableOfContents, HasItsNumbersAtTheMarginOfItsSection) {
+  const auto editor =
+      EditorWith(R"(\paperw12000 one\sect\sectd\pgwsxn8000\marglsxn900\margrsxn900 here\par two\par)");
+  editor->FindParWithText(u"two")->ASet(attr::ParIsOutline, 1);
+  editor->TextCursor()->SetPlace({editor->FindParWithText(u"here"), 0});
+  EXPECT_EQ(editor->CreateTableOfContents({.mode = {qxtocUseParIsOutline, qxtocCreateOutlineBookmarks}}), 1);
+  EXPECT_EQ(editor->FindParWithText(u"two")->TabstopGet(0).position, 8000 - 2 * 900 - 360);
+}
+
 TEST(TableOfContents, FindsHeadingsWithinFramesAndCells) {
   for (const bool tables : {false, true}) {
     const auto editor = EditorWith({});

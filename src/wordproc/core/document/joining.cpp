@@ -9,6 +9,7 @@
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/headings.h"
 #include "wordproc/core/document/insertion_undo.h"
 #include "wordproc/core/document/joined_links.h"
 #include "wordproc/core/document/joined_pages.h"
@@ -20,15 +21,24 @@
 #include "wordproc/core/properties/outline_counters.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/properties/style_sheet.h"
 
 namespace vexa {
 namespace {
 
+enum class ListsToStart : uint8_t { All, BelowHeadings };
+
+bool IsHeading(const TParagraph& par) {
+  const TQXRTFStyleElement* style = par.RTFProps()->ParStyles().GetStyle(par.Style());
+  return HeadingLevel(par) > 0 || (style && IsHeadingStyle(*style));
+}
+
 // Lists go on where they meet items of the same style, so the first item of each says with what it begins:
 // the number that it has when the text stands alone.
-void StartListsAnew(const TQXRTFDataCollectionBase& document, TParagraph& first) {
+void StartListsAnew(const TQXRTFDataCollectionBase& document, TParagraph& first, ListsToStart which) {
   constexpr int kWithoutLevels = INT32_MIN;
-  std::unordered_map<int, int> levels;  // the outermost that was seen of each list
+  bool isBelow = which == ListsToStart::All;  // a numbered heading
+  std::unordered_map<int, int> levels;        // the outermost that was seen of each list
   ListCounters alone;
   for (TParagraph* par = &first; par; par = par->Next()) {
     if (par->IsTable()) continue;
@@ -39,7 +49,10 @@ void StartListsAnew(const TQXRTFDataCollectionBase& document, TParagraph& first)
     const auto [seen, isNew] = levels.try_emplace(isOutline ? ListOf(item) : kWithoutLevels, item.level);
     if (!isNew && item.level >= seen->second) continue;
     seen->second = item.level;
-    if (!par->AHasAttrib(attr::NumberStart)) par->ASet(attr::NumberStart, par->Number());
+    const bool goesOn = which == ListsToStart::BelowHeadings && IsHeading(*par);
+    isBelow |= goesOn;
+    if (isBelow && !goesOn && !par->AHasAttrib(attr::NumberStart))
+      par->ASet(attr::NumberStart, par->Number());
   }
 }
 
@@ -112,7 +125,9 @@ JoinedText TQXRTFDataCollectionBase::AppendText(TQXRTFDataBlock& source, TQXRTFD
   if (options.ownPaper || onNewPage) start.ASet(attr::BeginsText, 1);
   if ((onNewPage || joined.section) && columnsBefore > 1 && !joined.first->AHasAttrib(attr::COLUMNS))
     joined.first->ASet(attr::COLUMNS, 1);
-  if (options.lists == ListsOfJoinedText::StartNew && !joined.wasEmpty) StartListsAnew(*this, *joined.first);
+  // "2. Delivery" goes on behind the clause before, and the (a) below it begins anew.
+  if (options.lists != ListsOfJoinedText::Kept && !joined.wasEmpty)
+    StartListsAnew(*this, *joined.first, lists.goOn ? ListsToStart::BelowHeadings : ListsToStart::All);
   NoteLists(*this, *joined.first);
   state.joined = {.columns = ColumnsAt(target.LastPar(), state.joined)};
   state.joined.par = target.LastPar()->IDPTR();

@@ -12,7 +12,7 @@ namespace vexa {
 enum class ListsOfJoinedText : uint8_t {
   Kept,      // those that the text before has, too, go on there
   StartNew,  // with the numbers that they have alone
-  GoOn,      // also behind lists that are the same but came with another file
+  GoOn,      // also behind lists that are the same but came with another file; not below numbered headings
 };
 
 struct JoinOptions {

@@ -63,7 +63,7 @@ void LinePainter::MeasureObject(Run& run) {
     FitField(run.from, canvas_.TextWidth(object.measured.text));
 }
 
-// What follows moves along, up to a tab.
+// What follows moves along, up to a tab. Without one, the line keeps its right end or its middle.
 void LinePainter::FitField(int pos, int width) {
   const int growth = width - Measures(pos).width;
   if (std::abs(growth) <= 1 || par_->Has(qxstHasArabicText)) return;
@@ -76,7 +76,9 @@ void LinePainter::FitField(int pos, int width) {
       return;
     }
   }
-  endX_ += growth;
+  const int shift = alignment_ == kAlignedRight ? growth : alignment_ == kAlignedCentre ? growth / 2 : 0;
+  for (Cell& cell : cells_) cell.x -= shift;
+  endX_ += growth - shift;
 }
 
 void LinePainter::PaintObject(Run& run) {
@@ -229,7 +231,9 @@ void LinePainter::PaintOwnerDrawn(Run& run, Object& object, const TQXTextObjectC
 void LinePainter::PaintObjectText(Run& run, const Object& object) {
   const std::u16string& text = object.measured.text;
   const int x = CellAt(run.from).x;
-  if (text.empty() || Measures(run.from).width == 0 || state_.Has(qxpNoTextAtAll)) return;
+  // A field that was empty when it was laid out has got its room from FitField.
+  const bool hasRoom = Measures(run.from).width != 0 || CellAt(run.from).advance != 0;
+  if (text.empty() || !hasRoom || state_.Has(qxpNoTextAtAll)) return;
   if (object.textObj->RenderMode().HasAny(
           {qxPrintAsBitmap, qxTextRotate90, qxTextRotate180, qxTextRotate270}))
     return PaintTurnedText(run, object);

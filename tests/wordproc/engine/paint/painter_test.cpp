@@ -505,6 +505,20 @@ TEST(Painter, TheGroundOfAFieldIsAsHighAsThatOfItsText) {
   EXPECT_LE(columnsByHeight.rbegin()->first - columnsByHeight.begin()->first, 1);
 }
 
+TEST(Painter, AFieldCanHaveItsFirstTextOnALaterPage) {
+  LaidOut test(R"({\header\qr{\field{\*\fldinst CARRIED}}\par}one\page two)");
+  EngineEvents events;
+  events.OnTextObjGetText = [&](TCanvas*, TQXTextObj&, std::u16string& text, auto&&...) {
+    text = test.engine.CurrPaintedObjPageNumber() > 0 ? u"Brought forward 1,234.00" : u"";
+  };
+  test.engine.SetEvents(&events);
+  test.Layout();
+  const std::string pdf = PaintedPdf(test.engine);
+  EXPECT_EQ(OneLine(PdfText(pdf, 1)), "one ");
+  // It does not leave the paper.
+  EXPECT_EQ(OneLine(PdfText(pdf, 2)), " Brought forward 1,234.00 two ");
+}
+
 TEST(Painter, NoLineStandsBetweenEmptyColumns) {
   const auto ink = [](std::string_view heading) {
     LaidOut test(
