@@ -225,7 +225,10 @@ void TQXRTFWriterEx::WriteRowWidth(const TParagraph& row, const TParagraph& tabl
   // One from a web page is as wide as its text.
   const int byText = FitsItsText(table) && share == 0 ? table.CellWidthTwips() : 0;
   const bool isKnown = !openTables_.empty() && openTables_.back().first == &table;
-  const int named = isKnown ? openTables_.back().second.NamedWidth() : table.AGetDef(attr::BoxWidth, 0);
+  int named = isKnown ? openTables_.back().second.NamedWidth() : table.AGetDef(attr::BoxWidth, 0);
+  // The whole width would end beyond the text.
+  if (isKnown && named == 0 && share == 0 && byText == 0 && table.AGetDef(attr::BoxMarginLeft, 0) > 0)
+    named = openTables_.back().second.TableWidth();
   const int twips = rtfOpt.cellMaxWidth ? 0 : row.AGetDef(attr::BoxWidth, named > 0 ? named : byText);
   if (share <= kNegligible) share = row.AGetDef(attr::BoxWidth_PC, kWholeWidthPC);
   Put("\\trftsWidth", twips > kNegligible ? rtf::kUnitTwips : rtf::kUnitFiftieths);

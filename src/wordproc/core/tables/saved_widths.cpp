@@ -109,12 +109,13 @@ SavedWidths::SavedWidths(const TParagraph& firstRow, std::optional<int> room) {
 
 int SavedWidths::NamedWidth() const {
   if (!table_) return 0;
-  // To other programs, a share is one of the room without the margins.
-  if (StandsWithinIndents(*table_) && table_->AGetDef(attr::BoxWidth_PC, 0) > 0 &&
-      (table_->AGetDef(attr::BoxMarginLeft, 0) != 0 || table_->AGetDef(attr::BoxMarginRight, 0) != 0))
-    return TableWidth();
-  const int named = table_->AGetDef(attr::BoxWidth, 0);
-  return named > TableWidth() + kRounding ? TableWidth() : std::max(named, 0);
+  const int named = table_->AGetDef(attr::BoxWidth, 0), share = table_->AGetDef(attr::BoxWidth_PC, 0);
+  const int left = table_->AGetDef(attr::BoxMarginLeft, 0), right = table_->AGetDef(attr::BoxMarginRight, 0);
+  // Files know no margin at the right, and to other programs a share is one of the room without the margins.
+  const bool endsByMargin = StandsWithinIndents(*table_) ? share > 0 && (left != 0 || right != 0)
+                                                         : share <= 0 && named <= 0 && right != 0;
+  if (endsByMargin || named > TableWidth() + kRounding) return TableWidth();
+  return std::max(named, 0);
 }
 
 // The parts of a merged cell end with the columns, as far as those are known.

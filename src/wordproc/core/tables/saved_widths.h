@@ -28,7 +28,8 @@ class SavedWidths {
   explicit SavedWidths(const TParagraph& firstRow, std::optional<int> room = {});
 
   int TableWidth() const { return shared_.Width(); }
-  // 0 for a table that names no width in twips. One that the page narrows has that of the page.
+  // 0 for a table that names no width in twips. One that the page narrows has that of the page, and so has
+  // one with a margin at its right, of which files know nothing.
   int NamedWidth() const;
   const std::vector<int>& Columns() const { return columns_; }  // their right edges
   std::vector<SavedCell> CellsOf(const TParagraph& row) const;

@@ -14,6 +14,7 @@
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/tables/saved_widths.h"
 #include "wordproc/core/textobjects/field_around_result.h"
 #include "wordproc/core/textobjects/object.h"
 #include "wordproc/objects/data_container.h"
@@ -337,6 +338,22 @@ TEST(RtfWriter, AWebPageComesBackInEachFormat) {
     const TParagraph& cell = *copy->FirstBodyPar()->ChildPar()->ChildPar();
     EXPECT_FALSE(FrameRunOf(cell).goesOn);
     EXPECT_FALSE(cell.Has(paprHidden));
+  }
+}
+
+TEST(RtfWriter, TablesEndWhereTheirMarginsSay) {
+  const auto document = LoadRtf(R"(\trowd\cellx900\intbl a\cell\row)");
+  TParagraph& table = *document->FirstBodyPar();
+  table.ADelAllIn({attr::BoxWidth, attr::BoxWidth_PC});
+  table.ASet(attr::BoxMarginLeft, 1000);
+  for (const int margin : {0, 500}) {
+    table.ASet(attr::BoxMarginRight, margin);
+    for (const std::u16string_view format : {u"RTF", u"DOCX"}) {
+      const auto copy = SavedAndLoaded(*document, format);
+      EXPECT_NEAR(WidthOfTable(*copy->FirstBodyPar()->ChildPar()),
+                  document->Header()->TextAreaWidth() - 1000 - margin, 5)
+          << ToUtf8(format) << margin;
+    }
   }
 }
 
