@@ -595,6 +595,17 @@ TEST(RtfWriter, AClearTitlePageStaysClear) {
   EXPECT_TRUE(SavedAndLoaded(*document)->Find(qxIsHeader, qxraOnFirstPage));
 }
 
+TEST(RtfWriter, AHeaderForLaterPagesStaysOffTheFirstBesideATextForTheLast) {
+  const auto document = LoadRtf("a");
+  document->Get(qxIsHeader, qxraNotOnFirstPage, {})->FirstPar()->SetText(u"rest");
+  document->Get(qxIsFooter, qxraOnLastPage, {})->FirstPar()->SetText(u"last");
+  document->Get(qxIsFooter, qxraOnAllPages, {})->FirstPar()->SetText(u"foot");
+  const auto copy = SavedAndLoaded(*document);
+  EXPECT_TRUE(copy->Find(qxIsHeader, qxraNotOnFirstPage));
+  EXPECT_FALSE(copy->Find(qxIsHeader, qxraOnAllPages));
+  EXPECT_TRUE(copy->Find(qxIsFooter, qxraOnAllPages));
+}
+
 TEST(RtfWriter, APictureComesBackOnceInEveryMode) {
   const auto original = LoadRtf(
       R"({\pict\wbitmap0\picw2\pich1\wbmbitspixel24\wbmwidthbytes6\picwgoal600\pichgoal300 7b7d5c000000})");
