@@ -2,6 +2,7 @@
 #include "formats/html/reading.h"
 
 #include <algorithm>
+#include <array>
 #include <iterator>
 #include <utility>
 
@@ -9,6 +10,7 @@
 #include "formats/xml/html_symbols.h"
 #include "platform/runtime/blanks.h"
 #include "platform/text/code_pages.h"
+#include "platform/text/latin1_names.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/characters.h"
 #include "wordproc/core/basics/html_entities.h"
@@ -22,6 +24,14 @@ constexpr size_t kLongestEntity = 32;
 
 bool IsEntityCharacter(char c) {
   return IsAsciiLetter(c) || (c >= '0' && c <= '9') || c == '#';
+}
+
+// Old pages leave the semicolon out, which browsers allow for these alone, letter for letter: "Supply&Trade"
+// and "Fish&Yen" are words.
+bool NeedsNoSemicolon(std::string_view name) {
+  const auto isName = [name](std::string_view known) { return name == known; };
+  return name.starts_with('#') || std::ranges::any_of(std::array{"amp", "lt", "gt", "quot"}, isName) ||
+         Latin1Character(isName) >= 0;
 }
 
 // <html>, a line end and <head>, and </head><body on one line.
@@ -198,10 +208,9 @@ void Reading::ReadEntity() {
   // The common table ignores letter case where it lacks a name, and would take "Yuml" for "yuml".
   if (isEnded && QXNamedEntityLookup == QXHTMLEntityCode) code = HtmlSymbolOf(name);
   if (code < 0) code = QXNamedEntityLookup(name);
-  // Old pages leave the semicolon out. Browsers allow that for numbers and for signs of one byte. In the
-  // text of an address, "&copy=2" is none.
-  const bool needsNoEnd = (name.starts_with('#') || code <= 0xFF) && !behind.starts_with('=');
-  if (code <= 0 || code > 0x10FFFF || !(isEnded || needsNoEnd)) return ReadText();
+  // In the text of an address, "&copy=2" is no sign.
+  const bool isSign = isEnded || (NeedsNoSemicolon(name) && !behind.starts_with('='));
+  if (code <= 0 || code > 0x10FFFF || !isSign) return ReadText();
   reader_.SkipBytes(1 + name.size() + (isEnded ? 1 : 0));
   returnsInARow_ = 0;
   if (code >= 0x80 && code < 0xA0) code = QXAnsiCharacter(static_cast<uint8_t>(code));

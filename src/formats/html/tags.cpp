@@ -223,9 +223,9 @@ void Reading::CloseByName(const Tag& tag, Element element) {
   }
   // A stray closing tag does not break out of a table, a division or, for items, a list.
   const bool ofTable = element == Element::Table || element == Row || element == Cell;
-  const int limit = element == Element::Table || element == TextBox ? OpenTags::kNone
-                    : element == Row                                ? open_.Innermost({Element::Table})
-                    : ofTable || element == Division                ? open_.Innermost({Element::Table, Row})
+  const int limit = element == Element::Table || element == TextBox        ? OpenTags::kNone
+                    : element == Row || IsPartOfTable(tag.LowercaseName()) ? open_.Innermost({Element::Table})
+                    : ofTable || element == Division ? open_.Innermost({Element::Table, Row})
                                                      : open_.Innermost({Element::Table, Row, Division});
   if (index > std::max(limit, element == Item ? open_.Innermost({List}) : OpenTags::kNone)) CloseFrom(index);
 }

@@ -200,7 +200,7 @@ void TQXHTMLWriter::WriteElements(int sectionID) {
       if (text && (sectionID < 0 || text->UsedForSectionID() == sectionID)) notes.push_back(text);
     });
   }
-  std::unordered_set<const TQXRTFDataBlock*> written;
+  std::unordered_set<const TQXRTFDataBlock*> written{body_};
   for (TQXRTFDataBlock* text : notes)
     if (written.insert(text).second) WriteElement(*text);
 }

@@ -93,7 +93,8 @@ TEST(HtmlTables, Tables) {
                {"<tr><td>a</td></tr>b<table></table><td>c", "[[a]]|b|c"},
                {"<div><table><div><tr><td>a</div>b</td></tr></div></table>c</div>", "[[ab]]|c"},
                {"<table><thead><tr><td>a<tfoot><tr><td rowspan=2>b<tbody><tr><td>c<tr><td>d</table>",
-                "[[a]|[c]|[d]|[b]]"}});
+                "[[a]|[c]|[d]|[b]]"},
+               {"<table><tfoot><tr><td>a</tfoot><tr><td>b</table>", "[[b]|[a]]"}});
 
   const Page page(
       "<table border=1 width=50 style='width:80%' align=center cellpadding=2><tr><td width=30% "

@@ -14,8 +14,8 @@ namespace {
 TEST(HtmlText, Text) {
   using namespace std::literals;
   ExpectTrees({{" a  \r\n b <b> c</b> <br> d", "a b c\nd"},
-               {"&copy 2024&nbsp, &#8364 5 &lt 6; R&D &hellip ?a&copy=2&copyright",
-                "© 2024\u00A0, € 5 < 6; R&D &hellip ?a&copy=2&copyright"},
+               {"&copy 2024&nbsp, &#8364 5 &lt 6; R&D&Trade&Yen &hellip ?a&copy=2&copyright",
+                "© 2024\u00A0, € 5 < 6; R&D&Trade&Yen &hellip ?a&copy=2&copyright"},
                {"a &lt; b < c <3 &amp;; &no; &x y &#x41;&hellip;&#150;&#1;", "a < b < c <3 &; &no; &x y A…–"},
                {"<head><title>t</title><style>p{}</style><body><script>a</b<p></SCRIPT>x<!-- <p> -->", "x"},
                {"<meta charset=windows-1251>\xE0", "а"},
