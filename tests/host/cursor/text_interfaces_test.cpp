@@ -172,6 +172,42 @@ TEST(HostAttributes, CurrentOnesMeanTheTextTypedNextAndItsParagraph) {
   EXPECT_EQ(Ask(host.Par(), &P::Get_IndentLeft), 300);
 }
 
+TEST(HostAttributes, TextTypedBesideBoldTextAndLinksLooksAsItsPlace) {
+  using C = IQXTextCursor;
+  TestHost host(R"({\b Head}\par\par Ask {\field{\*\fldinst HYPERLINK "u"}{\fldrslt\ul us}}\par end)");
+  const auto lookOfTyped = [&](int pos) {
+    host.Cursor().Set_CPPosition(pos);
+    host.Cursor().InputText(Wide("x"));
+    return Ask(host.Par(), &P::GetCharStyleAt, Ask(host.Cursor(), &C::Get_CPPosInPar) - 1);
+  };
+  EXPECT_EQ(lookOfTyped(4), IQXAttrInterface::kBold);
+  EXPECT_EQ(lookOfTyped(6), 0);  // the empty paragraph
+  ASSERT_TRUE(Ask(host.Cursor(), &C::FindText, Wide("us"), 0, 0, 0, 0));
+  const int link = Ask(host.Cursor(), &C::Get_SelStart);
+  EXPECT_EQ(lookOfTyped(link + 2), IQXAttrInterface::kUnderline);
+  EXPECT_EQ(lookOfTyped(link + 4), 0);
+}
+
+// The number of a paragraph looks as its end.
+TEST(HostAttributes, ALookForTheSelectionReachesTheEndsOfItsParagraphs) {
+  TestHost host(R"(one\par two\par three\par four)");
+  const auto sizesOfEnds = [&] {
+    std::vector<int> sizes;
+    for (const TParagraph* par = host.Editor().RTFData()->Body()->FirstPar(); par; par = par->NextPar())
+      sizes.push_back(
+          par->RTFProps()->Attributes().GetCharAttr(par->LoadedCharAttr()).GetDef(attr::CharFontSize, 0));
+    return sizes;
+  };
+  auto& selected = host.Editor().RTFData()->Cursor()->SelectedTextAttr();
+  host.Cursor().SelectText(1, 6);  // up to "tw"
+  selected.SetFontSize(20);
+  EXPECT_EQ(sizesOfEnds(), (std::vector{2000, 0, 0, 0}));
+  host.Cursor().Set_CPPosition(9);
+  host.Cursor().SelectParagraph();
+  selected.SetFontSize(30);
+  EXPECT_EQ(sizesOfEnds(), (std::vector{2000, 0, 3000, 0}));
+}
+
 TEST(HostObject, AFormFieldIsAsWideAsSaidWhateverIsInIt) {
   for (const char* value : {"", "Al"}) {
     TestHost host;

@@ -4,6 +4,7 @@
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/page_bound.h"
 #include "wordproc/core/engine_link.h"
 #include "wordproc/core/interfaces/char_changes.h"
 #include "wordproc/core/interfaces/selection_attr.h"
@@ -40,7 +41,12 @@ class ChangePlayback {
       if (withUndo_)
         document_.UndoBufferSaveTo(&par, reachesText ? qxuReplaceParText : qxuUpdateAttr,
                                    qxutChangeAttributes);
-      if (toCharacters_ && !valuesToParagraphs_) ChangeCharacters(par, from, to);
+      if (toCharacters_ && !valuesToParagraphs_) {
+        ChangeCharacters(par, from, to);
+        const bool withEnd = &par != span.end.par || (from == 0 && to == par.CharCount());
+        // Its number looks as its end.
+        if (withEnd && par.CharCount() > 0) par.SetLoadedCharAttr(NewValues(par.LoadedCharAttr(), par));
+      }
       if ((toParagraphs_ || valuesToParagraphs_) && !IsReportBand(&par)) {
         if (valuesToParagraphs_) par.ClearCharAttributes(false);
         par.DoPlayback(changes_, valuesToParagraphs_);
@@ -106,6 +112,10 @@ bool IsFootnoteMark(const TQXTextObj* object) {
   return object->ObjType() == qxobjFootnote || (object->NameIs(u"SYMBOL") && object->Source() == u"FOOTNR");
 }
 
+bool IsEndOfLink(const TQXTextObj* object) {
+  return IsEndTag(object) && object->ObjType() == qxobjHyperlink;
+}
+
 // The raised number of a footnote is no model for what is typed beside it.
 TextPlace BesideFootnoteMark(TextPlace place) {
   if (!IsFootnoteMark(ObjectAt(place))) return place;
@@ -136,7 +146,8 @@ uint32_t TQXRTFDataCursor::AttrForTyping(TextPlace place) const {
   };
   if (EngineHas(ppDontUseAttrOfProtected) && isProtected(*place.par, place.pos))
     return place.par->GetCharAttrIndexAt(place.pos, isProtected);
-  if (place.par->CharCount() == 0 && place.par->LoadedCharAttr() != 0) return place.par->LoadedCharAttr();
+  if (place.par->CharCount() == 0 && (place.par->LoadedCharAttr() != 0 || IsLoaded(owner_.state)))
+    return place.par->LoadedCharAttr();
   return place.par->GetCharAttrIndexAt(place.pos, {}, EngineHas(qxDontInheritAttributeBeforeSpace));
 }
 
@@ -148,11 +159,12 @@ void TQXRTFDataCursor::GetCharAttr(TThreeState lock) {
   selectedText_->SetNeedReadCA();
   if (caret_ == lockedCharAttrPlace_) return;
   TextPlace place = anchor_ && !reversed_ && caret_ == reach_ ? anchor_ : caret_;
+  const bool behindLink = IsEndOfLink(place.pos == place.par->CharCount() ? ObjectAt(place, -1) : nullptr);
   place.pos = std::max(std::min(place.pos, place.par->CharCount() - 1), 0);
   TQXOwnedCharAttrInterface& typing = *owner_.DefaultAttr();
   auto& ofText = owner_.state.typingAttr;
   if (!ofText || ofText->ofText != typing.CA()) ofText = {.before = typing.CA()};
-  typing.SetCharAttr(AttrForTyping(BesideFootnoteMark(place)));
+  typing.SetCharAttr(behindLink ? place.par->CharAttr(place.pos) : AttrForTyping(BesideFootnoteMark(place)));
   ofText->ofText = typing.CA();
 }
 

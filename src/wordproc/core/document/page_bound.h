@@ -16,6 +16,11 @@ inline int MostPagesOf(int64_t fileSize) {
   return static_cast<int>(std::min<int64_t>(kPagesOfAnyFile + fileSize / kBytesPerPage, INT32_MAX));
 }
 
+// Whether the text came from a file: nothing else bounds its pages.
+inline bool IsLoaded(const DocumentState& state) {
+  return state.maxPages < INT32_MAX;
+}
+
 // What is added to a text brings room of its own.
 inline void AddRoomForPages(DocumentState& state, int64_t pages) {
   if (state.maxPages < INT32_MAX)  // else nothing bounds them
