@@ -272,9 +272,11 @@ struct IQXTextCursor : IDispatch {
   // A BandKind at the cursor. What is typed on its marker is not printed: begin its text with InputParagraph.
   // These four are for the editor that shows the report template.
   virtual Status ReportInputBand(int32_t kind, const char16_t* name) = 0;
-  // A report group; see GroupOption.
+  // A report group of the selected paragraphs, or an empty one; see GroupOption. With kGroupEnter that has a
+  // placeholder, which the next typing replaces.
   virtual Status ReportInputGroup(const char16_t* name, int32_t options) = 0;
-  // Makes a report group of the cursor's table.
+  // Makes a report group of the cursor's table: its first row is the header, the second one stands for each
+  // record, and the others follow at the end. A single row stands for each record.
   virtual Status ReportConvertTable(const char16_t* name) = 0;
   // Makes a report group of the body.
   virtual Status ReportConvertText(const char16_t* name) = 0;
@@ -370,7 +372,8 @@ struct IQXTextCursor : IDispatch {
   virtual Status CPMoveNextPar(WordBool create, WordBool* moved) = 0;
   // To the previous sibling; from a cell's first child, to the cell.
   virtual Status CPMovePrevPar(WordBool* moved) = 0;
-  // To the next text object of an IQXTextObj::Kind.
+  // To the next text object of an IQXTextObj::Kind. One that the cursor stands before already is passed by:
+  // in a text that begins with one, ask Get_CPObjPtr first.
   virtual Status CPMoveNextObject(int32_t kind, WordBool includeClosing, WordBool* found) = 0;
   // To the previous one that closes no pair.
   virtual Status CPMovePrevObject(int32_t kind, WordBool* found) = 0;

@@ -33,23 +33,33 @@ TParagraph* NewGroup(TQXSuperMerge& engine, TQXMrgGroupCreate where, bool withPa
   return first->ParentPar();
 }
 
+// What was marked already is done with.
+bool HasSelectionToTake(const TQXDllRichText& editor) {
+  return editor.IsSelected() && !editor.TextCursor()->host.selectionIsDone;
+}
+
 }  // namespace
 
 Status TQXTextCursor::ReportInputBand(int32_t kind, const char16_t* name) {
-  return Add([&] {
+  const auto add = [&] {
     const TQXMrgStyle style = HostEnum(kind & 0xFF, qxmFooter);
     TParagraph* marker = NamedBand(ReportEngineOf(editor_).AddBand(style, false), WideView(name));
     if (style == qxmHeader || style == qxmFooter) GetBandObj(marker)->cond = {qxmOutsideData};
-  });
+  };
+  return (kind & 0xFF) == kBandGroup && HasSelectionToTake(editor_) ? MarkSelected(add) : Add(add);
 }
 
 Status TQXTextCursor::ReportInputGroup(const char16_t* name, int32_t options) {
-  return Add([&] {
+  const auto add = [&] {
     const bool enter = options & kGroupEnter;
     const TQXMrgGroupCreate where = HostEnum(options & kGroupPlacementBits, qxatInsideEnd);
     TParagraph* group = NamedBand(NewGroup(ReportEngineOf(editor_), where, enter), WideView(name));
-    GoTo(group && enter && group->HasChildren() ? group->ChildPar() : group);
-  });
+    TParagraph* first = group && enter ? group->ChildPar() : nullptr;
+    GoTo(first ? first : group);
+    if (first && first->GetText() == kDefaultBandText) editor_.SelectParagraph(first);  // typing replaces it
+  };
+  return (options & kGroupPlacementBits) == qxatPosition && HasSelectionToTake(editor_) ? MarkSelected(add)
+                                                                                        : Add(add);
 }
 
 Status TQXTextCursor::ReportConvertTable(const char16_t* name) {

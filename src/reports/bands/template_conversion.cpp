@@ -58,21 +58,22 @@ TParagraph* TQXSuperMerge::ConvertTableIntoGroup(TParagraph* table) {
   table->Document()->Cursor()->ParagraphLeaves(*table);
   const ParagraphPtr rows = table->UnlinkChildren();
   table->SetParagraphType(qxIsReportGroup);
-  const TParagraph* const second = rows->NextPar();
-  const std::pair<TQXMrgStyle, const TParagraph*> bands[] = {
-      {qxmHeader, rows.get()},
-      {qxmData, second ? second : rows.get()},
-      {qxmFooter, second ? second->NextPar() ? second->LastSibling() : nullptr : nullptr}};
-  for (const auto& [style, row] : bands) {
-    if (!row) continue;  // two rows are the heads and the record
+  // The heads and the record; what follows them is for the end. A single row is the record.
+  TParagraph* const second = rows->NextPar();
+  const auto addBand = [&](TQXMrgStyle style, const TParagraph& first, const TParagraph* behind) {
     TParagraph* marker = table->AppendChild();
     marker->SetParagraphType(BandParagraphType(style));
     if (style != qxmData) GetBandObj(marker)->cond = {qxmOutsideData};
     TParagraph* piece = table->AppendChild();
     piece->SetParagraphType(qxIsTable);
     piece->TakeLook(*table);
-    piece->AppendChildren(row->CreateCopy(table->RTFData()));
-  }
+    for (const TParagraph* row = &first; row != behind; row = row->NextPar())
+      piece->AppendChildren(row->CreateCopy(table->RTFData()));
+  };
+  if (second) addBand(qxmHeader, *rows, second);
+  const TParagraph& record = second ? *second : *rows;
+  addBand(qxmData, record, record.NextPar());
+  if (record.NextPar()) addBand(qxmFooter, *record.NextPar(), nullptr);
   table->AClear();
   table->SetStyleNr(0);
   return table;

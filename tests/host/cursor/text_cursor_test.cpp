@@ -409,6 +409,28 @@ TEST(HostCursor, AReportGroupThatIsEnteredHasAParagraph) {
   }
 }
 
+TEST(HostCursor, AReportGroupHoldsWhatWasSelectedOrIsTypedNext) {
+  const auto children = [](TParagraph* group) {
+    std::string text;
+    if (!group || group->ParagraphType() != qxIsReportGroup) return text;
+    for (TParagraph* par = group->ChildPar(); par; par = par->NextPar()) text += ToUtf8(par->Text()) + "|";
+    return text;
+  };
+  for (const int options : {-1, 0, int{C::kGroupEnter}}) {
+    TestHost host(R"(a\par b\par c\par d)");
+    host.Cursor().SelectText(2, 5);
+    if (options < 0)
+      host.Cursor().ReportInputBand(C::kBandGroup, Wide("g"));
+    else
+      host.Cursor().ReportInputGroup(Wide("g"), options);
+    EXPECT_EQ(children(host.Editor().FirstPar()->NextPar()), "b|c|") << options;
+  }
+  TestHost host("a");
+  host.Cursor().ReportInputGroup(Wide("g"), C::kGroupEnter);
+  host.Cursor().InputText(Wide("row"));
+  EXPECT_EQ(children(host.Editor().FirstPar()->NextPar()), "row|");
+}
+
 TEST(HostCursor, FieldsAreFilledAlikeHoweverLongTheirOldTextIs) {
   for (const std::string old : {"Ann", "Ann Lee"}) {
     SCOPED_TRACE(old);

@@ -119,7 +119,22 @@ TEST(TemplateEditing, BandsAndGroupsAreAddedAndDeletedAtTheCursor) {
   report.source.Cursor()->MoveTo(group, 0);
   EXPECT_TRUE(engine.DeleteActive());
   engine.ConvertTableIntoGroup(report.source.FirstBodyPar()->NextPar());
-  EXPECT_EQ(outline(), "G:[a]|G:[H:|[[b|c]]|D:|[[b|c]]]|[[d|e]]|f");
+  EXPECT_EQ(outline(), "G:[a]|G:[D:|[[b|c]]]|[[d|e]]|f");
+}
+
+TEST(TemplateEditing, AllRowsOfATableComeIntoItsGroup) {
+  const std::pair<int, const char*> cases[] = {
+      {2, "G:[H:|[[1|a]]|D:|[[2|a]]]|"},
+      {3, "G:[H:|[[1|a]]|D:|[[2|a]]|F:|[[3|a]]]|"},
+      {5, "G:[H:|[[1|a]]|D:|[[2|a]]|F:|[[3|a]|[4|a]|[5|a]]]|"},
+  };
+  for (const auto& [count, outline] : cases) {
+    std::string rows;
+    for (int row = 1; row <= count; ++row) rows += RtfRow(std::to_string(row), "a");
+    TestReport report(rows);
+    report.engine.ConvertTableIntoGroup(report.source.FirstBodyPar());
+    EXPECT_EQ(Outline(report.source.FirstBodyPar()) + CheckDocument(report.source), outline);
+  }
 }
 
 TEST(TemplateEditing, AGroupOfSelectedRowsStandsBetweenTheOthers) {
