@@ -101,6 +101,7 @@ void Reading::LeaveBlock() {
 
 void Reading::BeginHeader(TQXPagePropertyKind kind, int range) {
   if (std::exchange(headerStandsAgain_, false)) {
+    if (range == qxraOnFirstPage) shownOnTitlePage_.Add(kind);
     elementName_.clear();
     return SkipGroup();
   }
@@ -164,6 +165,24 @@ void Reading::HandDownTitleTexts() {
       latest->SetUsedForSectionID(id);
       latest = nullptr;  // from here on the document hands it down by itself
     }
+  }
+}
+
+// In a saved document with a text for its last page, a title page without a text of its own shows none. No
+// empty one says so, since that would take the last text's place in a document of a single page.
+void Reading::KeepLaterTextsOffTitlePage() {
+  const auto find = [&](TQXPagePropertyKinds kinds, TQXPagePropertyRanges ranges) -> TQXRTFDataBlock* {
+    const auto found = std::ranges::find_if(blocks_, [&](const TQXRTFDataBlock* block) {
+      return kinds.Has(block->Kind()) && ranges.Has(block->Range()) && block->UsedForSectionID() == 0;
+    });
+    return found == blocks_.end() ? nullptr : *found;
+  };
+  if (!document_.Header()->Layout().hasTitlePg ||
+      !find({qxIsHeader, qxIsFooter}, {qxraOnLastPage, qxraNotOnFirstAndLastPages}))
+    return;
+  for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter}) {
+    if (shownOnTitlePage_.Has(kind) || find({kind}, {qxraOnFirstPage})) continue;
+    if (TQXRTFDataBlock* later = find({kind}, {qxraOnAllPages})) later->SetRange(qxraNotOnFirstPage);
   }
 }
 

@@ -115,6 +115,7 @@ void Reading::Finish() {
 
   if (section_.starts) document_.DeleteSectionProps(section_.id);
   HandDownTitleTexts();
+  KeepLaterTextsOffTitlePage();
   if (section_.props) section_.props->RecalcLayout(true);
 }
 

@@ -81,6 +81,7 @@ class Reading {
   void ShowHeadersOfFirstPage();
   void EndTitlePage();
   void HandDownTitleTexts();
+  void KeepLaterTextsOffTitlePage();
   void BeginFootnote();
   std::optional<std::u16string> TakeFootnoteNumber();
   std::u16string TakeFootnoteSign();
@@ -291,7 +292,8 @@ class Reading {
   std::vector<TQXRTFDataBlock*> blocks_;                                              // all that got text
   std::set<std::tuple<TQXPagePropertyKind, int, std::u16string>> headersOfAllPages_;  // with section and name
   bool headerStandsAgain_ = false;
-  std::u16string styleName_;  // of the open style, where other programs know it by another
+  TQXPagePropertyKinds shownOnTitlePage_;  // those for all pages that stand again for that one
+  std::u16string styleName_;               // of the open style, where other programs know it by another
   ParagraphWords parWords_;
   BorderState border_;
   int rowWidthUnit_ = 0;

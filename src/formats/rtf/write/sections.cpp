@@ -115,6 +115,7 @@ void TQXRTFWriterEx::WriteElements(int sectionID) {
     // Other programs take one for all pages as one for those behind the title page.
     if (titlePage && block->Range() == qxraOnAllPages && !HasAny(blocks, block->Kind(), {qxraOnFirstPage})) {
       const Restored range(file_.rangeOfElement, std::optional(qxraOnFirstPage));
+      if (file_.specialPages && !rtfOpt.noQuorileProps) Put("\\qxhfagain1");
       WriteElement(*block);
     }
     const bool isForTheRest =

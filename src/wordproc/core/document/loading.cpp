@@ -367,15 +367,8 @@ class TQXRTFDataCollectionBase::Load {
   // A title page without a header or footer of its own, or of an earlier one, shows none.
   void KeepTitlePagesClear() {
     if (document_.FindAny({qxIsHeader, qxIsFooter},
-                          {qxraOnLastPage, qxraNotOnFirstPage, qxraNotOnFirstAndLastPages})) {
-      // An empty text for the title page would also stand on the last page of a document that has only one.
-      if (!document_.Header()->Layout().hasTitlePg) return;
-      for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter}) {
-        TQXRTFDataBlock* ofAllPages = document_.Find(kind, qxraOnAllPages);
-        if (ofAllPages && !document_.Find(kind, qxraOnFirstPage)) ofAllPages->SetRange(qxraNotOnFirstPage);
-      }
+                          {qxraOnLastPage, qxraNotOnFirstPage, qxraNotOnFirstAndLastPages}))
       return;
-    }
     const Restored transaction(document_.openTransactionID_, document_.lastTransactionID_);
     for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter}) {
       if (!document_.FindAny({kind}, {qxraOnAllPages, qxraOnOddPages, qxraOnEvenPages})) continue;

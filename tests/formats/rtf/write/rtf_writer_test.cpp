@@ -604,6 +604,7 @@ TEST(RtfWriter, AHeaderForLaterPagesStaysOffTheFirstBesideATextForTheLast) {
   EXPECT_TRUE(copy->Find(qxIsHeader, qxraNotOnFirstPage));
   EXPECT_FALSE(copy->Find(qxIsHeader, qxraOnAllPages));
   EXPECT_TRUE(copy->Find(qxIsFooter, qxraOnAllPages));
+  EXPECT_FALSE(copy->Find(qxIsFooter, qxraOnFirstPage));  // on a single page, it would hide the last one
 }
 
 TEST(RtfWriter, APictureComesBackOnceInEveryMode) {
