@@ -138,6 +138,15 @@ bool FollowsOn(const TQXVirtPage& page, int index) {
   return index >= 0 && index + 1 < std::ssize(lines) && lines[index].y <= lines[index + 1].y;
 }
 
+// The last row of tables on the page, or one that holds it in a table of its own.
+bool StandsInLastRow(const TQXVirtPage& page, const TParagraph& cell, int lineIndex) {
+  const int last = page.info.lastCellNr;
+  if (lineIndex >= last || last >= page.LineCount()) return lineIndex >= last;
+  const TParagraph* par = page.Lines()[last].par;
+  while (par && par != cell.ParentPar()) par = par->ParentPar();
+  return par != nullptr;
+}
+
 }  // namespace
 
 void DrawParagraphBorders(TQXPagePaintState& state, const Layer& layer, const PageLine& line, int lineIndex) {
@@ -182,7 +191,7 @@ void CellBorders::Add(const PageLine& line, int lineIndex) {
   if (state_.Has(qxpNoParLines) || cell.Has(paprHidden) || state_.engine.painting.filterPar) return;
   TBorder border;
   cell.AGetBorder(border);
-  const bool lastOnPage = line.Has(lineflag::LastOnPage) || lineIndex >= layer_.page.info.lastCellNr;
+  const bool lastOnPage = line.Has(lineflag::LastOnPage) || StandsInLastRow(layer_.page, cell, lineIndex);
   const TParagraph& lowest = TakeLineOfLowest(cell, border, line.Has(lineflag::LastOnPage));
   const bool sharesBottom = border.LineType.Has(BLBottom) && !lastOnPage && !state_.request.pieceEnd &&
                             cell.Has(paprIsTable) && SharesBottomWithCellBelow(lowest, border);

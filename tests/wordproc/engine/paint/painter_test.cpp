@@ -297,9 +297,10 @@ TEST(Painter, NeighboursShareTheirBorders) {
 
 TEST(Painter, AFrameIsClosedWhereAPageEndsBetweenRows) {
   // Horizontal lines on each of the first two pages, which hold two rows each.
-  auto lines = [](const std::string& sides) {
-    LaidOut test(R"(\paperw4000\paperh1800\margl400\margr400\margt400\margb200)" +
-                 Repeated("\\trowd\\trrh-500" + sides + R"(\cellx3000\pard\intbl\cell\row)", 4));
+  auto lines = [](const std::string& sides, const std::string& text = "") {
+    LaidOut test(
+        R"(\paperw4000\paperh1800\margl400\margr400\margt400\margb200)" +
+        Repeated("\\trowd\\trrh-500" + sides + R"(\cellx3000\pard\intbl)" + text + R"(\cell\row)", 4));
     std::vector<int> counts;
     for (int page = 0; page < 2; ++page) {
       const TBitmap bitmap = PaintedBitmap(test.engine, page, 144);
@@ -314,6 +315,8 @@ TEST(Painter, AFrameIsClosedWhereAPageEndsBetweenRows) {
   EXPECT_EQ(lines(frame + above), (std::vector{3, 2}));
   EXPECT_EQ(lines(frame + below), (std::vector{2, 3}));
   EXPECT_EQ(lines(above), (std::vector{2, 2}));  // no frame
+  const std::string inner = R"(\itap2 a\nestcell{\*\nesttableprops\trowd\cellx900\nestrow}\pard\intbl\itap1)";
+  EXPECT_EQ(lines(frame + above, inner), (std::vector{3, 2}));
 }
 
 TEST(Painter, ACellMergedDownHasTheLowerLineOfTheLowestCell) {
