@@ -186,6 +186,13 @@ TEST(HostAttributes, TextTypedBesideBoldTextAndLinksLooksAsItsPlace) {
   const int link = Ask(host.Cursor(), &C::Get_SelStart);
   EXPECT_EQ(lookOfTyped(link + 2), IQXAttrInterface::kUnderline);
   EXPECT_EQ(lookOfTyped(link + 4), 0);
+
+  host.Objects().writingTextAttr.HostInterface()->SetStyles(IQXAttrInterface::kItalic);
+  host.Cursor().InputText(Wide("own"));
+  Ask(host.Par(), &P::AppendNext);
+  const int added = Ask(host.Cursor(), &C::Get_CPPosition);
+  EXPECT_EQ(lookOfTyped(5), IQXAttrInterface::kBold);
+  EXPECT_EQ(lookOfTyped(added + 1), IQXAttrInterface::kItalic);
 }
 
 // The number of a paragraph looks as its end.

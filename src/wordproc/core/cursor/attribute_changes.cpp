@@ -146,9 +146,15 @@ uint32_t TQXRTFDataCursor::AttrForTyping(TextPlace place) const {
   };
   if (EngineHas(ppDontUseAttrOfProtected) && isProtected(*place.par, place.pos))
     return place.par->GetCharAttrIndexAt(place.pos, isProtected);
-  if (place.par->CharCount() == 0 && (place.par->LoadedCharAttr() != 0 || IsLoaded(owner_.state)))
-    return place.par->LoadedCharAttr();
-  return place.par->GetCharAttrIndexAt(place.pos, {}, EngineHas(qxDontInheritAttributeBeforeSpace));
+  const uint32_t look =
+      place.par->GetCharAttrIndexAt(place.pos, {}, EngineHas(qxDontInheritAttributeBeforeSpace));
+  if (place.par->CharCount() > 0) return look;
+  // Without a look of its own, an empty paragraph of a file is plain, and one that a host has put behind its
+  // own text is to look as that.
+  const auto& typing = owner_.state.typingAttr;
+  const bool isPlain =
+      IsLoaded(owner_.state) && typing && typing->before != owner_.RTFProps()->Attributes().GetCharAttr(look);
+  return place.par->LoadedCharAttr() != 0 || isPlain ? place.par->LoadedCharAttr() : look;
 }
 
 void TQXRTFDataCursor::GetCharAttr(TThreeState lock) {
