@@ -64,7 +64,7 @@ TQXTextObj* TQXTextCursor::InputPair(TQXTextObjType type, std::u16string_view na
   const Watched opening(editor_.InputSingleCode(type, name, source));
   if (!opening.Get()) return nullptr;
   if (const std::u16string typed = PairText(text); !typed.empty()) editor_.InputStringW(typed);
-  // Other keys in the text may have deleted it.
+  // A handler of the host may have deleted it.
   TQXTextObj* closing = opening.Get() ? editor_.InputSingleCode(type) : nullptr;
   if (closing) PairUp(*opening.Get(), *closing);
   if (closing && cursorInside) editor_.CPMoveBack();

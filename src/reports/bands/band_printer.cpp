@@ -57,11 +57,14 @@ std::u16string WithRowsToSum(std::u16string formula, int rows) {
   return formula;
 }
 
-bool HasMarginTexts(const TQXRTFDataCollectionBase& document, int section) {
-  return std::ranges::any_of(document.Blocks(), [&](const auto& block) {
-    return (block->Kind() == qxIsHeader || block->Kind() == qxIsFooter) &&
-           block->UsedForSectionID() == section && !block->Empty();
-  });
+// Without a walk over all texts, since each record can have a section with headers of its own.
+bool HasMarginTexts(TQXRTFDataCollectionBase& document, int section) {
+  for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter})
+    for (size_t range = 0; range < std::size(kBlockRangeNames); ++range)
+      if (const auto* text = document.Find(kind, static_cast<TQXPagePropertyRange>(range), u"*", section);
+          text && !text->Empty())
+        return true;
+  return false;
 }
 
 TParagraph* LastPrinted(const TQXRTFDataBlock& block) {

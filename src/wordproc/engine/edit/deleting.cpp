@@ -67,18 +67,21 @@ Paragraphs MarkTextOf(const TQXVirtPage& page) {
 // Merged cells have no lines of their own: the one that they continue shows the text.
 const TParagraph* ShownCell(const TParagraph* cell) {
   while (ContinuesRight(cell) && cell->PrevPar()) cell = cell->PrevPar();
-  while (ContinuesDown(cell) && CellAbove(*cell)) cell = CellAbove(*cell);
+  for (const TParagraph* part = cell; part; part = ContinuesDown(part) ? CellAbove(*part) : nullptr)
+    cell = part;
   return cell;
 }
 
 // A row whose cells have all been emptied, or a table without any other.
 bool IsUsedUp(const TParagraph& par, const Paragraphs& marked) {
   if (par.ParagraphType() == qxIsTable) return !par.HasChildren();
+  for (const TParagraph* cell = par.ChildPar(); cell; cell = cell->NextPar())
+    if (cell->CharCount() > 0 || cell->HasChildren()) return false;
   bool wasOnPage = false;
   for (const TParagraph* cell = par.ChildPar(); cell; cell = cell->NextPar()) {
     const TParagraph* shown = ShownCell(cell);
     const bool onPage = marked.contains(shown);
-    if ((shown == cell && !onPage) || cell->CharCount() > 0 || cell->HasChildren()) return false;
+    if (shown == cell && !onPage) return false;
     wasOnPage |= onPage;
   }
   return wasOnPage;
