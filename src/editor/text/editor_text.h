@@ -115,8 +115,8 @@ class EditorText : public EditorOptions {
   // Deletes what is selected. Cells of a table are deleted only all together, or when they are cut, and
   // emptied when something takes their place.
   virtual ClearedText ClearSelection(SelectionClearing how = {});
-  bool IsWholeTableSelected()
-      const;  // what is put in its place replaces the table, not the text of its cells
+  // What is put in the selection's place then replaces the table, not the text of its cells.
+  bool IsWholeTableSelected() const;
   // Behind a load that replaced a table: a new table needs no paragraph of its own.
   void LeaveRoomOfTable();
   void SelectAll();

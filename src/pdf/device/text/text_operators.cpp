@@ -9,6 +9,7 @@
 #include <array>
 #include <cmath>
 #include <cstring>
+#include <functional>
 #include <numeric>
 
 #include "pdf/device/text/text_call.h"
@@ -197,7 +198,7 @@ void TQXTextCall::Show(const TQXShownCodes& shown) {
   buffer._LastTJ += shown.codes;
 
   const auto sum = [](std::span<const int32_t> numbers) {
-    return static_cast<double>(std::accumulate(numbers.begin(), numbers.end(), int64_t{0}));
+    return static_cast<double>(std::reduce(numbers.begin(), numbers.end(), int64_t{0}, std::plus<int64_t>()));
   };
   const double end = (sum(shown.widths) - corrected) * size * scaling / kEm;
   if (shown.advances.empty()) {
