@@ -101,7 +101,7 @@ void Reading::LeaveBlock() {
 
 void Reading::BeginHeader(TQXPagePropertyKind kind, int range) {
   if (std::exchange(headerStandsAgain_, false)) {
-    if (range == qxraOnFirstPage) shownOnTitlePage_.Add(kind);
+    if (range == qxraOnFirstPage && section_.id == 0) shownOnTitlePage_.Add(kind);
     elementName_.clear();
     return SkipGroup();
   }

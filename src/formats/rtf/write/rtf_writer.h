@@ -141,6 +141,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
     std::unordered_map<const TParagraph*, const TParagraph*> spanStarts;  // of cells merged upwards
     QXPictureCopies copies;
     bool titlePage = false, facingPages = false, specialPages = false;
+    bool elementStandsAgain = false;  // for other programs
     bool binaryPictures = true;
     int firstSectionID = 0, sectionID = 0, columns = 1;
     int styleOfNotes = 0;

@@ -106,6 +106,8 @@ void TQXRTFWriterEx::WriteElements(int sectionID) {
   // The first title page is clear by itself. For an empty paragraph, other programs would make room there.
   const bool staysClear =
       sectionID == save.globalSectionID && !file_.specialPages && !HasHeader(sectionID, {qxraNotOnFirstPage});
+  const bool sidesAreOthers =
+      file_.specialPages && (Stores(soNoQuorileHeaderFooterRTF) || rtfOpt.onlyStandardHeadFoot);
   for (TQXRTFDataBlock* block : blocks) {
     if (save.dontSaveElements.Has(block->Kind())) continue;
     if (staysClear && block->Range() == qxraOnFirstPage && !TakesRoom(*block) && block->Name().empty()) {
@@ -115,18 +117,19 @@ void TQXRTFWriterEx::WriteElements(int sectionID) {
     // Other programs take one for all pages as one for those behind the title page.
     if (titlePage && block->Range() == qxraOnAllPages && !HasAny(blocks, block->Kind(), {qxraOnFirstPage})) {
       const Restored range(file_.rangeOfElement, std::optional(qxraOnFirstPage));
-      if (file_.specialPages && !rtfOpt.noQuorileProps) Put("\\qxhfagain1");
+      const Restored again(file_.elementStandsAgain, file_.specialPages && !rtfOpt.noQuorileProps);
       WriteElement(*block);
     }
     const bool isForTheRest =
         block->Range() == qxraNotOnFirstPage && !HasAny(blocks, block->Kind(), {qxraOnAllPages});
-    const Restored range(file_.rangeOfElement, std::optional(isForTheRest ? qxraOnAllPages : block->Range()));
+    const TQXPagePropertyRange written = isForTheRest ? qxraOnAllPages : block->Range();
+    const Restored range(file_.rangeOfElement, std::optional(written));
     WriteElement(*block);
     // With facing pages, other programs show one for all pages only on those at the right.
-    if (file_.facingPages && !file_.specialPages && block->Range() == qxraOnAllPages &&
-        !rtfOpt.noQuorileProps && !HasAny(blocks, block->Kind(), {qxraOnEvenPages})) {
-      const Restored again(file_.rangeOfElement, std::optional(qxraOnEvenPages));
-      Put("\\qxhfagain1");
+    if (file_.facingPages && !sidesAreOthers && written == qxraOnAllPages && !rtfOpt.noQuorileProps &&
+        !HasAny(blocks, block->Kind(), {qxraOnEvenPages})) {
+      const Restored left(file_.rangeOfElement, std::optional(qxraOnEvenPages));
+      const Restored again(file_.elementStandsAgain, true);
       WriteElement(*block);
     }
   }
@@ -158,6 +161,7 @@ bool TQXRTFWriterEx::WriteElementStart(TQXRTFDataBlock& block) {
   const std::string opening = HeaderOpening(block);
   if (opening.empty()) return false;
   HandDown(block, file_.rangeOfElement.value_or(block.Range()));
+  if (file_.elementStandsAgain) Put("\\qxhfagain1");
   Put(opening);
   if (block.Readonly() && !rtfOpt.noQuorileProps) Put("\\qxreadonly1");
   flows_.emplace_back();

@@ -584,6 +584,11 @@ TEST(RtfWriter, OtherProgramsShowAHeaderOnLeftPagesToo) {
   const auto copy = SavedAndLoaded(*document);
   EXPECT_TRUE(copy->Find(qxIsHeader, qxraOnAllPages) && copy->Find(qxIsFooter, qxraOnEvenPages));
   EXPECT_FALSE(copy->Find(qxIsHeader, qxraOnEvenPages));
+
+  const auto letter = LoadRtf(R"({\header all}a)");
+  letter->Get(qxIsFooter, qxraOnLastPage, {})->FirstPar()->SetText(u"last");
+  EXPECT_NE(letter->AsANSIString(u"RTF").find("{\\headerl{"), std::string::npos);
+  EXPECT_TRUE(SavedAndLoaded(*letter)->Find(qxIsHeader, qxraOnAllPages));
 }
 
 TEST(RtfWriter, AClearTitlePageStaysClear) {
