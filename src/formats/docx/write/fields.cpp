@@ -28,10 +28,6 @@ std::u16string CleanBookmarkName(std::u16string_view name) {
   return std::u16string(name.substr(0, kDocxLongestBookmarkName - hash.size())) + hash;
 }
 
-std::u16string AsOneWord(const std::u16string& name) {
-  return name.find(u' ') == name.npos && !name.empty() ? name : u'"' + name + u'"';
-}
-
 std::u16string Joined(const std::u16string& first, const std::u16string& rest) {
   return rest.empty() ? first : first + u' ' + rest;
 }
@@ -240,7 +236,7 @@ void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, int pos, const 
   };
   switch (object.ObjType()) {
     case qxobjReference:
-      BeginField(look, u"PAGEREF " + AsOneWord(CleanBookmarkName(object.Name())) + u" \\h");
+      BeginField(look, u"PAGEREF " + AsFieldWord(CleanBookmarkName(object.Name())) + u" \\h");
       result = source.empty() ? u"#" : source;
       break;
     case qxobjMergeField: {
@@ -250,14 +246,14 @@ void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, int pos, const 
         break;
       }
       const std::u16string instruction = Joined(
-          object.Name() == kContentsFieldName ? u"TOC" : u"MERGEFIELD " + AsOneWord(object.Name()), source);
+          object.Name() == kContentsFieldName ? u"TOC" : u"MERGEFIELD " + AsFieldWord(object.Name()), source);
       object.Has(qxobjWithinEditable) ? beginWithAttributes(instruction) : BeginField(look, instruction);
       if (object.IsStartTag() && object.Name() == kContentsFieldName)
         text_.openContents.push_back(object.Tag());
       break;
     }
     case qxobjTextProtection:
-      BeginField(look, Joined(u"TEXTPROTECTION " + AsOneWord(object.Name()), source));
+      BeginField(look, Joined(u"TEXTPROTECTION " + AsFieldWord(object.Name()), source));
       break;
     case qxobjHyperlink:
       BeginField(look, LinkInstruction(object));

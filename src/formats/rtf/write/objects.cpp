@@ -28,10 +28,6 @@ std::u16string InQuotes(std::u16string_view text) {
   return u'"' + std::u16string(text) + u'"';
 }
 
-std::u16string AsOneWord(const std::u16string& name) {
-  return name.empty() || name.find(u' ') != name.npos ? InQuotes(name) : name;
-}
-
 std::string_view WordForSign(char16_t c) {
   return c == u'\u2013' ? "\\endash" : c == u'\u2014' ? "\\emdash" : c == u'\u2022' ? "\\bullet" : "";
 }
@@ -80,7 +76,7 @@ bool TQXRTFWriterEx::WriteObject(TQXTextObj& textObj, TParagraph& par, int pos) 
     case qxobjReference:
       WriteObjectParameters(textObj);
       if (textObj.Name().find(u"\\h") == std::u16string::npos)
-        PutText("{\\field{\\*\\fldinst{PAGEREF ", AsOneWord(textObj.Name()), " \\\\h}}");
+        PutText("{\\field{\\*\\fldinst{PAGEREF ", AsFieldWord(textObj.Name()), " \\\\h}}");
       else
         PutText("{\\field{\\*\\fldinst{PAGEREF ", textObj.Name_Spaces(), "}}");
       PutText("{\\fldrslt{", textObj.Source(), "}}}");
@@ -124,7 +120,7 @@ void TQXRTFWriterEx::WriteMergeFieldStart(const TQXTextObj& field) {
     Put("}}}");
     return;
   }
-  std::u16string instruction = u"MERGEFIELD " + AsOneWord(name);
+  std::u16string instruction = u"MERGEFIELD " + AsFieldWord(name);
   if (name == kContentsFieldName) instruction = source.find(u"\\h") == source.npos ? u"TOC \\h" : u"TOC";
   if (!source.empty()) instruction += u' ' + source;
   Put(field.Has(qxobjWithinEditable) ? "{\\formfield" : "{\\field");

@@ -41,6 +41,11 @@ std::u16string CanonicalInstruction(std::u16string_view instruction) {
   return std::u16string(name).append(endsAtSwitch ? u" " : u"").append(rest);
 }
 
+std::u16string AsFieldWord(std::u16string_view name) {
+  const std::u16string_view mark = name.empty() || name.find(u' ') != name.npos ? u"\"" : u"";
+  return std::u16string(mark).append(name).append(mark);
+}
+
 TQXWordCommands::TQXWordCommands(std::u16string_view instruction) {
   size_t position = 0;
   auto skipBlanks = [&] {

@@ -17,6 +17,8 @@ std::u16string_view CanonicalFieldName(std::u16string_view name);
 // The same for the first word of an instruction, which also ends at a switch or a quotation mark: {Page\*
 // ARABIC}.
 std::u16string CanonicalInstruction(std::u16string_view instruction);
+// A name as one word of an instruction: in quotation marks if it is empty or has blanks.
+std::u16string AsFieldWord(std::u16string_view name);
 
 class TQXWordCommands : public TStringList {
  public:
