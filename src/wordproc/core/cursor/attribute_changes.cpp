@@ -146,15 +146,15 @@ uint32_t TQXRTFDataCursor::AttrForTyping(TextPlace place) const {
   };
   if (EngineHas(ppDontUseAttrOfProtected) && isProtected(*place.par, place.pos))
     return place.par->GetCharAttrIndexAt(place.pos, isProtected);
+  const bool isEmpty = place.par->CharCount() == 0;
+  if (isEmpty && place.par->LoadedCharAttr() != 0) return place.par->LoadedCharAttr();
   const uint32_t look =
       place.par->GetCharAttrIndexAt(place.pos, {}, EngineHas(qxDontInheritAttributeBeforeSpace));
-  if (place.par->CharCount() > 0) return look;
+  if (!isEmpty || !IsLoaded(owner_.state)) return look;
   // Without a look of its own, an empty paragraph of a file is plain, and one that a host has put behind its
   // own text is to look as that.
   const auto& typing = owner_.state.typingAttr;
-  const bool isPlain =
-      IsLoaded(owner_.state) && typing && typing->before != owner_.RTFProps()->Attributes().GetCharAttr(look);
-  return place.par->LoadedCharAttr() != 0 || isPlain ? place.par->LoadedCharAttr() : look;
+  return typing && typing->before != owner_.RTFProps()->Attributes().GetCharAttr(look) ? 0 : look;
 }
 
 void TQXRTFDataCursor::GetCharAttr(TThreeState lock) {
