@@ -121,6 +121,8 @@ TParagraph* TQXTextCursor::ParagraphHere() {
   TQXRTFDataBlock& block = *editor_.CheckActiveText(true);
   const bool unused = block.Empty() && (!lastMade_.Get() || lastMade_.Get() != block._FirstPar());
   TParagraph* par = unused ? block.FirstPar() : editor_.InputParagraph();
+  // Where styles decide how typed text looks, they do so for its number, too.
+  if (unused && Document().DefaultAttr()->CharAttr() == 0) par->SetLoadedCharAttr(0);
   GoTo(par);
   lastMade_ = par;
   return par;

@@ -356,6 +356,19 @@ TEST(HostEditor, AContentsTableHasTheNumbersOfItsHeadings) {
   EXPECT_NE(s.Text().find("II. Second"), std::string::npos) << s.Text();
 }
 
+TEST(HostEditor, TheNumberOfAFirstHeadingLooksAsItsStyle) {
+  Session s;
+  IQXTextCursor& cursor = *Ask(s.editor, &Ed::Get_TextCursor);
+  Ask(s.editor, &Ed::Get_CurrAttr)->Clear();
+  for (const char* heading : {"First", "Second"}) {
+    cursor.InputParagraph(0, Wide("Heading"));
+    cursor.InputText(Wide(heading));
+    int32_t ofEnd = -1;
+    Ask(s.editor, &Ed::Get_CurrPar)->GetCharAttr(-1, &ofEnd);
+    EXPECT_EQ(ofEnd, 0) << heading;
+  }
+}
+
 TEST(HostEditor, OptionIdsReachTheirMembers) {
   Session s;
   auto option = [&](int group, int id, int value) { return Ask(s.editor, &Ed::SetBProp, group, id, value); };

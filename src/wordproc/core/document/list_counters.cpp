@@ -5,6 +5,7 @@
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/tables/cell_places.h"
 
 namespace vexa {
 
@@ -17,6 +18,15 @@ bool IsSeen(const TQXRTFDataCollectionBase& document, const TParagraph& par) {
 
 std::optional<int> StartOf(const TQXRTFDataCollectionBase& document, const TParagraph& par) {
   return document.Has(qxfIgnorePropertyNumberStart) ? std::nullopt : par.AGet(attr::NumberStart);
+}
+
+// In a column of numbers, the number that the next one follows: the text in the cells beside them ends no
+// list.
+int NumberAbove(const TQXRTFDataCollectionBase& document, const TParagraph& par, const TQXTextStyle& style) {
+  const TParagraph* row = par.Has(paprIsTable) && !par.HasChildren() ? par.ParentPar() : nullptr;
+  const TParagraph* above = row && row->PrevPar() ? CellAbove(par) : nullptr;
+  if (!above || above->HasChildren() || above->GetNumberStyle() != &style) return 0;
+  return above->Number() - (IsSeen(document, *above) ? 0 : 1);
 }
 
 }  // namespace
@@ -57,18 +67,19 @@ const TQXTextStyle* ListCounters::CountNext(const TQXRTFDataCollectionBase& docu
     if (!IsSymbolNumberMode(mode)) lastStyle_ = style;
     par.SetNumber(outlines_.Count(par.RTFProps()->NumberStyles(), info, start));
   } else {
-    par.SetNumber(IsSymbolNumberMode(mode) ? 1 : CountSimple(document, *style, start));
+    par.SetNumber(IsSymbolNumberMode(mode) ? 1 : CountSimple(document, par, *style, start));
   }
   par.SetNumGroup(info.element ? info.element->Group() : 0);
   return style;
 }
 
 // Such a list ends where text or another list begins. Bullets may stand between its items.
-int ListCounters::CountSimple(const TQXRTFDataCollectionBase& document, const TQXTextStyle& style,
-                              std::optional<int> start) {
+int ListCounters::CountSimple(const TQXRTFDataCollectionBase& document, const TParagraph& par,
+                              const TQXTextStyle& style, std::optional<int> start) {
   const int mode = style.AGetDef(attr::NumberMode, 0);
   const bool resumes = &style == lastSimpleStyle_ && document.Has(qxfSimpleNumberingPriorityOverOutlines);
   if (&style == lastStyle_ ? mode != simpleMode_ : !resumes) simple_ = 0;
+  if (simple_ == 0) simple_ = NumberAbove(document, par, style);
   simpleMode_ = mode;
   lastStyle_ = lastSimpleStyle_ = &style;
   return simple_ = start.value_or(simple_ + 1);

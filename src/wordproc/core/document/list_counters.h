@@ -26,7 +26,7 @@ class ListCounters {
   };
 
   const TQXTextStyle* CountNext(const TQXRTFDataCollectionBase& document, TParagraph& par);
-  int CountSimple(const TQXRTFDataCollectionBase& document, const TQXTextStyle& style,
+  int CountSimple(const TQXRTFDataCollectionBase& document, const TParagraph& par, const TQXTextStyle& style,
                   std::optional<int> start);
 
   const TQXTextStyle* lastStyle_ = nullptr;  // of the last item that counted, in a list of either kind

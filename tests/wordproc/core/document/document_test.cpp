@@ -187,7 +187,8 @@ TEST_F(Block, ListsAreNumbered) {
                                                        {"1|2|2|3|1|2", "112121"},
                                                        {"1|t|1", "102"},
                                                        {"s|s|b|s|l|l|b|s", "12131211"},
-                                                       {"[[s[s]|s]]|s", "1234"}};
+                                                       {"[[s[s]|s]]|s", "1234"},
+                                                       {"[[t|t]|[s|t]|[s|t]|[s[s]|t]|[s|t]]", "00102012010"}};
   for (const auto& [text, expected] : cases) {
     TQXRTFDataBlock& body = Given(text);
     for (TParagraph* par = body._FirstPar(); par; par = par->Next()) {
