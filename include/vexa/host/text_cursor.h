@@ -178,7 +178,7 @@ struct IQXTextCursor : IDispatch {
   virtual Status InputFootnote(int32_t mode, const char16_t* text, int64_t* object) = 0;
   // Without text the cursor goes into the box, until GotoBody. "CLEAR" makes an empty one.
   virtual Status InputTextbox(int32_t width, const char16_t* text, int64_t* object) = 0;
-  // A link round the selection, or round the text.
+  // A link round the selection, or round the text. If just the text of a link is selected, that gets the url.
   virtual Status InputHyperlink(const char16_t* url, const char16_t* text, WordBool cursorInside,
                                 int64_t* object) = 0;
   // A bookmark round the selection, or round the text.
@@ -317,7 +317,8 @@ struct IQXTextCursor : IDispatch {
   // A match never reaches from one paragraph into the next.
   virtual Status FindText(const char16_t* text, WordBool fromStart, WordBool caseSensitive,
                           WordBool moveCursorOnly, WordBool wholeWord, WordBool* found) = 0;
-  // Replaces the next match in that text, or all that follow.
+  // Replaces the next match in that text, or all that follow. Words that the new text shares with it keep
+  // their links and merge fields; a field that is replaced together with words around it is gone.
   virtual Status ReplaceText(const char16_t* text, const char16_t* newText, WordBool fromStart,
                              WordBool caseSensitive, WordBool wholeWord, WordBool replaceAll) = 0;
   // Gives every occurrence of a whole word the attributes of that index.

@@ -8,6 +8,7 @@
 #include "platform/files/files.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/field_words.h"
+#include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/textobjects/markup_box.h"
 #include "wordproc/core/textobjects/object_env.h"
 #include "wordproc/objects/data_container.h"
@@ -74,7 +75,11 @@ TQXTextObj* TQXTextCursor::InputPair(TQXTextObjType type, std::u16string_view na
 Status TQXTextCursor::InputHyperlink(const char16_t* url, const char16_t* text, WordBool cursorInside,
                                      int64_t* object) {
   return MarkSelected(object, [&] {
-    return Pin(InputPair(qxobjHyperlink, {}, WideView(url), WideView(text), cursorInside));
+    if (!editor_.IsSelected())
+      return Pin(InputPair(qxobjHyperlink, {}, WideView(url), WideView(text), cursorInside));
+    TQXTextObj* link = editor_.InputHyperlink(WideView(url));
+    if (link) Cursor().SetPlace(PlaceOfObject(link->EndTag(), 1));
+    return Pin(link);
   });
 }
 

@@ -86,7 +86,7 @@ TEST(Search, Replacing) {
       {u"a‹a-a›a", {u"a", u"xyz", {qxedReplaceAll}}, 2, "a‹xyz-xyz›a"},
       {u"a^a", {u"a", u"b", {}}, 1, "a‹b›"},
       {u"^a,b,c", {u",", u"\r\n", {qxedReplaceAll}}, 2, "^a|b|c"},
-      {u"^a<f>b</f>c", {u"ab", u"x", {qxedReplaceAll}}, 1, "^<f>x</f>c"},
+      {u"^a<f>b</f>c", {u"ab", u"x", {qxedReplaceAll}}, 1, "^xc"},
       {u"^go go",
        {u"go", u"", {qxedReplaceAll, qxedDontReplaceText, qxedConvertToLink}},
        2,

@@ -14,16 +14,43 @@ namespace vexa {
 
 namespace {
 
+const TQXTextObj* HalfOfField(const TParagraph& par, int pos) {
+  const TQXTextObj* object = pos >= 0 && pos < par.CharCount() ? par.GetObjectRef(pos) : nullptr;
+  return object && object->ObjType() == qxobjMergeField && (IsStartTag(object) || IsEndTag(object)) ? object
+                                                                                                    : nullptr;
+}
+
+bool HoldsPartner(const TParagraph& par, const TQXTextObj& half, int from, int to) {
+  const TQXTextObj* partner = half.IsStartTag() ? half.EndTag() : half.StartTag();
+  const int pos = partner && partner->ParentPar() == &par ? partner->ParentPosInPar() : -1;
+  return pos >= from && pos < to;
+}
+
+// A match that reaches into a merge field and over all its text takes the field as a whole.
+TextMatch WithWholeFields(const TParagraph& par, TextMatch match) {
+  const int from = match.pos, to = match.pos + match.length;
+  if (const TQXTextObj* half = HalfOfField(par, from - 1);
+      half && half->IsStartTag() && HoldsPartner(par, *half, from, to))
+    match = {match.pos - 1, match.length + 1};
+  if (const TQXTextObj* half = HalfOfField(par, to);
+      half && half->IsEndTag() && HoldsPartner(par, *half, from, to))
+    ++match.length;
+  return match;
+}
+
 // The stretch of a paragraph from its first match to its last, as it will be.
 class RewrittenText {
  public:
   RewrittenText(const TParagraph& par, std::span<const TextMatch> matches, std::u16string_view replacement,
                 const TextPattern& pattern)
-      : par_(par), from_(matches.front().pos), to_(matches.back().pos + matches.back().length) {
+      : par_(par),
+        pattern_(pattern),
+        from_(matches.front().pos),
+        to_(matches.back().pos + matches.back().length) {
     int pos = from_;
     for (const TextMatch& match : matches) {
       while (pos < match.pos) Keep(pos++);
-      Replace(match, replacement, pattern);
+      Replace(match, replacement);
       pos += match.length;
     }
   }
@@ -36,7 +63,7 @@ class RewrittenText {
     return pos < change.oldEnd ? change.newStart : change.newEnd + pos - change.oldEnd;
   }
 
-  int EndOfLastReplacement() const { return endOfLast_; }
+  TextMatch LastReplacement() const { return {startOfLast_, endOfLast_ - startOfLast_}; }
 
   // The new text goes in first, so that the objects that stay never are without a character.
   void WriteTo(TParagraph& par) const {
@@ -66,23 +93,77 @@ class RewrittenText {
     attrs_.push_back(par_.CharAttr(pos));
   }
 
-  // Paired objects stay in their order: those that open go before the new text, up to the first that closes.
-  void Replace(TextMatch match, std::u16string_view replacement, const TextPattern& pattern) {
-    const int end = match.pos + match.length, newStart = Here();
-    int pos = match.pos;
-    for (; pos < end && !(IsEndTag(par_.GetObjectRef(pos)) && pattern.PassesOver(par_, pos)); ++pos)
-      if (pattern.PassesOver(par_, pos)) Keep(pos);
-    text_ += replacement;
-    attrs_.resize(text_.size(), par_.GetCharAttr(match.pos) & ~(kCharSpellFlags | kCharHyphen));
+  bool IsHalf(int pos) const { return pattern_.PassesOver(par_, pos); }
+
+  bool Stays(int pos, char16_t c) const {
+    return IsHalf(pos) || (!par_.IsCharObject(pos) && par_.CharAtIs(pos, c));
+  }
+
+  // Over the ends of a link or field, what the old and the new text begin and end with stays where it is.
+  void Replace(TextMatch match, std::u16string_view text) {
+    const int end = match.pos + match.length;
+    int from = match.pos, to = end, half = from, shown = from;
+    while (half < end && !IsHalf(half)) ++half;
+    while (IsHalf(shown)) ++shown;
+    if (half < end) {
+      for (int pos = from; pos < end && !text.empty() && Stays(pos, text.front()); ++pos)
+        if (!IsHalf(pos)) {
+          text.remove_prefix(1);
+          from = pos + 1;
+        }
+      for (int pos = end; pos > from && !text.empty() && Stays(pos - 1, text.back()); --pos)
+        if (!IsHalf(pos - 1)) {
+          text.remove_suffix(1);
+          to = pos - 1;
+        }
+    }
+    startOfLast_ = Here();
+    for (int pos = match.pos; pos < from; ++pos) Keep(pos);
+    ReplacePart(from, to, text, par_.GetCharAttr(std::max(from - 1, shown)), from == match.pos);
+    for (int pos = to; pos < end; ++pos) Keep(pos);
     endOfLast_ = Here();
-    for (; pos < end; ++pos)
-      if (pattern.PassesOver(par_, pos)) Keep(pos);
-    changes_.push_back({match.pos, end, newStart, Here()});
+  }
+
+  void ReplacePart(int from, int to, std::u16string_view text, uint32_t look, bool first) {
+    const int newStart = Here(), place = PlaceOfText(from, to);
+    const auto keepHalves = [&](int pos, int end) {
+      for (; pos < end; ++pos)
+        if (const TQXTextObj* field = HalfOfField(par_, pos);
+            IsHalf(pos) && !(field && HoldsPartner(par_, *field, from, to)))
+          Keep(pos);
+    };
+    keepHalves(from, place);
+    if (first) startOfLast_ = Here();
+    text_ += text;
+    attrs_.resize(text_.size(), look & ~(kCharSpellFlags | kCharHyphen));
+    keepHalves(place, to);
+    changes_.push_back({from, to, newStart, Here()});
+  }
+
+  // Behind the halves that open, up to the first that closes. But merging would take the text out of a merge
+  // field that it was not in, or not wholly.
+  int PlaceOfText(int from, int to) const {
+    int depth = 0, lowest = 0, place = from;
+    bool fields = false;
+    for (int pos = from; pos < to; ++pos) {
+      const TQXTextObj* half = HalfOfField(par_, pos);
+      if (!half || !IsHalf(pos)) continue;
+      fields = true;
+      depth += half->IsStartTag() ? 1 : -1;
+      if (depth < lowest) {
+        lowest = depth;
+        place = pos + 1;
+      }
+    }
+    if (fields) return place;
+    while (place < to && !(IsHalf(place) && IsEndTag(par_.GetObjectRef(place)))) ++place;
+    return place;
   }
 
   const TParagraph& par_;
+  const TextPattern& pattern_;
   int from_, to_;
-  int endOfLast_ = 0;
+  int startOfLast_ = 0, endOfLast_ = 0;
   std::u16string text_;
   std::vector<uint32_t> attrs_;
   std::vector<KeptObject> objects_;
@@ -100,12 +181,15 @@ bool TQXTextFinder::IsProtected(TParagraph& par, TextMatch match) const {
 // The last replacement becomes the match.
 void TQXTextFinder::ReplaceIn(TParagraph& par, std::span<const TextMatch> matches, std::u16string_view text) {
   if (cursor_.RecordsUndo()) cursor_.DataCollection().UndoBufferSaveTo(&par, qxuReplaceParText, qxutReplace);
-  const RewrittenText rewritten(par, matches, text, TextPattern({}, options));
+  const TextPattern pattern({}, options);
+  std::vector<TextMatch> whole(matches.begin(), matches.end());
+  if (!options.dontIgnoreObjects)
+    for (TextMatch& match : whole) match = WithWholeFields(par, match);
+  const RewrittenText rewritten(par, whole, text, pattern);
   const BlockRecording paused(par.RTFData(), false);
   cursor_.RewriteText(
       par, [&] { rewritten.WriteTo(par); }, [&](int pos) { return rewritten.NewOffset(pos); });
-  end_ = {&par, rewritten.EndOfLastReplacement()};
-  start_ = {&par, end_.pos - static_cast<int>(text.size())};
+  Accept(par, rewritten.LastReplacement());
   foundAttr_->SetNeedReadCA();
 }
 

@@ -76,8 +76,13 @@ TEST(Finder, ReplacesAsOneStepAndPlacesFollow) {
   const Case cases[] = {
       {u"aa^a|[[a]]", u"a", u"aa", 4, "aaaa^aa|[[aa]]"},
       {u"ab‹-ab-›ab", u"ab", u"", 3, "‹--›"},
-      {u"a<f>b</f>c<x/>abc^", u"abc", u"1", 2, "<f>1</f><x/>1^"},
-      {u"<f>a</f>b<g>c</g>^", u"abc", u"1", 1, "<f>1</f><g></g>^"},
+      // Merging would take away what goes into a field.
+      {u"a<f>b</f>c<x/>abc^", u"abc", u"1", 2, "1<x/>1^"},
+      {u"<f>a</f>b<g>c</g>^", u"abc", u"1", 1, "1^"},
+      {u"<f>ab</f>c<g>de</g>^", u"bcd", u"1", 1, "<f>a</f>1<g>e</g>^"},
+      {u"to <f>you</f>, hi ^", u"you, hi", u"you, oh my", 1, "to <f>you</f>, oh my ^"},
+      {u"to <f>you</f>^", u"to you", u"for you", 1, "for <f>you</f>^"},
+      {u"to <f>you</f>^", u"to you", u"to me", 1, "to me^"},
       {u"^ax aX ax", u"ax", u"b", 2, "^b aX b"},
       {u"^abc", u"", u"b", 0, "^abc"},
   };
