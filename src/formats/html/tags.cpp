@@ -212,7 +212,7 @@ void Reading::LeaveTablePart(const Tag& tag) {
   const bool isOfHiddenTable = table != OpenTags::kNone && !open_.At(table).acted;
   if (!Table() || isOfHiddenTable) return;
   if (tag.Typ() == qxXMLOpeningTag) CloseImplied(tag, Row);
-  Table()->part.reset();
+  if (Table()) Table()->part.reset();  // the row may have been all of it
 }
 
 void Reading::CloseByName(const Tag& tag, Element element) {

@@ -206,23 +206,11 @@ TEST(HtmlReader, RepairsAreReported) {
 }
 
 TEST(HtmlReader, TagsInAnyOrderMakeASoundDocument) {
-  constexpr std::string_view kTags[] = {"table",
-                                        "table",
-                                        "caption",
-                                        "tr",
-                                        "td",
-                                        "div",
-                                        "p",
-                                        "li",
-                                        "ul",
-                                        "nav",
-                                        "a",
-                                        "b",
-                                        "textbox",
-                                        "h1",
-                                        "pre",
-                                        "blockquote",
-                                        "a style=display:block;background:red"};
+  constexpr std::string_view kTags[] = {
+      "table",        "table", "caption", "tr",         "td",
+      "td rowspan=2", "tfoot", "div",     "p",          "li",
+      "ul",           "nav",   "a",       "a href=u",   "b",
+      "textbox",      "h1",    "pre",     "blockquote", "a style=display:block;background:red"};
   std::minstd_rand random;
   for (int round = 0; round < 400; ++round) {
     std::string html;
@@ -232,6 +220,10 @@ TEST(HtmlReader, TagsInAnyOrderMakeASoundDocument) {
     }
     ASSERT_EQ(CheckDocument(*Page(html, round % 2 ? u"HTML" : u"HTML-divtree,").document), "") << html;
   }
+}
+
+TEST(HtmlReader, APartOfATableEndsOneThatNoTagOpened) {
+  EXPECT_EQ(CheckDocument(*Page("<tr>a<nav><tfoot>", u"HTML-divtree,").document), "");
 }
 
 TEST(HtmlReader, WhatHoldsNoTextIsSeen) {
