@@ -216,6 +216,39 @@ TEST(Conversion, LongHeadersStandOnEachPageAndInTheFileOnce) {
   }
 }
 
+// Also of a table with a page number, whose lines say nothing new.
+TEST(Conversion, TablesOfHeadersStandOnEachPageAndTheirLinesInTheFileOnce) {
+  std::string rows;
+  for (int row = 0; row < 20; ++row) {
+    rows += R"(\trowd\trrh300)";
+    for (int cell = 1; cell <= 5; ++cell)
+      rows += R"(\clcbpat1\clbrdrt\brdrs\brdrw60\brdrcf2\clbrdrl\brdrs\brdrw60\brdrcf2\cellx)" +
+              std::to_string(cell * (1500 - 10 * row));
+    rows += R"(\pard\intbl\fs8\chpgn\cell\cell\cell\cell\cell\row)";
+  }
+  const auto document = [&](int pages) {
+    std::string text = R"({\rtf1{\colortbl;\red0\green255\blue0;\red255\green0\blue0;}\margl1000{\header)" +
+                       rows + R"(\pard\par})";
+    for (int i = 1; i < pages; ++i) text += R"(body\page )";
+    return text + "end}";
+  };
+  const std::string pdf = Converted(document(3));
+  EXPECT_EQ(CheckPdf(pdf), "");
+  const RenderedPage first = RenderPdf(pdf, 1, 72), third = RenderPdf(pdf, 3, 72);
+  int red = 0, green = 0, moved = 0;
+  for (int y = 40; y < 300; ++y)
+    for (int x = 70; x < 400; ++x) {
+      const uint32_t colour = third.At(x, y);
+      red += colour == 0xFF0000;
+      green += colour == 0x00FF00;
+      moved += (colour == 0xFF0000) != (first.At(x, y) == 0xFF0000);
+    }
+  EXPECT_EQ(moved, 0);
+  EXPECT_GT(red, 5000);
+  EXPECT_GT(green, 50000);
+  EXPECT_LT(Converted(document(23)).size() - pdf.size(), 20 * 900u);
+}
+
 TEST(Conversion, AMetafileStandsInManyPlacesAndInTheFileOnce) {
   RecordingContext drawing(2540, 2540);
   drawing.SelectBrush({.colour = 0x0000FF});

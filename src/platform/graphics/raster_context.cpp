@@ -231,6 +231,15 @@ void RasterContext::Stroke(const Path& path) {
   constexpr double kMostDashes = 1e5;
   if (!dashes.empty() && lines.Length() > kMostDashes * std::accumulate(dashes.begin(), dashes.end(), 0.0))
     dashes.clear();
+  // Nor those of a scribble, of which each dash crosses many others.
+  constexpr double kMostCrossings = 3e6;
+  if (!dashes.empty()) {
+    const double crossings = Crossings(lines);
+    if (crossings > kMostCrossings)
+      dashes.clear();
+    else if (!surface_->Spend(100 * crossings))
+      return;
+  }
 
   auto stroke = [&](cairo_t* cairo, const Path& line) {
     if (surface_->Monochrome()) cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);

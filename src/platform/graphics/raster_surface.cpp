@@ -44,14 +44,6 @@ int32_t FindCovered(const uint8_t* row, int32_t x, int32_t width, bool covered) 
   return x;
 }
 
-// How often the lines of a path may cross each other: those of a map or a letter do so seldom, but each line
-// of a scribble crosses many.
-double Crossings(const Path& path) {
-  const TQXRect box = path.PixelBounds();
-  const double linesInRow = path.RowsCrossed(box.top, box.bottom) / std::max(box.Height(), 1);
-  return path.Points().size() * std::max(linesInRow / 4, 1.0);
-}
-
 uint32_t Multiplied(const uint8_t* p, uint32_t alpha) {
   auto part = [&](int i) { return (p[i] * alpha + 127) / 255; };
   return alpha << 24 | part(2) << 16 | part(1) << 8 | part(0);
@@ -62,6 +54,12 @@ uint8_t Divided(uint32_t value, uint32_t alpha) {
 }
 
 }  // namespace
+
+double Crossings(const Path& path) {
+  const TQXRect box = path.PixelBounds();
+  const double linesInRow = path.RowsCrossed(box.top, box.bottom) / std::max(box.Height(), 1);
+  return path.Points().size() * std::max(linesInRow / 4, 1.0);
+}
 
 CairoPtr<cairo_surface_t> PixelBlock::Surface() {
   return CairoPtr<cairo_surface_t>(cairo_image_surface_create_for_data(

@@ -118,6 +118,10 @@ class RasterSurface {
   double work_ = 0, budget_ = 0, clipWork_ = 0;
 };
 
+// How often the lines of a path may cross each other: those of a map or a letter do so seldom, but each line
+// of a scribble crosses many.
+double Crossings(const Path& path);
+
 // Adds a path to a drawing context.
 void AddPath(cairo_t* cairo, const Path& path);
 inline void SetColour(cairo_t* cairo, Colour colour) {

@@ -396,13 +396,33 @@ TEST(RasterOperations, FollowTheirTables) {
 }
 
 // Its lines cross each other millions of times, which the drawing library would all remember.
-TEST(RasterContext, ClipsToAScribble) {
+std::vector<TQXPoint> Scribble() {
   std::vector<TQXPoint> scribble;
   for (int32_t i = 0; i < 5000; ++i) scribble.push_back({i * 7919 % 400, i % 2 * 399});
+  return scribble;
+}
+
+TEST(RasterContext, DashesOfAScribbleAreDrawnAsItsLines) {
+  const auto drawn = [](PenStyle style, std::span<const TQXPoint> points) {
+    TBitmap bitmap(400, 400);
+    RasterContext dc(bitmap);
+    dc.SelectPen({.style = style, .width = 9});
+    dc.Polyline(points);
+    dc.Flush();
+    std::vector<Colour> row;
+    for (int32_t x = 0; x < 400; ++x) row.push_back(bitmap.Pixel(x, 200));
+    return row;
+  };
+  const std::vector<TQXPoint> scribble = Scribble(), line = {{0, 200}, {400, 200}};
+  EXPECT_EQ(drawn(PenStyle::Dash, scribble), drawn(PenStyle::Solid, scribble));
+  EXPECT_NE(drawn(PenStyle::Dash, line), drawn(PenStyle::Solid, line));
+}
+
+TEST(RasterContext, ClipsToAScribble) {
   TBitmap bitmap(400, 400);
   RasterContext dc(bitmap);
   dc.BeginPath();
-  dc.Polygon(scribble);
+  dc.Polygon(Scribble());
   dc.EndPath();
   dc.SelectClipPath(ClipMode::And);
   dc.FillRect({0, 0, 200, 400}, kBlack);

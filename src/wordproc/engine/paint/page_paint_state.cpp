@@ -102,7 +102,7 @@ void TQXPagePaintState::CountRepeated(int64_t characters) {
   constexpr int64_t kMost = 150'000'000;  // 15,000 pages with a hundred fields each in the header
   if (!ForPdf() || !marks.repeated || inRepeatedDrawing) return;
   if (SharesDrawings() && (engine.pdfStructure.repeatedCharacters += characters) > kMost)
-    throw Error("The headers have too many fields for so many pages");
+    throw Error("The headers are too long, or have too many fields, for so many pages");
 }
 
 void TQXPagePaintState::CountLinks(int64_t count) {

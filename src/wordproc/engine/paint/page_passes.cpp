@@ -118,9 +118,10 @@ class PagePasses {
   // False when the host's hook has stopped the page.
   bool PaintLines(const Layer& layer) {
     RaiseLineEvent(events_.OnCustomLinePaintBefore, layer);
-    if (!PaintCellGrounds(layer)) return false;
+    if (!PaintCells(layer, &PagePasses::PaintCellGrounds, 1)) return false;
     const bool boxes = PaintText(layer);
-    if ((boxes || state_.hookHandlesBorders) && !PaintCellBorders(layer)) return false;
+    if ((boxes || state_.hookHandlesBorders) && !PaintCells(layer, &PagePasses::PaintCellBorders, 2))
+      return false;
     RaiseLineEvent(events_.OnCustomLinePaintAfter, layer);
     return true;
   }
@@ -141,6 +142,19 @@ class PagePasses {
     box.y = top;
     box.h = bottom - top;
     box.extrah = 0;
+  }
+
+  // The cells of a header look the same on all pages, whatever the fields in them say.
+  bool PaintCells(const Layer& layer, bool (PagePasses::*paint)(const Layer&), uint64_t pass) {
+    if (!state_.marks.repeated || !RepeatedDrawing::IsAllowed(state_)) return (this->*paint)(layer);
+    RepeatedDrawing drawing(state_);
+    drawing.Add(pass);
+    for (int i = 0; i < layer.page.LineCount(); ++i)
+      if (const PageLine line = PlacedLine(layer, i); line.par && line.Has(lineflag::Cell))
+        drawing.AddPlace(line);
+    bool painted = true;
+    drawing.Paint([&] { painted = (this->*paint)(layer); });
+    return painted;
   }
 
   bool PaintCellGrounds(const Layer& layer) {
@@ -335,7 +349,19 @@ class PagePasses {
       PaintFrames(layer, &frame, Depth::InFront);
     };
     RepeatedDrawing drawing(state_);
-    IsHeaderOrFooter(&block) && AddAll(drawing, layer) ? drawing.Paint(paint) : paint();
+    const bool same = IsHeaderOrFooter(&block) && AddAll(drawing, layer);
+    state_.CountRepeated(PlacingWork(layer) / (same ? 5 : 1));
+    same ? drawing.Paint(paint) : paint();
+  }
+
+  // What a header costs on each page even where nothing in it changes, in painted characters: its lines and
+  // cells are placed, and the text around its fields is searched for them.
+  static int64_t PlacingWork(const Layer& layer) {
+    constexpr int kLine = 5, kSearchedForOne = 5;
+    int64_t searched = 0;
+    for (const PageLine& line : layer.page.Lines())
+      if (line.par && line.lineNr == 0 && line.par->HasObjects()) searched += line.par->CharCount();
+    return kLine * int64_t{layer.page.LineCount()} + searched / kSearchedForOne;
   }
 
   bool AddAll(RepeatedDrawing& drawing, const Layer& layer) const {

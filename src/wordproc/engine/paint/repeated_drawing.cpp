@@ -88,12 +88,17 @@ bool RepeatedDrawing::Add(const PageLine& line, bool withPictures) {
           object && !LooksTheSameOnAllPages(*object) && !(withPictures && IsPlainPicture(*object)))
         return false;
   }
-  Add(reinterpret_cast<uintptr_t>(&par));
+  AddPlace(line);
+  return true;
+}
+
+void RepeatedDrawing::AddPlace(const PageLine& line) {
+  const int first = line.par->LineOffset(line.lineNr), length = line.par->LineLength(line.lineNr);
+  Add(reinterpret_cast<uintptr_t>(line.par));
   for (int value : {line.x, line.y, line.w, line.h, line.lineNr, first, length, line.extrah, line.txoff})
     Add(static_cast<uint32_t>(value));
   Add(line.lineflags);
   length_ += line.Has(lineflag::Cell | lineflag::Box) ? kCell : length;
-  return true;
 }
 
 bool RepeatedDrawing::Add(const TQXVirtPageImage& image) {

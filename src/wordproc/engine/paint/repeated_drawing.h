@@ -23,6 +23,7 @@ class RepeatedDrawing {
   bool Add(const PageLine& line,
            bool withPictures = false);  // when the drawing has all pictures of the layer
   bool Add(const TQXVirtPageImage& image);
+  void AddPlace(const PageLine& line);  // where the drawing has nothing of its text
 
   // False for bitmaps, which a PDF holds once anyway.
   bool AddMetafile(const TQXTextObj& object, const TQXRect& place);
