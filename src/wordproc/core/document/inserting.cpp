@@ -20,6 +20,13 @@ namespace {
 
 constexpr TParProp kBreakProps = {paprNewPage, paprNewSection};
 
+bool SaysItsLook(const TParagraph& par) {
+  if (par.Style() != 0) return true;
+  for (int code = attr::kLastChar + 1; code <= attr::kLastLayout; ++code)
+    if (par.AHasAttrib(code)) return true;
+  return false;
+}
+
 // All of the new text comes to lie in one paragraph, below it, or between it and its next sibling. Undo can
 // therefore restore that paragraph and delete what is new around it.
 class Insertion {
@@ -112,18 +119,21 @@ class Insertion {
     TParagraph& first = *source_._FirstPar();
     TParagraph* last = source_.LastPar()->LastInnerChild();
     const TextPlace end{last, last->CharCount()};
+    const bool keepsLook = pos_ == 0 && !InCell() && !first.IsTable() && !mergeSource_ && SaysItsLook(first);
     if (!first.IsTable() && mergeSource_)
       TakeLookOfContent(*dest_, first);
-    else if (!first.IsTable())
+    else if (!first.IsTable() && !keepsLook)
       KeepCharacterLook(first, *dest_);
     if (StartsEmptyFootnote() && first.Style() != 0) dest_->SetStyleNr(first.Style());
     TParagraph* tail = dest_->SplitAt(pos_);
+    if (keepsLook && HeadingLevel(first.AClass()) > 0) TakeElementOf(first);
     dest_->AppendTree(source_.TakeParagraphs());
-    // The paragraph looks as it did, also where none of its text stands before the new one.
+    // The paragraph looks as it did, also where none of its text stands before the new one. But there
+    // headings, items of lists and the like stay what they are.
     TQXTextStyle look(dest_->RTFProps());
     look.TakeLook(*dest_);
     if (InCell() || !dest_->HasChildren()) dest_->DeleteParagraphEnd();
-    if (pos_ == 0) dest_->TakeLook(look);
+    if (pos_ == 0 && !keepsLook) dest_->TakeLook(look);
     if (last->NextPar() == tail) {
       if (last->Style() == 0) last->SetStyleNr(tail->Style());
       const TQXParagraphType type = last->ParagraphType();

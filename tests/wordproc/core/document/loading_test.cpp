@@ -100,14 +100,24 @@ TEST_F(Loading, InsertsAtTheCursorAndCanBeUndone) {
   }
 }
 
-TEST_F(Loading, TheLoadedLookWinsOnlyWhereNoTextIsOrWhenAsked) {
-  const std::tuple<std::string, std::u16string, int> cases[] = {
-      {"", u"AUTO", 700}, {"a", u"AUTO", 0}, {"a", u"AUTO-overwriteparattr", 700}, {"<b></b>", u"AUTO", 700}};
-  for (const auto& [text, format, indent] : cases) {
-    for (const char* inserted : {"^x", "^x|y"}) {
-      Given(text);
-      Insert(inserted, {.formatName = format});
-      EXPECT_EQ(document.FirstBodyPar()->IndentLeft(), indent) << text << " + " << inserted;
+TEST_F(Loading, TheLoadedLookWinsWhereNoTextStandsBeforeItsParagraphsOrWhenAsked) {
+  struct Case {
+    std::string text;
+    int position;
+    std::u16string format;
+    int indentOfWord, indentOfParagraphs;
+  };
+  const Case cases[] = {{"", 0, u"AUTO", 700, 700},
+                        {"a", 0, u"AUTO", 0, 700},
+                        {"a", 1, u"AUTO", 0, 0},
+                        {"a", 1, u"AUTO-overwriteparattr", 700, 700},
+                        {"<b></b>", 0, u"AUTO", 700, 700}};
+  for (const Case& c : cases) {
+    for (const auto& [inserted, indent] : {std::pair("^x", c.indentOfWord), {"^x|y", c.indentOfParagraphs}}) {
+      SCOPED_TRACE(c.text + " + " + inserted);
+      Given(c.text, c.position);
+      Insert(inserted, {.formatName = c.format});
+      EXPECT_EQ(document.FirstBodyPar()->IndentLeft(), indent);
     }
   }
 }
