@@ -16,7 +16,7 @@ TEST(LineBreaking, EndsLinesAtTheRightPlaces) {
       {"a word longer than the line", "aaaaaaaaaabbb", {"aaaaaaaaaa", "bbb"}},
       {"after a hyphen", "aa bbb-ccccc", {"aa bbb-", "ccccc"}},
       {"after a dash", R"(aa bbb\u8211 -ccccc)", {"aa bbb\u2013", "ccccc"}},
-      {"also one that is a field", R"(aa bbb\emdash ccccc)", {"aa bbb@", "ccccc"}},
+      {"also one that RTF has a word for", R"(aa bbb\emdash ccccc)", {"aa bbb\u2014", "ccccc"}},
       {"after a space of no width", R"(aaaabb\u8203 ?bbccccc)", {"aaaabb\u200B", "bbccccc"}},
       {"not behind a bullet", R"(\li288\fi-288 1\tab aaaaaaaaaabb)", {"1\\taaaaaaaa", "aabb"}},
       {"not within a number", "aaaaa 3.500,25", {"aaaaa ", "3.500,25"}},
