@@ -148,8 +148,9 @@ TEST_F(TextObject, AnUnreadableImageLeavesTheOldOne) {
   const TQXObject* loaded = image.ObjRef();
   EXPECT_EQ(image.Width(), 15);
   EXPECT_FALSE(image.LoadObjFromStream(u".png", &bad));
-  EXPECT_FALSE(image.LoadObjFromStream(u".unknown", &good));
+  EXPECT_FALSE(image.LoadObjFromStream(u".unknown", &bad));
   EXPECT_EQ(image.ObjRef(), loaded);
+  EXPECT_TRUE(image.LoadObjFromStream(u".unknown", &good));  // known by its first bytes
   EXPECT_THROW(TQXTextObj().LoadObjFromStream(u".bmp", &good), Error);
 
   EXPECT_FALSE(image.GetWHFromContents(1.3f));
