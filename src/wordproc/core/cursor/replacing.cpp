@@ -20,10 +20,13 @@ const TQXTextObj* HalfOfField(const TParagraph& par, int pos) {
                                                                                                     : nullptr;
 }
 
+// Looks only there: a paragraph can have thousands of fields.
 bool HoldsPartner(const TParagraph& par, const TQXTextObj& half, int from, int to) {
-  const TQXTextObj* partner = half.IsStartTag() ? half.EndTag() : half.StartTag();
-  const int pos = partner && partner->ParentPar() == &par ? partner->ParentPosInPar() : -1;
-  return pos >= from && pos < to;
+  for (int pos = from; pos < to; ++pos)
+    if (const TQXTextObj* other = HalfOfField(par, pos);
+        other && other->IsStartTag() != half.IsStartTag() && other->Tag() == half.Tag())
+      return true;
+  return false;
 }
 
 // A match that reaches into a merge field and over all its text takes the field as a whole.
