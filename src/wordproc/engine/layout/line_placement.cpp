@@ -122,11 +122,12 @@ class LinePlacer {
            (carriesTable && !settings_.Has(qxfDontHideParAboveNestedTable));
   }
 
-  // Text in a cell that holds hardly more than a character a line is given up at the end of the page, or it
-  // would fill page after page.
+  // A long text in a cell that holds hardly more than a character a line is given up at the end of the page,
+  // or it would fill page after page.
   bool IsHopelesslyNarrow() const {
+    constexpr int kWordOrNumber = 100;
     return area_.cell && area_.w < settings_.xResolution / 2 && index_ > 6 && start_ < 2 * index_ &&
-           !pages_.Fits(at_, area_, settings_.yResolution / 3);
+           count_ - start_ > kWordOrNumber && !pages_.Fits(at_, area_, settings_.yResolution / 3);
   }
 
   void PlaceFloating() {

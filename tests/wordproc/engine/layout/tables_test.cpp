@@ -466,6 +466,14 @@ TEST(Tables, GiveUpOnHopelesslyNarrowCells) {
   EXPECT_LE(SmallPages(Row({std::string(200, 'a'), "z"}, "", 1), 20).Lines().size(), 2u);
 }
 
+TEST(Tables, NumbersInTheNarrowestCellsGoOnOnTheNextPage) {
+  SmallPages pages(R"(\trowd\cellx144\intbl 12345678901\cell\row\pard)", 8);
+  pages.Layout();
+  const TLine& last = pages.Body().FirstPar()->GetCell(0, 0)->Lines().back();
+  EXPECT_EQ(last.charStart + last.charPLen, 11);
+  EXPECT_EQ(last.pageNum, 1);
+}
+
 TEST(Tables, AreRepairedOnTheWay) {
   SmallPages test(Row({"a", "b"}) + "z");
   TParagraph& table = test.Par();
