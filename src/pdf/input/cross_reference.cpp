@@ -11,6 +11,8 @@
 // %%EOF
 //
 // A file that was changed has several tables; what a newer one says of an object holds.
+#include <algorithm>
+
 #include "pdf/input/input_pdf.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
@@ -20,6 +22,10 @@ namespace {
 
 constexpr std::string_view kHeader = "%PDF-";
 constexpr size_t kHeaderWithin = 1024;  // mail programs and servers may put something in front
+
+// Who asks for a value reads it through, and thousands of objects can share a large one.
+constexpr int64_t kReadPerByte = 20;
+constexpr int64_t kAlwaysRead = 1 << 24;
 
 int64_t LengthOfSection(std::string_view fromThere) {
   InputScanner scanner(fromThere);
@@ -31,7 +37,8 @@ int64_t LengthOfSection(std::string_view fromThere) {
 
 }  // namespace
 
-InputPdf::InputPdf(std::string source) : content(std::move(source)), bytes(content) {
+InputPdf::InputPdf(std::string source)
+    : content(std::move(source)), bytes(content), budget(std::max(Size() * kReadPerByte, kAlwaysRead)) {
   size_t header = bytes.substr(0, kHeaderWithin).find(kHeader);
   if (header != bytes.npos) bytes.remove_prefix(header);
   size_t end = bytes.rfind("%%EOF");
@@ -125,6 +132,7 @@ InputValue InputPdf::ReadValue(const InputValue& reference, size_t& end) const {
 InputObject InputPdf::Object(const InputValue& reference) const {
   size_t end = 0;
   InputObject object{reference.object, reference.generation, ReadValue(reference, end), false, {}};
+  Spend(object.value);
   if (object.value.kind != InputValue::Dictionary) return object;
   InputScanner scanner(bytes, end);
   object.isStream = scanner.Token().IsWord("stream");
@@ -155,7 +163,22 @@ std::string_view InputPdf::StreamData(const InputDictionary& dictionary, size_t 
   return rest.substr(0, end);
 }
 
+void InputPdf::Spend(const InputValue& value) const {
+  budget -= std::ssize(value.text);
+  if (budget < 0) throw Error("The file repeats its values too often");
+}
+
 InputValue InputPdf::Resolve(const InputValue& value) const {
+  InputValue found = Follow(value);
+  Spend(found);
+  return found;
+}
+
+bool InputPdf::IsDictionary(const InputValue& value) const {
+  return Follow(value).kind == InputValue::Dictionary;
+}
+
+InputValue InputPdf::Follow(const InputValue& value) const {
   constexpr int kMostSteps = 20;
   InputValue found = value;
   size_t end = 0;

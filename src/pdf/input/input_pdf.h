@@ -27,7 +27,10 @@ class InputPdf {
 
   bool Has(const InputValue& reference) const;
   InputObject Object(const InputValue& reference) const;
-  InputValue Resolve(const InputValue& value) const;  // follows references; None when they lead nowhere
+  // Follows references; None when they lead nowhere. Raises an Error when the file has the same values read
+  // without end.
+  InputValue Resolve(const InputValue& value) const;
+  bool IsDictionary(const InputValue& value) const;  // itself or where it leads
   // Makes a value that stands inside another one an object of its own. Answers the reference to it.
   std::string MakeObject(const InputValue& value);
 
@@ -47,6 +50,8 @@ class InputPdf {
   InputDictionary ReadSection(int64_t offset);
   void ReadEntries(InputScanner& scanner, int64_t first, int64_t count);
   InputValue ReadValue(const InputValue& reference, size_t& end) const;
+  InputValue Follow(const InputValue& value) const;
+  void Spend(const InputValue& value) const;
   std::string_view StreamData(const InputDictionary& dictionary, size_t start) const;
 
   std::string content;
@@ -59,6 +64,7 @@ class InputPdf {
   };
   // By object number. Thousands of pages may share one, which is scanned once.
   mutable std::unordered_map<int32_t, LargeValue> largeValues;
+  mutable int64_t budget;  // bytes of values that may still be handed out
 };
 
 }  // namespace vexa

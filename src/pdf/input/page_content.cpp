@@ -16,13 +16,17 @@ constexpr int64_t kDecodedPerByte = 1000;
 constexpr int64_t kMostOfOnePage = 1 << 28;
 constexpr int64_t kMostRepeated = 1 << 24;  // of streams that a page names again
 constexpr size_t kCostOfPart = 300;         // as looking a stream up takes as long as decoding so many bytes
+constexpr size_t kMostFilters = 16;
 
 std::string FilterNames(const InputPdf& file, const InputDictionary& dictionary) {
   InputValue filter = file.Resolve(dictionary.Find("Filter"));
   InputScanner scanner(filter.kind == InputValue::Array ? filter.Inside() : filter.text);
   std::string names;
-  for (InputValue name = scanner.Value(); name.kind != InputValue::None; name = scanner.Value())
+  size_t count = 0;
+  for (InputValue name = scanner.Value(); name.kind != InputValue::None; name = scanner.Value()) {
+    if (++count > kMostFilters) throw Error("The contents of a page have too many filters");
     names += "/" + file.Resolve(name).AsName();
+  }
   return names;
 }
 

@@ -34,7 +34,7 @@ void ReadAttributes(const InputPdf& file, const InputDictionary& node, InputPage
   if (rotate.kind == InputValue::Number)
     attributes.rotate = static_cast<int32_t>((rotate.AsInteger() % 360 + 360) % 360 / 90 * 90);
   InputValue resources = node.Find("Resources");
-  if (file.Resolve(resources).kind == InputValue::Dictionary) attributes.resources = resources.text;
+  if (file.IsDictionary(resources)) attributes.resources = resources.text;
 }
 
 struct Level {

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "platform/runtime/error.h"
+
 namespace vexa {
 
 void ForEachDictionary(std::string_view text,
@@ -14,6 +16,8 @@ void ForEachDictionary(std::string_view text,
   InputScanner scanner(text);
   for (InputValue token = scanner.Token(); token.kind != InputValue::None; token = scanner.Token()) {
     if (token.IsWord("<<") || token.IsWord("[")) {
+      // Readers differ in what they make of it.
+      if (open.back().isDictionary && open.back().atKey) throw Error("A dictionary is damaged");
       open.push_back({.isDictionary = token.IsWord("<<")});
       continue;
     }
@@ -25,6 +29,7 @@ void ForEachDictionary(std::string_view text,
     }
     Bracket& around = open.back();
     if (!closes && around.isDictionary && around.atKey) {
+      if (token.kind != InputValue::Name) continue;  // readers skip it, too
       const auto start = static_cast<size_t>(token.text.data() - text.data());
       around.entries.push_back({token.AsName(), start, start});
       around.atKey = false;

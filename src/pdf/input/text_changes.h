@@ -17,7 +17,8 @@ struct EntryInText {
   InputValue value = {};  // None for arrays and dictionaries
 };
 
-// Tells of every dictionary in the text, also of those inside others, when it ends.
+// Tells of every dictionary in the text, also of those inside others, when it ends. Stray words between its
+// entries do not count; a bracket there raises an Error.
 void ForEachDictionary(std::string_view text,
                        const std::function<void(const std::vector<EntryInText>& entries)>& take);
 

@@ -3,7 +3,9 @@
 
 #include "made_pdf.h"
 #include "pdf/device/pdf_device.h"
+#include "pdf/input/actions.h"
 #include "pdf/objects/filters.h"
+#include "platform/runtime/error.h"
 #include "platform/text/code_pages.h"
 #include "support/pdf_readers.h"
 
@@ -167,6 +169,13 @@ TEST_F(InputPages, AnnotationsDoNothingByThemselves) {
   EXPECT_NE(PdfText(written, 2).find("named"), std::string::npos);
 }
 
+TEST(InputActions, StrayWordsDoNotHideThem) {
+  for (const std::string stray : {"", "null", "}", " 7 ", "(x)", " 5 0 R"})
+    EXPECT_EQ(TextWithoutActions("[<</Rect[0 0 9 9]" + stray + "/AA<</PO 5 0 R>>/F 4>>]"),
+              "[<</Rect[0 0 9 9]" + stray + "/F 4>>]");
+  EXPECT_THROW(TextWithoutActions("[<</Rect[0 0 9 9][/AA<</PO 5 0 R>>]>>]"), Error);
+}
+
 TEST_F(InputPages, LinksToNamesLeadToTheirPlaces) {
   MadePdf file = TwoPages();
   file.Object(1, "<</Type/Catalog/Pages 2 0 R/Dests<</c1[5 0 R/XYZ 1 2 0]>>/Names<</Dests 12 0 R>>>>");
@@ -267,6 +276,20 @@ TEST_F(InputPages, WhatCannotBeReadIsReported) {
        with([](MadePdf& file) { file.Object(3, "<</Kids[2 0 R 3 0 R]>>"); })},
       {"an open bracket", with([](MadePdf& file) { file.Object(9, "<</Font<<"); })},
       {"damaged contents", with([](MadePdf& file) { file.Stream(6, "rubbish", "/Filter/FlateDecode"); })},
+      {"filters without end", with([](MadePdf& file) {
+         std::string filters;
+         for (int i = 0; i < 17; ++i) filters += "/AHx";
+         file.Stream(6, "30>", "/Filter[" + filters + "]");
+       })},
+      {"a large value that many objects share", with([](MadePdf& file) {
+         std::string users;
+         for (int number = 101; number < 300; ++number) {
+           file.Object(number, "<</Type 100 0 R>>");
+           users += std::to_string(number) + " 0 R ";
+         }
+         file.Object(9, "<</X[" + users + "]>>");
+         file.Object(100, "/" + std::string(200'000, 'x'));
+       })},
       {"a length that leads to itself",
        with([](MadePdf& file) { file.Object(6, "<</Length 6 0 R>>stream\n"); })},
   };
