@@ -1,6 +1,7 @@
 #include "convert/page_printing.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -55,23 +56,29 @@ void PackParagraphsEndingOn(const TQXVirtPage& page) {
     if (line.par && line.lineNr == line.par->LastLine()) line.par->Pack();
 }
 
-const TParagraph* LastWithWords(const TQXRTFDataBlock& text) {
+struct EndOfWords {
+  const TParagraph* par = nullptr;  // perhaps no longer there, when a page is painted
+  int pos = 0;
+};
+
+EndOfWords FindEndOfWords(const TQXRTFDataBlock& text) {
   const TParagraph* par = text._FirstPar() ? text.LastPar()->LastInnerChild() : nullptr;
-  while (par && (par->IsTable() || par->Hidden() || TrimRight(par->CharItem()).empty())) par = par->Prev();
-  return par;
+  for (; par; par = par->Prev())
+    if (!par->IsTable() && !par->Hidden())
+      if (const size_t end = TrimRight(par->CharItem()).size(); end > 0) return {par, static_cast<int>(end)};
+  return {};
 }
 
 // Whether the layout or the edge of the paper, which lies so far below the start of the text, has cut it.
-bool IsCut(const TQXRTFDataBlock& text, const TQXVirtPage& page, int edge) {
-  const TParagraph* last = LastWithWords(text);
-  if (!last) return false;
-  const auto end = std::ssize(TrimRight(last->CharItem()));
+bool IsCut(const EndOfWords& end, const TQXVirtPage& page, int edge) {
+  if (!end.par) return false;
   int bottom = 0;
   for (const TQXVirtPageImageLineRef& record : page.Lines()) {
     bottom = std::max(bottom, record.y + record.h);
-    if (record.par != last || record.lineNr >= last->LineCount() || record.y + record.h / 2 > edge) continue;
-    const TLine& line = last->Lines()[record.lineNr];
-    if (line.charStart + line.charPLen >= end) return false;
+    if (record.par != end.par || record.lineNr >= record.par->LineCount() || record.y + record.h / 2 > edge)
+      continue;
+    const TLine& line = record.par->Lines()[record.lineNr];
+    if (line.charStart + line.charPLen >= end.pos) return false;
   }
   return 4 * bottom > 3 * std::min(edge, page.Height());
 }
@@ -166,8 +173,10 @@ class SheetPrinter {
     for (int i = 0; i < page.RTFDataCount(); ++i) {
       const TQXVirtPageRTFDataFrame& frame = *page.GetRTFData(i);
       const TQXVirtPage* text = frame.rtfData ? frame.ShownPage() : nullptr;
-      if (!text || toldOf_.contains(frame.rtfData) || !IsCut(*frame.rtfData, *text, page.Height() - frame.y))
-        continue;
+      if (!text || toldOf_.contains(frame.rtfData)) continue;
+      const auto [end, isNew] = endsOfWords_.try_emplace(frame.rtfData);
+      if (isNew) end->second = FindEndOfWords(*frame.rtfData);
+      if (!IsCut(end->second, *text, page.Height() - frame.y)) continue;
       toldOf_.insert(frame.rtfData);
       const TQXPagePropertyKind kind = frame.rtfData->Kind();
       const std::u16string_view what = kind == qxIsHeader     ? u"header"
@@ -228,6 +237,7 @@ class SheetPrinter {
   double sheetHeight_ = 0;
   HeadingOutline outline_;
   const TParagraph* textStart_ = nullptr;  // of the joined texts, that on the last page
+  std::unordered_map<const TQXRTFDataBlock*, EndOfWords> endsOfWords_;  // of headers, which all pages show
   std::unordered_set<const TQXRTFDataBlock*> toldOf_;
 };
 
