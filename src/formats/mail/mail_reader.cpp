@@ -67,6 +67,10 @@ TQXRTFDataBlock* TQXMimeReader::Parse(TStream& stream) {
   if (attached) texts.push_back(attached);
   pageAddress_ =
       texts.empty() || texts[0]->location.empty() ? message.messagePart.location : texts[0]->location;
+  // It is put before each address in the page.
+  constexpr size_t kLongestPageAddress = 2'000;
+  pageAddress_.resize(std::min(pageAddress_.find(u'?'), pageAddress_.size()));
+  if (pageAddress_.size() > kLongestPageAddress) pageAddress_.clear();
   CollectElements(message.messagePart);
   std::list<TMimePart> pages;  // for pictures
   const auto pageOf = [&pages](std::string html) {

@@ -80,13 +80,17 @@ Texts TextsIn(const TMimePart& part, bool repeatsPages) {
   Texts texts;
   const bool isSequence = part.secondary != "alternative" && part.secondary != "related" && !repeatsPages;
   const TMimePart* page = nullptr;  // the part before, if it is one
+  Rank best = kNothing;             // of the alternatives
   for (const TMimePart& sub : part.subParts) {
     const TMimePart* before = std::exchange(page, IsPage(sub) ? &sub : nullptr);
     if (repeatsPages && before && !IsPage(sub) && IsText(sub) && IsSeen(*before)) continue;
     if (isSequence && IsPicture(sub) && sub.disposition != "attachment") texts.push_back(&sub);
     const Texts ofSub = TextsIn(sub, repeatsPages);
     if (part.secondary == "alternative") {
-      if (const Rank rank = RankOf(ofSub); rank == kPage || rank > RankOf(texts)) texts = ofSub;
+      if (const Rank rank = RankOf(ofSub); rank == kPage || rank > best) {
+        texts = ofSub;
+        best = rank;
+      }
     } else if (part.secondary != "related" || texts.empty()) {
       texts.insert(texts.end(), ofSub.begin(), ofSub.end());
     }

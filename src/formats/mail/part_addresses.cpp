@@ -28,6 +28,19 @@ std::u16string StartOfAddress(std::u16string_view relative, std::u16string_view 
   return scheme > 0 && start.size() == path ? start + u'/' : start;
 }
 
+// Without the folders "." and "..".
+std::u16string WithoutDots(std::u16string_view address) {
+  if (address.starts_with(u"./")) address.remove_prefix(2);
+  std::u16string plain;
+  for (const char16_t c : address) {
+    plain += c;
+    if (c != u'/') continue;
+    if (plain.ends_with(u"/./")) plain.resize(plain.size() - 2);
+    if (plain.size() > 4 && plain.ends_with(u"/../")) plain.resize(plain.rfind(u'/', plain.size() - 5) + 1);
+  }
+  return plain;
+}
+
 }  // namespace
 
 std::u16string WholeAddress(std::u16string_view address, std::u16string_view ofPage) {
@@ -35,13 +48,7 @@ std::u16string WholeAddress(std::u16string_view address, std::u16string_view ofP
   std::ranges::replace(whole, u'\\', u'/');
   if (EndOfScheme(whole) == 0) whole.insert(0, StartOfAddress(whole, ofPage));
   whole = html::WithoutPercentEscapes(whole);
-  if (whole.starts_with(u"./")) whole.erase(0, 2);
-  for (size_t dot; (dot = whole.find(u"/./")) != whole.npos;) whole.erase(dot, 2);
-  for (size_t up; (up = whole.find(u"/../")) != whole.npos && up > 0;) {
-    const size_t folder = whole.rfind(u'/', up - 1) + 1;
-    whole.erase(folder, up + 4 - folder);
-  }
-  return FoldAscii(whole);
+  return FoldAscii(WithoutDots(whole));
 }
 
 std::u16string ContentAddress(std::u16string_view id) {

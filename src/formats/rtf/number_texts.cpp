@@ -94,8 +94,9 @@ NumberTexts::NumberTexts(std::string_view file) {
 
 bool HasReportGroups(std::string_view file) {
   constexpr std::string_view kGroupBegins = "<<#";
+  constexpr size_t kLongestLook = 1000;
   for (size_t at = file.find('<'); at != file.npos; at = file.find('<', at + 1))
-    if (TextBeginsWith(kGroupBegins, file.substr(at))) return true;
+    if (TextBeginsWith(kGroupBegins, file.substr(at, kLongestLook))) return true;
   return false;
 }
 

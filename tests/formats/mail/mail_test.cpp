@@ -79,6 +79,7 @@ TEST(Mail, AnArchiveBringsItsStyleSheetsAndPictures) {
   for (const auto& [page, name, location] : std::initializer_list<std::array<std::string, 3>>{
            {"file:///C:/x%20y/d.htm", "d_files/a%20b.x", "file:///C:/x%20y/d_files/a%20b.x"},
            {"http://h/a/b/d.htm?q=/", "../c/./e.x", "http://h/a/c/e.x"},
+           {"http://h/a/b/d.htm", "./../../e.x", "http://h/f/g/.././../e.x"},
            {"http://h/d.htm", "//i/e.x", "http://i/E.x"},
            {"http://h", "/e.x", "http://h/e.x"},
            {"d.htm", "e.x", "e.x"},

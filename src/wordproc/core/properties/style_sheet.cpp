@@ -1,6 +1,7 @@
 #include "wordproc/core/properties/style_sheet.h"
 
 #include <algorithm>
+#include <iterator>
 #include <limits>
 #include <utility>
 
@@ -246,14 +247,16 @@ void TQXRTFStyleCollection::ResolveOpenBaseStyles() {
       element->TextStyle().BindBaseStyleByName(*name);
 }
 
-// A new style, the last one, gets its name at once. Renaming others is rare.
+// At once for the last one, which is the new one, and for a name that no other has.
 void TQXRTFStyleCollection::MoveInIndex(TQXRTFStyleElement& element, const std::u16string& newName) {
   if (indexIsStale_) return;
-  std::vector<TQXRTFStyleElement*>& before = byName_[element.searchName_];
-  indexIsStale_ = items_.back().get() != &element || before.empty() || before.back() != &element;
+  std::vector<TQXRTFStyleElement*>&before = byName_[element.searchName_], &after = byName_[newName];
+  const auto place = std::find(before.rbegin(), before.rend(), &element);
+  // Those of one name stand in the order of the sheet.
+  indexIsStale_ = place == before.rend() || (!after.empty() && items_.back().get() != &element);
   if (indexIsStale_) return;
-  before.pop_back();
-  byName_[newName].push_back(&element);
+  before.erase(std::next(place).base());
+  after.push_back(&element);
 }
 
 const std::vector<TQXRTFStyleElement*>& TQXRTFStyleCollection::WithSearchName(

@@ -36,6 +36,17 @@ TEST_F(StyleSheet, FindsStylesByNameAndClass) {
   }
 }
 
+TEST_F(StyleSheet, OfOneNameTheFirstInTheSheetIsFoundAfterRenaming) {
+  TQXRTFStyleElement *first = sheet.Add(u"A"), *second = sheet.Add(u"B"), *third = sheet.Add(u"C");
+  first->SetName(u"D");
+  EXPECT_EQ(sheet.GetStyle(u"A"), nullptr);
+  EXPECT_EQ(sheet.GetStyle(u"D"), first);
+  second->SetName(u"C");
+  EXPECT_EQ(sheet.GetStyle(u"C"), second);
+  third->SetName(u"D");
+  EXPECT_EQ(sheet.GetStyle(u"D"), first);
+}
+
 TEST_F(StyleSheet, AddsANameOnceForEachDocument) {
   sheet.SetOptimizedSearch(true);
   EXPECT_EQ(sheet.FindStyle(u"A"), nullptr);
