@@ -2,6 +2,7 @@
 #include <functional>
 
 #include "convert/conversion.h"
+#include "formats/docx/packages.h"
 #include "vexa/host.h"
 
 namespace vexa::test {
@@ -330,6 +331,29 @@ TEST_F(Documents, GiveTheirTitleToTheirOwnPagesAlone) {
     next();
     EXPECT_EQ(title(Pdf({VEXA_CMD_PRINT})), "Shop\n0\n");
   }
+}
+
+TEST_F(Documents, AreSavedWithTheirOwnStylesAlone) {
+  const std::string sizes[] = {"44", "66"};
+  WordBool done = 0;
+  for (const bool second : {false, true}) {
+    const std::string size = "\\fs" + sizes[second];
+    const std::string text = R"({\rtf1{\stylesheet{\s3)" + size + R"( Normal;}{\s1\snext3)" + size +
+                             R"( heading 1;}{\*\cs2)" + size + R"( Strong;}}\s1)" + size +
+                             R"( a{\cs2 b}\par})";
+    GetEditor(environment, second)->LoadFromString(WideText(FromUtf8(text)), 0, nullptr, &done);
+    ASSERT_TRUE(done);
+  }
+  for (const bool second : {false, true})
+    for (const bool isRtf : {false, true}) {
+      const std::string path = folder.Path(isRtf ? "a.rtf" : "a.docx");
+      GetEditor(environment, second)->SaveToFile(WideText(FromUtf8(path)), 0, nullptr, &done);
+      ASSERT_TRUE(done);
+      const std::string styles = isRtf ? ReadFile(path) : PartOf(ReadFile(path), "word/styles.xml");
+      const std::string size = isRtf ? "\\fs" : "<w:sz w:val=\"";
+      EXPECT_TRUE(Holds(styles, size + sizes[second]));
+      EXPECT_FALSE(Holds(styles, size + sizes[!second]));
+    }
 }
 
 }  // namespace

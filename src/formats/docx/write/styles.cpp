@@ -90,7 +90,8 @@ void TQXDOCXWriter::WriteStyles() {
     if (const TQXTextStyle* base = style.ABaseStyle()) out.WriteValue(qxdocx_basedOn, base->Name());
     UseStyle(style.ABaseStyle());
     const std::u16string next = style.AGetDefStringProp(attr::NextStyle, {});
-    if (const TQXRTFStyleElement* known = next.empty() ? nullptr : RTFProps().ParStyles().FindStyle(next)) {
+    if (const TQXRTFStyleElement* known =
+            next.empty() ? nullptr : RTFProps().ParStyles().FindFor(RTFDataCollection().InRTFProps(), next)) {
       out.WriteValue(qxdocx_next, next);
       UseStyle(&known->TextStyle());
     }

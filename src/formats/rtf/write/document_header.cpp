@@ -143,8 +143,12 @@ void TQXRTFWriterEx::PrepareWriting() {
       file_.styleOfNotes = part.first->Style();
   }
   const TQXAttrCache& looks = RTFProps().Attributes();
+  const TQXRTFStyleCollection& sheet = RTFProps().ParStyles();
+  // These looks are those of all documents.
   for (int index = 1; index < looks.CharAttrCount() && !rtfOpt.noCharStyles; ++index)
-    usedStyles.push_back(looks.GetCharAttr(index).Value(attr::CharStyleSheet));
+    if (const auto* style = sheet.GetStyle(looks.GetCharAttr(index).Value(attr::CharStyleSheet));
+        style && !sheet.IsOfOthers(*style, document.InRTFProps()))
+      usedStyles.push_back(style->ID());
   if (!opt.noStyles && (!Stores(soNoStyleTable) || rtfOpt.noStyleTable)) NumberStyles(usedStyles);
   if (!file_.lists.empty()) FindRestarts();
 
@@ -157,11 +161,13 @@ void TQXRTFWriterEx::PrepareWriting() {
 // With their base styles and next styles, in the order of the sheet.
 void TQXRTFWriterEx::NumberStyles(const std::vector<int>& used) {
   const TQXRTFStyleCollection& sheet = RTFProps().ParStyles();
+  const uint32_t document = RTFDataCollection().InRTFProps();
   std::vector<const TQXRTFStyleElement*> due;
   for (const int id : used) due.push_back(sheet.GetStyle(id));
   for (int i = 0; Stores(soAllStylesInCollection) && i < sheet.Count(); ++i)
-    if (!sheet.Items(i)->Name().empty()) due.push_back(sheet.Items(i));
-  const TQXRTFStyleElement* normal = sheet.FindStyle(u"Normal");
+    if (!sheet.Items(i)->Name().empty() && !sheet.IsOfOthers(*sheet.Items(i), document))
+      due.push_back(sheet.Items(i));
+  const TQXRTFStyleElement* normal = sheet.FindFor(document, u"Normal");
   bool normalIsNamed = std::ranges::any_of(used, [&](int id) { return normal && id == normal->ID(); });
   while (!due.empty()) {
     const TQXRTFStyleElement* style = due.back();
@@ -170,7 +176,7 @@ void TQXRTFWriterEx::NumberStyles(const std::vector<int>& used) {
     NumberList(style->TextStyle());
     due.push_back(style->TextStyle().ABaseStyleElement());
     normalIsNamed |= due.back() == normal;
-    due.push_back(sheet.FindStyle(style->NextStyleName()));
+    due.push_back(sheet.FindFor(document, style->NextStyleName()));
   }
   // Under any number but 0, other programs let "Normal" show through in paragraphs without a style.
   for (int i = 0, number = 0; i < sheet.Count(); ++i) {
@@ -413,6 +419,7 @@ void TQXRTFWriterEx::WriteListLevel(const TQXRTFNumberingStyle& style, int level
 void TQXRTFWriterEx::WriteStyleSheet() {
   const Restored inStyles(inStyleSheet_, true);
   const TQXRTFStyleCollection& sheet = RTFProps().ParStyles();
+  const uint32_t document = RTFDataCollection().InRTFProps();
   Put("{\\stylesheet");
   for (int i = 0; i < sheet.Count(); ++i) {
     const TQXRTFStyleElement& style = *sheet.Items(i);
@@ -422,7 +429,7 @@ void TQXRTFWriterEx::WriteStyleSheet() {
     // Some programs lose the font and size of notes in a style that they don't know for theirs.
     constexpr std::u16string_view kNotes = u"footnote text";
     const bool isOfNotes =
-        style.ID() == file_.styleOfNotes && !sheet.FindStyle(kNotes) && !rtfOpt.noQuorileProps;
+        style.ID() == file_.styleOfNotes && !sheet.FindFor(document, kNotes) && !rtfOpt.noQuorileProps;
     if (isOfNotes) PutText("{\\*\\qxstyname ", style.Name(), "}");
     ParFormat format = FormatOf(values, false);
     // Other programs have spaces of their own for headings and titles that name none.
@@ -448,7 +455,7 @@ void TQXRTFWriterEx::WriteStyleSheet() {
     WriteCharProps(look, {});
     if (style.IsDefault()) Put("\\sdefault1");
     if (const int base = takesBack ? 0 : StyleNumber(values.ABaseStyleElement())) Put("\\sbasedon", base);
-    if (const int next = StyleNumber(sheet.FindStyle(style.NextStyleName()))) Put("\\snext", next);
+    if (const int next = StyleNumber(sheet.FindFor(document, style.NextStyleName()))) Put("\\snext", next);
     PutText(" ", isOfNotes ? kNotes : std::u16string_view(style.Name()), ";}");
   }
   Put("}\r\n");
