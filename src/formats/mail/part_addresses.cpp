@@ -35,8 +35,8 @@ std::u16string WithoutDots(std::u16string_view address) {
   for (const char16_t c : address) {
     plain += c;
     if (c != u'/') continue;
-    if (plain.ends_with(u"/./")) plain.resize(plain.size() - 2);
-    if (plain.size() > 4 && plain.ends_with(u"/../")) plain.resize(plain.rfind(u'/', plain.size() - 5) + 1);
+    if (plain.ends_with(u"/./")) plain.erase(plain.size() - 2);
+    if (plain.size() > 4 && plain.ends_with(u"/../")) plain.erase(plain.rfind(u'/', plain.size() - 5) + 1);
   }
   return plain;
 }
