@@ -83,17 +83,22 @@ int TQXReport::AddPages() {
   return pages.SectionID();
 }
 
+// Else what stands before the report would get its headers and footers, too.
 bool TQXReport::NeedsOwnPages() const {
   TQXRTFDataCollectionBase& result = *engine_->GetDestination();
   if (engine_->GetSource() == &result || result.Body()->Empty()) return false;
-  return std::ranges::any_of(TopLevelBands(), [&](TParagraph* band) {
-    const bool header = band->ParagraphType() == qxIsReportHeaderBand;
-    if ((!header && band->ParagraphType() != qxIsReportFooterBand) || GetBandObj(band)->showOnPage == qxmHide)
-      return false;
-    return std::ranges::any_of(result.Blocks(), [&](const auto& block) {
-      return block->Kind() == (header ? qxIsHeader : qxIsFooter) && !block->Empty();
-    });
-  });
+  bool hasPageText = false, hasBodyText = false;
+  TParagraph* marker = nullptr;
+  for (TParagraph* par = engine_->GetSource()->FirstBodyPar(); par; par = par->NextPar()) {
+    if (IsReportBand(par)) marker = par;
+    if (par == marker && par->ParagraphType() != qxIsReportGroup) continue;
+    const TQXBand* band = GetBandObj(marker);
+    if (!band || (band->style != qxmHeader && band->style != qxmFooter))
+      hasBodyText = true;
+    else if (band->showOnPage != qxmHide)
+      hasPageText = true;
+  }
+  return hasPageText && hasBodyText;
 }
 
 int TQXReport::Run() {

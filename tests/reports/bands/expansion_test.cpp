@@ -220,6 +220,17 @@ TEST(Expansion, AnAppendedReportLeavesTheLookOfWhatStandsBeforeIt) {
   EXPECT_FALSE(report.result.Header()->Landscape());
 }
 
+TEST(Expansion, ALetterDoesNotGetTheHeaderOfTheReportBehindIt) {
+  for (const char* letter : {"letter", R"({\footer foot\par}letter)"}) {
+    TestReport report("<<:HEADER>>|list|<<:DATA>>|text");
+    report.result.SetANSIString(R"({\rtf1 )" + std::string(letter) + "}", u"RTF");
+    TQXReport definition;
+    definition.SetReport(&report.engine);
+    ASSERT_EQ(definition.CreateReportEx(true), 0);
+    EXPECT_EQ(HeadersOf(report), "list ") << letter;
+  }
+}
+
 TEST(Expansion, AnAppendedReportHasPageHeadersOfItsOwn) {
   TestReport report(R"({\header <<no>>\par}<<:HEADER>>|Invoice <<no>>|<<:DATA>>|text)");
   TQXReport definition;
