@@ -34,6 +34,8 @@ std::optional<std::u16string> UnitOf(std::u16string_view text) {
 
 std::optional<double> QXRepExtractNumber(std::u16string_view text) {
   constexpr size_t kMostDigits = 100;
+  // As amounts are written in some languages, and in print.
+  constexpr char16_t kMinusSign = u'\u2212', kEnDash = u'\u2013';
   if (text.empty()) return 0;
   const char16_t separator = HostDecimalSeparator();
   std::u16string digits;
@@ -45,7 +47,8 @@ std::optional<double> QXRepExtractNumber(std::u16string_view text) {
     // The point of "Fr. 12.50" belongs to the word.
     const bool parts = c == separator && isDigitAt(at + 1) && (at == 0 || !HasCase(text[at - 1]));
     if ((isDigit || parts) && digits.size() < kMostDigits) digits += c;
-    if (digits.empty() && (c == u'(' || c == u'-')) negative = !negative;
+    const bool isMinus = c == u'-' || c == kMinusSign || (c == kEnDash && isDigitAt(at + 1));
+    if (digits.empty() && (c == u'(' || isMinus)) negative = !negative;
     hasDigit |= isDigit;
   }
   if (!hasDigit) return std::nullopt;

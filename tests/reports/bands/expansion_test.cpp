@@ -435,8 +435,15 @@ TEST(Expansion, HandlersPrintAndCollectText) {
 }
 
 TEST(ReportFunctions, NumbersInTexts) {
-  const std::pair<std::u16string_view, std::optional<double>> cases[] = {
-      {u"(12.50)", -12.5}, {u"-(3)", 3}, {u"12 apples 34", 1234}, {u"abc", {}}, {u"etc.", {}}, {u"", 0}};
+  const std::pair<std::u16string_view, std::optional<double>> cases[] = {{u"(12.50)", -12.5},
+                                                                         {u"-(3)", 3},
+                                                                         {u"12 apples 34", 1234},
+                                                                         {u"abc", {}},
+                                                                         {u"etc.", {}},
+                                                                         {u"", 0},
+                                                                         {u"\u22121.5 kr", -1.5},
+                                                                         {u"\u20132", -2},
+                                                                         {u"Hotel \u2013 120", 120}};
   for (const auto& [text, number] : cases) EXPECT_EQ(QXRepExtractNumber(text), number) << ToUtf8(text);
 }
 
