@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "platform/runtime/scope_exit.h"
@@ -49,11 +50,18 @@ void GoOnCounting(TParagraph& copy) {
   ForTextsOf(copy, [](TParagraph& par) { par.ADel(attr::NumberStart); });
 }
 
-// "Brutto(SumAbove())" becomes "Brutto(SumAbove(3))". A call that says what it sums stays.
+// "Brutto(SumAbove())" becomes "Brutto(SumAbove(3))", and "SumAbove('Net')" becomes "SumAbove('Net',3)". A
+// call that says how many rows it sums stays.
 std::u16string WithRowsToSum(std::u16string formula, int rows) {
-  constexpr std::u16string_view kCall = u"SUMABOVE()";
-  for (size_t at = 0; (at = UpperAscii(formula).find(kCall, at)) != formula.npos; at += kCall.size())
-    formula.insert(at + kCall.size() - 1, IntToStr16(rows));
+  constexpr std::u16string_view kCall = u"SUMABOVE(";
+  for (size_t at = 0; (at = UpperAscii(formula).find(kCall, at)) != formula.npos;) {
+    at += kCall.size();
+    const size_t end = std::min(formula.find(u')', at), formula.size());
+    const std::u16string_view argument = Trim(std::u16string_view(formula).substr(at, end - at));
+    const bool isName =
+        argument.find_first_of(u"'\"") == 0 && argument.find(argument[0], 1) == argument.size() - 1;
+    if (argument.empty() || isName) formula.insert(end, (isName ? u"," : u"") + IntToStr16(rows));
+  }
   return formula;
 }
 

@@ -148,7 +148,7 @@ void ElementsClear(Call& call, TQXEvalVarType) {
   call.SetFloatValue(0);
 }
 
-// Folds the numbers of the cells that `next` leads to. The argument limits their count, or names a field.
+// Folds the numbers of the cells that `next` leads to. An argument limits their count, or names a field.
 template <class Next, class Combine>
 void FoldCells(Call& call, Next next, Combine combine) {
   constexpr int kCharactersOfWork = 8;
@@ -157,8 +157,8 @@ void FoldCells(Call& call, Next next, Combine combine) {
   if (!cell) return call.SetFloatValue(0);
   std::vector<std::u16string> names;
   int limit = INT32_MAX;
-  if (call.ParamCount() > 0) {
-    const TQXEvalValue argument = call.GetParams(1).Value();
+  for (int index = 1; index <= call.ParamCount(); ++index) {
+    const TQXEvalValue argument = call.GetParams(index).Value();
     if (argument.type == qxevString)
       names.push_back(argument.text);
     else if (argument.type == qxevInteger)
@@ -210,7 +210,7 @@ void StartReportFunctions() {
   QXEvalRegisterFunction(u"ElementsAdd", 2, 2, ElementsAdd, {});
   QXEvalRegisterFunction(u"Add", 2, 2, ElementsAdd, {qxevFloat});
   QXEvalRegisterFunction(u"ElementsClear", 0, 0, ElementsClear, {});
-  QXEvalRegisterFunction(u"SumAbove", 0, 1, SumAbove, {qxevFloat}, kReads);
+  QXEvalRegisterFunction(u"SumAbove", 0, 2, SumAbove, {qxevFloat}, kReads);
   QXEvalRegisterFunction(u"Mult_Left", 1, 1, MultLeft, {qxevFloat}, kReads);
 }
 
