@@ -83,8 +83,8 @@ struct IQXReport : IDispatch {
   // section.
   virtual Status ModifyXML(const char16_t* path, const char16_t* tagName, const char16_t* paramName,
                            const char16_t* paramValue) = 0;
-  // It becomes the current one, and the group before it ends. Without a name, the text is added as AddText
-  // does.
+  // It becomes the current one, and the group before it ends. The rest is only stored. Without a name, the
+  // text is added as AddText does.
   virtual Status AddSection(const char16_t* name, const char16_t* title, const char16_t* printText,
                             const char16_t* parStyle, const char16_t* pageSize, int32_t mode) = 0;
   virtual Status SelectSection(const char16_t* name) = 0;

@@ -59,7 +59,8 @@ void TQXDLLSuperMerge::DoMailMergeGetText(std::u16string_view name, TQXMMInsertT
   contents.superMerge = this;
   TQXSuperMerge::DoMailMergeGetText(name, contents);
   link_.Edit(false).MailMergeCallBack(name, contents);
-  TellUnanswered(contents);
+  // A condition may ask whether there is a value.
+  if (contents.field.startInspObject) TellUnanswered(contents);
 }
 
 template <class Raise>

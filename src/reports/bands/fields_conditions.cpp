@@ -62,9 +62,7 @@ void TQXSuperMerge::DoMailMergeGetText(std::u16string_view name, TQXMMInsertText
 }
 
 void TQXSuperMerge::TellUnanswered(const TQXMMInsertTextContents& contents) {
-  if (!running_ || contents.modified || !contents.field.startInspObject ||
-      !unansweredFields_.insert(contents.name).second)
-    return;
+  if (!running_ || contents.modified || !unansweredFields_.insert(contents.name).second) return;
   QXLogException("TQXSuperMerge", "The field \"" + ToUtf8(contents.name) + "\" got no value");
 }
 
@@ -129,6 +127,7 @@ std::u16string TQXSuperMerge::ReadVariable(std::u16string_view name) {
   contents->SetWideStringValue(u'[' + contents->name + u']');
   DoMailMergeGetText(name, *contents);
   CheckTemplate();
+  TellUnanswered(*contents);
   return contents->StringValue();
 }
 

@@ -5,7 +5,9 @@
 #include <unordered_map>
 
 #include "platform/runtime/blanks.h"
+#include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/basics/exception_log.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/edit_tools.h"
@@ -141,8 +143,8 @@ class TokenConverter {
 
   void ConvertFields(TParagraph& par) {
     FieldMarks marks(par);
-    for (auto token = FindToken(par, 0); token && token->kind == FoundToken::Field;
-         token = FindToken(par, token->end)) {
+    std::optional<FoundToken> token = FindToken(par, 0);
+    for (; token && token->kind == FoundToken::Field; token = FindToken(par, token->end)) {
       const TokenText text = TextOf(par, *token);
       CheckConditions(par, text);
       const uint32_t look = CharAttrIndex(par.CharAttr(token->textStart));
@@ -156,6 +158,16 @@ class TokenConverter {
       opening.SetSource(text.formula);
       for (const std::u16string& word : text.options) opening.MakeExtra()->Add(word);
     }
+    if (token && !IsReportBand(&par) && options_.HasAny({kConvertBands, kConvertGroups}))
+      CheckPlace(par, *token);
+  }
+
+  void CheckPlace(TParagraph& par, const FoundToken& marker) {
+    if (par.ParentRow()) return Fail(par, kMarkerInTable);
+    for (int pos = marker.end; pos < par.CharCount(); ++pos)
+      if (!par.GetObjectRef(pos) && !IsBlank(par.CharItem(pos)))
+        return QXLogException("ConvertTokens", "Not printed, since it stands beside a marker: " +
+                                                   ToUtf8(Trim(par.CharItem().substr(marker.end))));
   }
 
   // A paragraph that is a band or a group already keeps its token as its text, and is not read again.
@@ -305,7 +317,8 @@ std::u16string TokenComplaints(TokenErrors errors) {
                                                  u"Band must be first nun space character.",
                                                  u"Unknown Band Name.",
                                                  u"Token was not closed.",
-                                                 u"Condition is not understood."};
+                                                 u"Condition is not understood.",
+                                                 u"Bands and groups cannot stand in a table."};
   std::u16string lines;
   for (size_t error = 0; error < std::size(kComplaints); ++error)
     if (errors.Has(static_cast<TokenError>(error)))

@@ -37,6 +37,7 @@ enum TokenError : uint8_t {
   kUnknownBand,
   kTokenNotClosed,
   kWrongCondition,
+  kMarkerInTable,
 };
 using TokenErrors = Set<TokenError, uint8_t>;
 
