@@ -253,15 +253,17 @@ TEST(DocxDrawings, StayAlignedInTheirColumn) {
 
 // A group in a group: 2000 units stand for 1000 twips, and in the inner one 100 for 500.
 TEST(DocxDrawings, PartsOfGroupsStandInTheirPlaces) {
-  const std::string text = "<w:txbxContent>" + P(R("box")) + "</w:txbxContent>",
-                    oldParts =
+  const std::string text = "<w:txbxContent>" + P(R("box")) + "</w:txbxContent>";
+  const auto oldParts = [&](const std::string& wrap) {
+    return
                         "coordorigin='1000,0' coordsize='2000,2000'>"
                         "<v:rect style='left:1000;top:0;width:400;height:200'><v:textbox>" +
                         text +
-                        "</v:textbox></v:rect><v:group style='left:2000;top:1000;width:1000;height:1000' "
+                        "</v:textbox>" + wrap + "</v:rect><v:group style='left:2000;top:1000;width:1000;height:1000' "
                         "coordsize='100,100'><v:shape style='left:20;top:40;width:60;height:20'>"
-                        "<v:imagedata r:id='image'/></v:shape></v:group></v:group>",
-                    newParts =
+                        "<v:imagedata r:id='image'/></v:shape></v:group></v:group>";
+  };
+  const std::string newParts =
                         "<wpg:wgp><wpg:grpSpPr><a:xfrm><a:off x='7' y='7'/><a:ext cx='635000' cy='635000'/>"
                         "<a:chOff x='1000' y='0'/><a:chExt cx='2000' cy='2000'/></a:xfrm></wpg:grpSpPr>"
                         "<wps:wsp><wps:spPr><a:xfrm><a:off x='1000' y='0'/><a:ext cx='400' cy='200'/>"
@@ -278,9 +280,12 @@ TEST(DocxDrawings, PartsOfGroupsStandInTheirPlaces) {
     int x, y;  // of the group, from the margin
     bool keepsRoom;
   } cases[] = {{"<v:group style='position:absolute;margin-left:5pt;margin-top:10pt;width:50pt;height:50pt' " +
-                    oldParts,
+                    oldParts(""),
                 100, 200, false},
-               {"<v:group style='width:50pt;height:50pt' " + oldParts, 0, 0, true},
+               {"<v:group style='position:absolute;margin-left:5pt;margin-top:10pt;width:50pt;height:50pt' " +
+                    oldParts("<w10:wrap type='topAndBottom'/>"),
+                100, 200, true},
+               {"<v:group style='width:50pt;height:50pt' " + oldParts(""), 0, 0, true},
                {"<wp:anchor><wp:positionH relativeFrom='margin'><wp:align>right</wp:align></wp:positionH>" +
                     extent + "<wp:wrapSquare wrapText='bothSides'/>" + newParts + "</wp:anchor>",
                 6000, 0, true},

@@ -72,8 +72,10 @@ void Reading::ReadPart(const Tag& tag, Drawing part) {
   part.modes = {qxobjRelativeToParagraph};
   part.wrap = qxwrNone;
   FillDrawing(tag, part);
-  if (part.object) whole.parts.push_back(part.object);
   if (whole.wrap == qxwrNone) whole.wrap = part.wrap;  // some programs say it with the parts
+  if (!part.object) return;
+  part.object->SetWrap(qxwrNone);
+  whole.parts.push_back(part.object);
 }
 
 void Drawing::TakePlaceInWhole(const UnitBox& box) {

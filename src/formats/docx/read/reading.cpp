@@ -278,11 +278,14 @@ void Reading::ReadOtherElement(const Tag& tag) {
   drawing_ ? ReadDrawingElement(tag, *drawing_) : ReadContents(tag);
 }
 
+// Each says for whom it is. The last is read by all, or its text would be lost.
 void Reading::ReadAlternatives(const Tag& tag) {
   bool chosen = false;
   xml_->ForChildren(tag, [&](const Tag& choice) {
+    if (chosen) return;
     const std::string_view needs = choice.Word("Requires");
-    if (chosen || (choice.name == "Choice" && !SameText(needs, "wps") && needs != "qx")) return;
+    const auto isAnother = [](const Tag&) { return true; };
+    if (!SameText(needs, "wps") && needs != "qx" && xml_->FindBehind(choice, isAnother)) return;
     chosen = true;
     ReadContents(choice);
   });

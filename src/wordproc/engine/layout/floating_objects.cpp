@@ -5,6 +5,7 @@
 
 #include "wordproc/core/attributes/values.h"
 #include "wordproc/core/basics/scaling.h"
+#include "wordproc/core/document/natural_heights.h"
 #include "wordproc/core/io/number_format.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
@@ -55,7 +56,6 @@ TextRoom RoomOf(FormatRun& run, const Position& at, const Area& area) {
 
 TQXVirtPageImage& PlaceAtParagraph(FormatRun& run, TQXTextObj& object, TQXPoint anchor, const Position& at,
                                    const Area& area) {
-  ResolveHorizontalPlace(run, object, at, area);
   TQXVirtPage& page = run.pages.Page(at);
   const bool followsColumn = run.settings.isBody && !object.Has(qxobjPositionInMargin);
   const int columnOffset = followsColumn ? run.pages.Rect(at.slot).x - page.Device().left : 0;
@@ -130,6 +130,38 @@ bool CoversText(const TQXVirtPage& page, const TQXVirtPageImage& image) {
   }
   return false;
 }
+
+// The objects of a paragraph that take whole lines push down what follows them. In texts of other word processors,
+// those that stand beside each other share their lines.
+class WholeLines {
+ public:
+  explicit WholeLines(bool areShared) : areShared_(areShared) {}
+
+  int Pushed() const { return pushed_; }
+  int PushedAt(const TQXTextObj& object) const {
+    if (!areShared_ || object.Wrap() != qxwrUseWholeLine) return pushed_;
+    int pushed = 0;
+    for (const Taken& other : taken_)
+      if (object.RelX() < other.right && object.RelX() + BoundedTw(object.Width()) > other.left)
+        pushed = std::max(pushed, other.below);
+    return pushed;
+  }
+  void Add(const TQXTextObj& object, int reach) {
+    const int below = PushedAt(object) + reach;
+    taken_.push_back({object.RelX(), object.RelX() + BoundedTw(object.Width()), below});
+    pushed_ = std::max(pushed_, below);
+  }
+
+ private:
+  struct Taken {
+    int left, right;  // twips
+    int below;
+  };
+
+  bool areShared_;
+  std::vector<Taken> taken_;
+  int pushed_ = 0;
+};
 
 bool FootnotesCoverText(const TQXVirtPage& page) {
   int top = page.Height();
@@ -224,13 +256,15 @@ int PlaceFloatingObjects(FormatRun& run, TParagraph& par, TQXPoint anchor, const
   const Settings& settings = run.settings;
   TQXVirtPage& page = run.pages.Page(at);
   std::optional<bool> hasFootnotes;
-  int pushed = 0;
+  WholeLines taken(HasNaturalHeights(par, settings.document.state.naturalHeights));
   for (int pos = 0; pos < par.CharCount(); ++pos) {
     TQXTextObj* object = par.GetObjectRef(pos);
     if (!object || !IsFloating(*object) || object->StandsBesideLine() || settings.Hides(par, pos)) continue;
     const bool onPage = object->Has(qxobjRelativeToPage);
     const bool isTextBox = TextOfBox(*object) != nullptr;
     const int boxHeight = isTextBox ? LayOutTextBox(settings, page, *object) : 0;
+    if (!onPage) ResolveHorizontalPlace(run, *object, at, area);
+    const int pushed = taken.PushedAt(*object);
     // The lines above go round it already, so it stays where it was foreseen.
     TQXVirtPageImage* foreseen = run.pages.wishes.ForeseenObject(at, *object);
     TQXVirtPageImage& image = foreseen ? *foreseen
@@ -265,9 +299,9 @@ int PlaceFloatingObjects(FormatRun& run, TParagraph& par, TQXPoint anchor, const
     if (hidesText && run.pages.wishes.MayWish(at.slot.page)) run.pages.wishes.WishForObject(at, image);
     if (!onPage && object->Wrap() == qxwrUseWholeLine &&
         settings.Y(BoundedTw(object->RelY())) < par.CharPos()[pos].height)
-      pushed += std::clamp(ReachOf(settings, *object), 0, page.Height());
+      taken.Add(*object, std::clamp(ReachOf(settings, *object), 0, page.Height()));
   }
-  return pushed;
+  return taken.Pushed();
 }
 
 TQXRTFDataBlock* TextOfBox(const TQXTextObj& object) {

@@ -455,6 +455,19 @@ TEST(FloatingImages, HaveTheTextGoRoundThem) {
   }
 }
 
+TEST(FloatingImages, ShareTheirLinesInTextsOfOtherWordProcessors) {
+  for (const bool isOfOthers : {true, false}) {
+    SmallPages test("a", 10);
+    for (const int column : {0, 0, 10}) Float(test, 0, column, qxwrUseWholeLine);
+    test.document->state.naturalHeights = isOfOthers;
+    test.Layout();
+    std::vector<int> tops;
+    for (int index = 0; index < 3; ++index) tops.push_back(test.Page().ImageRef(index)->y);
+    EXPECT_EQ(tops, isOfOthers ? std::vector({60, 60, 210}) : std::vector({60, 210, 360}));
+    EXPECT_EQ(test.Page().Lines()[0].y, isOfOthers ? 360 : 510);
+  }
+}
+
 TEST(FloatingImages, HaveTheTextOnTheirWiderSideWhateverItsWords) {
   const struct {
     const char* why;
