@@ -36,13 +36,17 @@ void SetColumns(TParagraph& par, const Columns& columns) {
 }
 
 // RTF repeats in the text what its styles say, and what it leaves out is off. The document does neither.
-void DropWhatStyleSays(TParagraph& par, const TQXTextStyle& style) {
+void DropWhatStyleSays(TParagraph& par, const TQXTextStyle& style, bool repeatsBaseStyles) {
   // But a ground without a share is whole.
   const bool hasGround = par.AGetDef(attr::FGColor, 0) != 0 || par.AGetDef(attr::BGColor, 0) != 0;
   if (hasGround && style.AHasAttrib(attr::ShadingValue) && !par.AHasAttrib(attr::ShadingValue))
     par.ASet(attr::ShadingValue, 100);
-  par.ASetUndefinedParSettingsToNull(&style, attr::kFirstPar, attr::kLastLayout);
-  par.ASetUndefinedParSettingsToNull(&style, attr::BorderFlags, attr::PaddingAll);
+  const TQXTextStyle* saying = &style;
+  for (int step = 0; saying && step < kMaxBaseStyles; ++step) {
+    par.ASetUndefinedParSettingsToNull(saying, attr::kFirstPar, attr::kLastLayout);
+    par.ASetUndefinedParSettingsToNull(saying, attr::BorderFlags, attr::PaddingAll);
+    saying = repeatsBaseStyles ? saying->ABaseStyle() : nullptr;
+  }
   par.ADeleteEqualSettings(&style);
 }
 
@@ -175,7 +179,8 @@ void Reading::TidyAttributes() {
           par->SetStyleNr(0);
           ofFile = nullptr;
         }
-        if (const TQXTextStyle* style = ofFile ? ofFile : par->ABaseStyle()) DropWhatStyleSays(*par, *style);
+        if (const TQXTextStyle* style = ofFile ? ofFile : par->ABaseStyle())
+          DropWhatStyleSays(*par, *style, origin_.RepeatsBaseStyles());
         dropDefaults(*par);
       }
       if (hasOrderedShapes_ && par->HasObjects()) par->ApplyZOrderInTextObjIParam();

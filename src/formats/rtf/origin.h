@@ -39,6 +39,7 @@ class Origin {
   bool HasBlackGrounds() const { return isForeign_; }
   // The text repeats what its style says itself, but not what that takes from others.
   bool LeavesTextToBaseStyles() const { return isFromLibreOffice_; }
+  bool RepeatsBaseStyles() const { return isForeign_ && !isFromLibreOffice_; }
   // Text from right to left has a font and a size of its own, and East Asian text a size.
   bool KeepsLooksOfScriptsApart() const { return isFromLibreOffice_; }
   // The left indent of a list item is that of its list and that of its paragraph together, which it never

@@ -255,25 +255,24 @@ TEST(DocxDrawings, StayAlignedInTheirColumn) {
 TEST(DocxDrawings, PartsOfGroupsStandInTheirPlaces) {
   const std::string text = "<w:txbxContent>" + P(R("box")) + "</w:txbxContent>";
   const auto oldParts = [&](const std::string& wrap) {
-    return
-                        "coordorigin='1000,0' coordsize='2000,2000'>"
-                        "<v:rect style='left:1000;top:0;width:400;height:200'><v:textbox>" +
-                        text +
-                        "</v:textbox>" + wrap + "</v:rect><v:group style='left:2000;top:1000;width:1000;height:1000' "
-                        "coordsize='100,100'><v:shape style='left:20;top:40;width:60;height:20'>"
-                        "<v:imagedata r:id='image'/></v:shape></v:group></v:group>";
+    return "coordorigin='1000,0' coordsize='2000,2000'>"
+           "<v:rect style='left:1000;top:0;width:400;height:200'><v:textbox>" +
+           text + "</v:textbox>" + wrap +
+           "</v:rect><v:group style='left:2000;top:1000;width:1000;height:1000' "
+           "coordsize='100,100'><v:shape style='left:20;top:40;width:60;height:20'>"
+           "<v:imagedata r:id='image'/></v:shape></v:group></v:group>";
   };
   const std::string newParts =
-                        "<wpg:wgp><wpg:grpSpPr><a:xfrm><a:off x='7' y='7'/><a:ext cx='635000' cy='635000'/>"
-                        "<a:chOff x='1000' y='0'/><a:chExt cx='2000' cy='2000'/></a:xfrm></wpg:grpSpPr>"
-                        "<wps:wsp><wps:spPr><a:xfrm><a:off x='1000' y='0'/><a:ext cx='400' cy='200'/>"
-                        "</a:xfrm></wps:spPr><wps:txbx>" +
-                        text +
-                        "</wps:txbx></wps:wsp><wpg:grpSp><wpg:grpSpPr><a:xfrm><a:off x='2000' y='1000'/>"
-                        "<a:ext cx='1000' cy='1000'/><a:chOff x='0' y='0'/><a:chExt cx='100' cy='100'/>"
-                        "</a:xfrm></wpg:grpSpPr><pic:pic><a:blip r:embed='image'/><pic:spPr><a:xfrm>"
-                        "<a:off x='20' y='40'/><a:ext cx='60' cy='20'/></a:xfrm></pic:spPr></pic:pic>"
-                        "</wpg:grpSp></wpg:wgp>";
+      "<wpg:wgp><wpg:grpSpPr><a:xfrm><a:off x='7' y='7'/><a:ext cx='635000' cy='635000'/>"
+      "<a:chOff x='1000' y='0'/><a:chExt cx='2000' cy='2000'/></a:xfrm></wpg:grpSpPr>"
+      "<wps:wsp><wps:spPr><a:xfrm><a:off x='1000' y='0'/><a:ext cx='400' cy='200'/>"
+      "</a:xfrm></wps:spPr><wps:txbx>" +
+      text +
+      "</wps:txbx></wps:wsp><wpg:grpSp><wpg:grpSpPr><a:xfrm><a:off x='2000' y='1000'/>"
+      "<a:ext cx='1000' cy='1000'/><a:chOff x='0' y='0'/><a:chExt cx='100' cy='100'/>"
+      "</a:xfrm></wpg:grpSpPr><pic:pic><a:blip r:embed='image'/><pic:spPr><a:xfrm>"
+      "<a:off x='20' y='40'/><a:ext cx='60' cy='20'/></a:xfrm></pic:spPr></pic:pic>"
+      "</wpg:grpSp></wpg:wgp>";
   const std::string extent = "<wp:extent cx='635000' cy='635000'/>";
   const struct {
     std::string drawing;

@@ -68,7 +68,8 @@ TEST(DocxReader, BuildsTheText) {
       {P("<mc:AlternateContent><mc:Choice Requires='x'>" + R("a") + "</mc:Choice><mc:Fallback>" + R("b") +
          "</mc:Fallback></mc:AlternateContent>"),
        "b"},
-      {P("<mc:AlternateContent><mc:Choice Requires='wpg'>" + R("a") + "</mc:Choice></mc:AlternateContent>"), "a"},
+      {P("<mc:AlternateContent><mc:Choice Requires='wpg'>" + R("a") + "</mc:Choice></mc:AlternateContent>"),
+       "a"},
       {"<x:p xmlns:x='http://schemas.openxmlformats.org/wordprocessingml/2006/main'><x:t>a</x:t></x:p>", "a"},
       {P(Repeated("<x>", 1000) + R("a") + Repeated("</x>", 1000) + R("b")) + P(R("c")), "ab|c"},
       {P(R("a") + pageBreak + R("b")) + P(R("c") + pageBreak) + P(R("d")), "a|b|c|d"},

@@ -169,6 +169,10 @@ TEST(RtfStyles, BecomeStylesOfTheDocumentAndTheTextDoesNotRepeatThem) {
   EXPECT_EQ(Par(*document).ABaseStyleName(), u"Base");
   EXPECT_EQ(Par(*document).AGet(attr::IndentLeft), std::nullopt);
   EXPECT_EQ(Par(*document).AGet(attr::SpaceAfter), 0);
+  // What the style takes from its base is off, too, but for one program.
+  const std::string derived = std::string(kSheet) + R"(\s2 a)";
+  EXPECT_EQ(Par(*LoadRtf(derived)).AGet(attr::SpaceAfter), 0);
+  EXPECT_EQ(Par(*LoadRtf(R"({\*\generator LibreOffice;})" + derived)).AGet(attr::SpaceAfter), std::nullopt);
 
   document = LoadRtf(std::string(kSheet) + R"(\s1 a)", u"RTF-onlyusedstyles,");
   EXPECT_FALSE(document->RTFProps()->ParStyles().FindStyle(u"Head"));

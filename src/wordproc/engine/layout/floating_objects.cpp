@@ -131,8 +131,8 @@ bool CoversText(const TQXVirtPage& page, const TQXVirtPageImage& image) {
   return false;
 }
 
-// The objects of a paragraph that take whole lines push down what follows them. In texts of other word processors,
-// those that stand beside each other share their lines.
+// The objects of a paragraph that take whole lines push down what follows them. In texts of other word
+// processors, those that stand beside each other share their lines.
 class WholeLines {
  public:
   explicit WholeLines(bool areShared) : areShared_(areShared) {}
