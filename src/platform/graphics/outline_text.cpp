@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "platform/fonts/stacked_marks.h"
+#include "platform/text/ascii_runs.h"
 #include "platform/text/unicode.h"
 
 namespace vexa {
@@ -54,6 +55,7 @@ uint16_t FaceFor(std::vector<std::shared_ptr<const Font>>& faces, char32_t chara
 
 // No letter changes its place or its form, and the face has them all.
 bool IsPlain(const Font& face, std::u16string_view text) {
+  if (face.HasAscii() && IsAscii(text)) return true;
   if (!face.HasAscii() && !face.IsSymbol()) {  // a face for one script, or for signs
     for (size_t i = 0; i < text.size(); ++i)
       if (text[i] > u' ' && text[i] < kFirstBeyondLatin && GlyphOf(face, text[i]) == kMissingGlyph)

@@ -55,17 +55,19 @@ int32_t DeviceContext::TextAdvances(std::u16string_view text, int32_t* advances)
   const double share = spreads ? double(state_.breakExtra) / state_.breakCount : 0;
   int32_t blanks = 0;
   int64_t exact = 0, width = 0;
-  for (size_t i = 0; i < text.size(); ++i) {
+  const auto place = [&](size_t i, auto spread) {
     exact += advances[i];
-    double edge = static_cast<double>(exact) * scale + 0.5;
-    if (spreads) {
-      if (text[i] == u' ' && blanks < state_.breakCount) ++blanks;
-      edge = std::floor(edge + share * blanks);
-    }
-    const auto end = static_cast<int64_t>(edge);
+    const auto end = static_cast<int64_t>(spread(static_cast<double>(exact) * scale + 0.5));
     advances[i] = static_cast<int32_t>(end - width);
     width = end;
-  }
+  };
+  if (!spreads)
+    for (size_t i = 0; i < text.size(); ++i) place(i, [](double edge) { return edge; });
+  else
+    for (size_t i = 0; i < text.size(); ++i) {
+      if (text[i] == u' ' && blanks < state_.breakCount) ++blanks;
+      place(i, [&](double edge) { return std::floor(edge + share * blanks); });
+    }
   return static_cast<int32_t>(std::clamp<int64_t>(width, INT32_MIN, INT32_MAX));
 }
 

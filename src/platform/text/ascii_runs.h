@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <cstring>
 #include <string_view>
+#include <type_traits>
 
 namespace vexa {
 
@@ -35,10 +36,21 @@ inline bool IsAscii(std::u16string_view text) {
   return rest < 0x80;
 }
 
+// A test of comparisons joined by "|" looks at the units of a whole block at once.
+template <class Unit, class Test>
+bool HasNone(std::basic_string_view<Unit> text, Test test) {
+  std::make_unsigned_t<Unit> found = 0;
+  const auto look = [&](Unit unit) { found = static_cast<decltype(found)>(found | test(unit)); };
+  const Unit* at = text.data();
+  const Unit* const end = at + text.size();
+  for (; size_t(end - at) >= kAsciiBlock; at += kAsciiBlock)
+    for (size_t i = 0; i < kAsciiBlock; ++i) look(at[i]);
+  for (; at != end; ++at) look(*at);
+  return found == 0;
+}
+
 inline bool IsPrintableAscii(std::u16string_view text) {
-  uint16_t other = 0;
-  for (char16_t c : text) other |= static_cast<uint16_t>((c < u' ') | (c > u'~'));
-  return other == 0;
+  return HasNone(text, [](char16_t c) { return (c < u' ') | (c > u'~'); });
 }
 
 // Copies whole blocks as long as they are ASCII, moves both places behind them, and answers the end of the

@@ -11,6 +11,7 @@
 #include "platform/graphics/colours.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
+#include "platform/text/ascii_runs.h"
 #include "platform/text/code_pages.h"
 
 namespace vexa {
@@ -320,12 +321,10 @@ void TQXPDFDeviceWorkBuffer::AppendColor(Colour color, TVexaColorCommand& exColo
 
 void TQXPDFDeviceWorkBuffer::AppendClean(std::string_view text) {
   // Few texts have anything to escape, and that is seen without a look at each letter.
-  uint8_t special = 0;
-  for (char c : text) {
-    const auto byte = static_cast<uint8_t>(c);
-    special |= static_cast<uint8_t>((byte < ' ') | (byte == '(') | (byte == ')') | (byte == '\\'));
-  }
-  if (!special) return Append(text);
+  const auto isSpecial = [](char c) {
+    return (static_cast<uint8_t>(c) < ' ') | (c == '(') | (c == ')') | (c == '\\');
+  };
+  if (HasNone(text, isSpecial)) return Append(text);
   EnsureSpace(static_cast<int64_t>(text.size()));
   for (char c : text) {
     char letter = EscapeLetter(c);

@@ -112,15 +112,14 @@ void TQXTextCall::ShowCodes(size_t from, size_t to) {
 void TQXTextCall::ShowSimple(size_t from, size_t to) {
   const std::u16string_view part = text.substr(from, to - from);
   std::string& codes = room.codes;
-  const auto visible = [](char code) { return code >= 0 && code < ' ' ? ' ' : code; };
   if (plain || IsAscii(part)) {
     codes.resize(part.size());
-    std::transform(part.begin(), part.end(), codes.begin(),
-                   [&](char16_t c) { return visible(static_cast<char>(c)); });
+    std::transform(part.begin(), part.end(), codes.begin(), [](char16_t c) { return static_cast<char>(c); });
   } else {
     codes = device.PSWideCharToMultiByte(part);
-    std::transform(codes.begin(), codes.end(), codes.begin(), visible);
   }
+  if (!plain)
+    for (char& code : codes) code = code >= 0 && code < ' ' ? ' ' : code;
   device.PSUsedCharsW(part, {});
   if (codes.size() != part.size()) return ShowPairs(from, to);
 
@@ -206,7 +205,8 @@ void TQXTextCall::Show(const TQXShownCodes& shown) {
     return;
   }
   // The letters of several fonts follow each other as those of one do, unless they were measured elsewhere.
-  const double measured = sum(shown.advances);
+  const bool isWhole = shown.advances.data() == advances.data() && shown.advances.size() == advances.size();
+  const double measured = isWhole ? width : sum(shown.advances);
   const double off = ahead + end - measured;
   const bool goesOn = std::abs(off) <= tolerance && !shown.widths.empty() && state.fWordSpacing == 0 &&
                       state.fCharSpacing == 0 && !device.FDeviceModes.Has(qxDontAdjustTextSpacing);

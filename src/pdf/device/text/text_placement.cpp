@@ -200,12 +200,11 @@ std::optional<double> TQXTextCall::SpacingThatFits(const TQXShownCodes& shown, b
 // Whether all letters stand where they were measured as they are.
 bool TQXTextCall::Fits(const TQXShownCodes& shown) const {
   const double unit = size * scaling / kEm;
-  int64_t measured = 0, own = 0;
-  for (size_t i = 0, count = shown.Count(); i + 1 < count; ++i) {
-    measured += shown.advances[i];
-    own += shown.widths[i];
-    if (std::abs(ahead + static_cast<double>(own) * unit - static_cast<double>(measured)) > tolerance)
-      return false;
+  const int32_t *measured = shown.advances.data(), *own = shown.widths.data();
+  double off = ahead;
+  for (const int32_t* last = own + shown.Count() - 1; own != last; ++own, ++measured) {
+    off += *own * unit - *measured;
+    if (std::abs(off) > tolerance) return false;
   }
   return true;
 }

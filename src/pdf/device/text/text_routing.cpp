@@ -132,9 +132,12 @@ void TQXTextCall::Read(std::u16string_view text16, std::string_view text8, std::
     room.decoded = SignCodes(text, *font);
     text = room.decoded;
   }
-  if (set != kSymbol && !(options & kTextGlyphIndex)) ReadPrivateCodes();
   plain = IsPrintableAscii(text);
-  if (!plain && set != kSymbol && !(options & kTextGlyphIndex)) JoinAccents();
+  if (!plain && set != kSymbol && !(options & kTextGlyphIndex)) {
+    ReadPrivateCodes();
+    JoinAccents();
+    plain = IsPrintableAscii(text);
+  }
   ChooseCharset(set);
   ChooseType3();
 }
