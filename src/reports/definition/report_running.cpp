@@ -105,8 +105,10 @@ int TQXReport::Run() {
   TQXRTFDataCollectionBase& result = *engine_->GetDestination();
   engine_->KeepRowsWhole();
   const bool finished = engine_->Execute(false);
-  result.SpecialTextAttr(qxInsertpoints)->SetHidden(true);
-  result.ReformatAll(true);
+  TCharacterAttr& fieldMarks = *result.SpecialTextAttr(qxInsertpoints);
+  const bool hadVisibleMarks = !fieldMarks.Hidden();
+  fieldMarks.SetHidden(true);
+  result.ReformatAll(hadVisibleMarks);
   return finished ? 0 : 1;
 }
 
