@@ -77,8 +77,9 @@ TEST_F(MergingHost, FieldsTakeTextsLinksAndTheirOwnLook) {
 }
 
 TEST_F(MergingHost, FormattedValuesAreAsLargeAsTheirFieldUnlessTheySayOtherwise) {
-  for (const char16_t* value : {u"<html><p>one</p><ul><li>two</ul><span style='font-size:11pt'>small</span>",
-                                uR"({\rtf1 one\par {\b two} \fs22 small})"}) {
+  for (const char16_t* value :
+       {u"<html><p>one</p><ol><li>two</ol><span style='font-size:11pt'>small</span>",
+        uR"({\rtf1 one\par\pard{\*\pn\pnlvlbody\pndec{\pntxta )}}{\b two} \fs22 small})"}) {
     Load(R"(\fs22 Dear \fs48 <f>)");
     Command(VEXA_CMD_TOKENS_TO_FIELDS);
     onField = [&](auto, IQXFieldContents& field) { field.Set_StringValue(WideText(value)); };
@@ -87,6 +88,7 @@ TEST_F(MergingHost, FormattedValuesAreAsLargeAsTheirFieldUnlessTheySayOtherwise)
     const double small = PlaceOf(pdf, "Dear").height;
     EXPECT_NEAR(PlaceOf(pdf, "one").height, small * 24 / 11, 1);
     EXPECT_NEAR(PlaceOf(pdf, "two").height, small * 24 / 11, 1);
+    EXPECT_NEAR(PlaceOf(pdf, "1)").height, small * 24 / 11, 1);
     EXPECT_NEAR(PlaceOf(pdf, "small").height, small, 1);
   }
 }

@@ -123,6 +123,10 @@ void TakeFieldFont(TParagraph& first, const TParagraph& dest, const TQXCharAttr&
         for (end = pos; end < par->CharCount() && !says(end);) ++end;
         par->CharAttrModify(code, *value, qxSetValue, pos, end - pos);
       }
+      // The number of an item looks as the end of its paragraph.
+      TQXAttrCache& records = par->RTFProps()->Attributes();
+      if (!records.GetCharAttr(par->LoadedCharAttr()).Has(code))
+        par->SetLoadedCharAttr(records.GetNewIndex(par->LoadedCharAttr(), code, *value));
     }
   }
 }
