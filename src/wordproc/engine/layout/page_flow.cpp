@@ -114,6 +114,14 @@ void PageFlow::OpenPage(PageBreakReason reason) {
   ThrowPageTooSmall(settings_);
 }
 
+int PageFlow::ColumnStep(Slot slot) {
+  if (measuring_) return measuredColumnStep_;
+  const std::span<const TQXVirtPagePrintRect> rects = Page(slot).FreeRects();
+  const int column = rects[slot.rect].isColumn;
+  const size_t right = column == 1 ? slot.rect + 1 : slot.rect;
+  return column > 0 && right < rects.size() ? rects[right].x - rects[right - 1].x : kUnlimited;
+}
+
 int PageFlow::Bottom(Slot slot, const Area& area) {
   int bottom = BottomAboveFootnotes(slot, area);
   if (measuring_) return bottom;
@@ -276,6 +284,7 @@ Measurement PageFlow::Measure(const Position& at, const std::function<void(Posit
   if (settings_.onLabels) rect.maxh = rect.maxhmax = Rect(at.slot).maxhmax;
 
   Restored keepRunning(running);
+  Restored columnStep(measuredColumnStep_, ColumnStep(at.slot));
   Restored measuring(measuring_, true);
   Position trial{.slot = {at.slot.page, 0}, .y = rect.y};
   layOut(trial);

@@ -98,6 +98,8 @@ class PageFlow {
   int Width(const Position& at, const Area& area) {
     return area.w == Area::kWholeRectangle ? Rect(at.slot).w - area.x : area.w;
   }
+  // From the start of a column to that of the next; kUnlimited outside of columns.
+  int ColumnStep(Slot slot);
   // The lowest y that the flow may reach.
   int Bottom(Slot slot, const Area& area);
   int BottomAboveFootnotes(Slot slot, const Area& area);  // the same, were no room kept for those to come
@@ -159,6 +161,7 @@ class PageFlow {
   std::vector<TParagraph*> tables_;
   TQXVirtPage scratch_{nullptr};
   bool measuring_ = false;
+  int measuredColumnStep_ = kUnlimited;  // of the rectangle that the one to measure in stands for
   bool resumed_ = false;
   bool bookmarksMoved_ = false;
   bool sparing_ = false;

@@ -342,6 +342,17 @@ TEST(Tables, ShareOutTheirWidth) {
   }
 }
 
+TEST(Tables, DoNotReachIntoTheNextColumn) {
+  const std::string head = R"(\cols2\colsx288 )", column = R"(\column\par )";
+  for (const auto& [width, edge] : {std::pair(1440, 660), std::pair(2592, 600)}) {
+    const std::string row =
+        R"(\trowd\cellx720\cellx)" + std::to_string(width) + R"(\pard\intbl a\cell b\cell\row\pard )";
+    SmallPages first(head + row + "z"), last(head + "z" + column + row);
+    EXPECT_EQ(EdgesOfCells(first).back(), edge);
+    EXPECT_EQ(EdgesOfCells(last).back(), edge + 660);
+  }
+}
+
 TEST(Tables, KeepTheirRowsInLineWhenCellsAskForMoreOrLess) {
   for (const int width : {720, 1440, 2160}) {
     SmallPages pages(R"(\trowd\cellx144\cellx1008\cellx1440\intbl a\cell b\cell c\cell\row)"
