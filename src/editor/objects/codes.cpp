@@ -15,6 +15,7 @@ TextSpan EditorObjects::RoomForPair(TQXTextObjType code, TQXInputCodeOptions opt
     room = OrderedSpan(PlaceInText(cursor.Selection().start), PlaceInText(cursor.Selection().end));
   else if (IsSelected())
     cursor.ClearSelection({.makesRoom = true});
+  if (room && code != qxobjMergeField) room = RoundMergeField(room);
   cursor.HideSelection();
   if (!CheckHasBody()) return {};
   const auto atCursor = [&] { return TextSpan{cursor.Place(), cursor.Place()}; };

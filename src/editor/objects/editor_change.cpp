@@ -124,6 +124,13 @@ TextSpan SpanOfPair(const TQXTextObj* opening, bool includingTags) {
   return {{start.par, start.pos + !includingTags}, {end.par, end.pos + includingTags}};
 }
 
+TextSpan RoundMergeField(TextSpan text) {
+  const TQXTextObj* before = ObjectAt(text.start, -1);
+  if (!IsStartTag(before) || before->ObjType() != qxobjMergeField) return text;
+  const TextSpan field = SpanOfPair(before, true);
+  return field && field.end == TextPlace{text.end.par, text.end.pos + 1} ? RoundMergeField(field) : text;
+}
+
 TextPlace PlaceInText(TextPlace place) {
   while (place && place.par->IsTable() && place.par->HasChildren()) place = {place.par->ChildPar(), 0};
   if (!place || !place.par->IsTable()) return InsideText(place);

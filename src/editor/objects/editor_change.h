@@ -74,6 +74,9 @@ bool SelectSpan(TQXRTFDataCursor& cursor, TextSpan span);
 const TQXTextObj* PartnerOf(const TQXTextObj& half);
 // The text between a pair, or with both objects; empty without a closing one.
 TextSpan SpanOfPair(const TQXTextObj* opening, bool includingTags);
+// The text, or the merge field whose whole text it is. Merging replaces what is in a field, so that a link or
+// bookmark must go round it.
+TextSpan RoundMergeField(TextSpan text);
 // The place itself, or for a table or row the start of its first cell; without one, the nearest text.
 TextPlace PlaceInText(TextPlace place);
 

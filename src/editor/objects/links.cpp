@@ -44,7 +44,7 @@ void RemoveOldLinkLook(TParagraph& par, int from, int to) {
 }  // namespace
 
 TQXTextObj* EditorObjects::PairRoundSelection(TQXTextObjType type) const {
-  const TextSpan span = IsSelected() ? TextCursor()->Selection() : TextSpan{};
+  const TextSpan span = IsSelected() ? RoundMergeField(TextCursor()->Selection()) : TextSpan{};
   TQXTextObj* before = ObjectAt(span.start, -1);
   const TQXTextObj* behind = ObjectAt(span.end);
   const bool paired = IsStartTag(before) && IsEndTag(behind) && before->Tag() == behind->Tag();

@@ -186,6 +186,18 @@ TEST(MailMerge, PutsEachKindOfValue) {
   }
 }
 
+TEST(MailMerge, KeepsWhatMarksAField) {
+  const auto editor = LetterWith("x[a]y");
+  editor->CodeSelectText(editor->FirstPar()->GetObjectRef(1), false);
+  const TQXTextObj* link = editor->InputHyperlink(u"a.org");
+  link->SelectEmbeddedText(false);
+  EXPECT_EQ(editor->InputHyperlink(u"b.org"), link);
+  editor->BookmarkInput(u"mark");
+  editor->OnMailMergeGetText = [](auto, FieldContents& contents) { contents.SetStringValue("v"); };
+  editor->MergeText();
+  EXPECT_EQ(BodyOf(*editor), "x<><mark><a>v</a></mark></>y");
+}
+
 TEST(MailMerge, AValueLooksLikeItsFieldInAllTexts) {
   const auto editor = EditorWith(R"({\header [h]}a {\b [name]} b)");
   EXPECT_EQ(editor->ReplaceTokensInAllTexts(u"[", u"]"), 2);
