@@ -11,6 +11,7 @@
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/textobjects/field_around_result.h"
 #include "wordproc/core/textobjects/markup_box.h"
+#include "wordproc/core/textobjects/stored_place.h"
 #include "wordproc/core/textobjects/text_object.h"
 #include "wordproc/objects/data_container.h"
 
@@ -178,11 +179,14 @@ Status TQXCurrObjInterface::Set_IntParam(int32_t value) {
 }
 
 Status TQXCurrObjInterface::Get_QXCSS(char16_t** value) {
-  return Read(value, [](TQXTextObj& object) { return FromUtf8(object.AGetQXSS(true)); });
+  return Read(value, [](TQXTextObj& object) { return FromUtf8(TextFormWithPlace(object, true)); });
 }
 
 Status TQXCurrObjInterface::Set_QXCSS(const char16_t* value) {
-  return Edit([&](TQXTextObj& object) { object.ASetQXSS(ToUtf8(WideView(value))); });
+  return Edit([&](TQXTextObj& object) {
+    object.ASetQXSS(ToUtf8(WideView(value)));
+    TakePlaceInCell(object);
+  });
 }
 
 // ---- Size and position ----

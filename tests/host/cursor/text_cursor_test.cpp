@@ -292,6 +292,21 @@ TEST(HostCursor, InsertsPictures) {
   EXPECT_EQ(Ask(host.Cursor(), &C::InputPicture, data, 0, 0), 0);
 }
 
+TEST(HostCursor, TheSettingsOfAPictureHoldItsPlace) {
+  const test::TestFolder folder;
+  const std::vector<uint8_t> png = WritePng(TBitmap(4, 2));
+  test::WriteFile(folder.Path("a.png"), std::string(png.begin(), png.end()));
+  for (const char* body : {"", R"(\trowd\cellx3000\intbl x\cell\row)"}) {
+    TestHost host(body);
+    const std::string file = folder.Path("a.png");
+    Ask(host.Cursor(), &C::InputImage, Wide(file), C::kImageAtParagraph);
+    WideString settings;
+    host.Object().Get_QXCSS(settings.Receive());
+    host.Object().Set_QXCSS(settings.Get());
+    EXPECT_EQ(Ask(host.Object(), &IQXTextObj::Get_RelX), host.Editor().Header()->LeftMargin());
+  }
+}
+
 TEST(HostCursor, PicturesAreKnownByTheirBytesWhateverTheirFilesAreCalled) {
   const test::TestFolder folder;
   const std::vector<uint8_t> png = WritePng(TBitmap(4, 2));

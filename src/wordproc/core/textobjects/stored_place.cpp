@@ -16,16 +16,16 @@ constexpr std::u16string_view kPlaceInCell = u"placeincell";
 }  // namespace
 
 // It gets the place on the page.
-std::string TextFormWithPlace(const TQXTextObj& object) {
+std::string TextFormWithPlace(const TQXTextObj& object, bool noClassAndStyle) {
   if (!object.Mode().HasAny({qxobjPosHRelativeToLeftMargin, qxobjPosVRelativeToTopMargin}) ||
       object.StandsBesideLine())
-    return object.AGetQXSS();
+    return object.AGetQXSS(noClassAndStyle);
   const std::unique_ptr<TQXTextObj> placed = object.CreateCopy(object.ParentPar());
   if (object.Has(qxobjPosHRelativeToLeftMargin) && object.ParentPar() && object.ParentPar()->Cell())
     placed->SetExtraProp(kPlaceInCell, IntToStr16(object.RelXUntranslated()));
   placed->_SetRelXUntranslated(object.RelX());
   placed->_SetRelYUntranslated(object.RelY());
-  return placed->AGetQXSS();
+  return placed->AGetQXSS(noClassAndStyle);
 }
 
 void TakePlaceInCell(TQXTextObj& object) {

@@ -8,7 +8,7 @@
 
 namespace vexa {
 
-std::string TextFormWithPlace(const TQXTextObj& object);
+std::string TextFormWithPlace(const TQXTextObj& object, bool noClassAndStyle = false);
 // Behind the reading of such a text.
 void TakePlaceInCell(TQXTextObj& object);
 
