@@ -4,6 +4,7 @@
 #include "convert/conversion.h"
 #include "formats/docx/packages.h"
 #include "vexa/host.h"
+#include "vexa/host/page_size.h"
 
 namespace vexa::test {
 namespace {
@@ -209,6 +210,21 @@ TEST_F(Documents, AreSavedAlikeWhateverWasPrintedBefore) {
       R"({\rtf1{\fonttbl{\f0 Courier New;}}\deff0{\header x}{\field{\fldinst MERGEFIELD b}{\fldrslt c}}\par})");
   Pdf({VEXA_CMD_PRINT});
   EXPECT_EQ(saved(), first);
+}
+
+TEST_F(Documents, TakeTheirMirroredMarginsAlong) {
+  IQXPageSize* page = nullptr;
+  GetEditor(environment)->Get_PageSize(&page);
+  for (const WordBool ofHost : {0, -1}) {
+    if (ofHost) page->Set_MarginMirror(ofHost);
+    for (const char* next : {"<html><p>b</p></html>", "plain"}) {
+      Load(R"({\rtf1\margmirror a})");
+      Load(next);
+      WordBool mirror = 1;
+      page->Get_MarginMirror(&mirror);
+      EXPECT_EQ(mirror, ofHost) << next;
+    }
+  }
 }
 
 TEST_F(Documents, HaveTheirOwnPlacesAndLists) {

@@ -14,6 +14,8 @@ void MakePageDefault(TTextHeader& paper) {
                     .marginHeader = paper.MarginHeader(),
                     .marginFooter = paper.MarginFooter(),
                     .landscape = false,  // the sizes are those of the turned page
+                    .marginMirror = paper.MarginMirror(),
+                    .pageNumbering = paper.PageNumberingMode(),
                     .marginsOfHost = true};
 }
 
@@ -131,6 +133,8 @@ Status TQXPageSizeInt::ReadDefault() {
                      kept.bottomMargin});
     paper.SetMarginHeader(kept.marginHeader);
     paper.SetMarginFooter(kept.marginFooter);
+    paper.SetMarginMirror(kept.marginMirror);
+    paper.SetPageNumberingMode(kept.pageNumbering);
   });
 }
 

@@ -189,10 +189,12 @@ void TQXRTFSectionProps::SetDefaultTabstop(int width) {
 }
 void TQXRTFSectionProps::SetMarginMirror(bool mirror) {
   SetValue(qxsec_PageMirror, &TQXLayout::marginmirror, mirror);
+  if (header_ && (header_ == this || locked_)) header_->defaults.marginMirror = mirror;
 }
 
 void TQXRTFSectionProps::SetPageNumberingMode(TQXRTFSectionNumbering mode) {
   SetValue(qxsec_PageNumberingMode, &TQXLayout::PageNumberingMode, mode);
+  if (header_ && (header_ == this || locked_)) header_->defaults.pageNumbering = mode;
 }
 
 void TQXRTFSectionProps::SetMarginHeader(int distance) {
@@ -419,6 +421,8 @@ void TTextHeader::TakeDefaults() {
   layout.marg_header = defaults.marginHeader;
   layout.marg_footer = defaults.marginFooter;
   layout.landscape = defaults.landscape;
+  layout.marginmirror = defaults.marginMirror;
+  layout.PageNumberingMode = defaults.pageNumbering;
   layout.deftabstop = kStandardTabWidth;
   StoreUnturned(layout);
 }
@@ -455,7 +459,9 @@ void TTextHeader::SetDefaultWH(const TQXRTFSectionProps* source) {
               .rightMargin = layout.margr,
               .marginHeader = layout.marg_header,
               .marginFooter = layout.marg_footer,
-              .landscape = layout.landscape};
+              .landscape = layout.landscape,
+              .marginMirror = layout.marginmirror,
+              .pageNumbering = layout.PageNumberingMode};
 }
 
 }  // namespace vexa

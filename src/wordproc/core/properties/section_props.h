@@ -138,6 +138,7 @@ class TQXRTFSectionProps : public TPersistent {
   void SetMarginHeader(int distance);
   void SetMarginFooter(int distance);
   void SetDefaultTabstop(int width);
+  // On the default, these two also hold for texts that are loaded later.
   void SetMarginMirror(bool mirror);
   void SetPageNumberingMode(TQXRTFSectionNumbering mode);
   void SetPageSize(TQXPageSettings size);
@@ -230,7 +231,8 @@ class TTextHeader : public TQXRTFSectionProps {
     int pageWidth = 12240, pageHeight = 15840;
     int topMargin = 1440, bottomMargin = 1440, leftMargin = 1880, rightMargin = 1880;
     int marginHeader = 720, marginFooter = 720;
-    bool landscape = false;
+    bool landscape = false, marginMirror = false;
+    TQXRTFSectionNumbering pageNumbering = qxPageNumberDefault;
     bool marginsOfHost = false;  // then formats without pages keep them
   } defaults;
   TQXPageSettings DefaultPageSize() const { return defaultPageSize_; }
