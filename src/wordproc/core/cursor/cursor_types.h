@@ -112,6 +112,7 @@ struct CellMarking {
 struct TextClearing {
   bool withUndo = true;
   bool overrideProtection = false;  // also deletes one half of a pair of objects
+  bool makesRoom = false;           // for text that was not wholly in a merge field, and stays out of it
 };
 
 struct SelectionClearing {

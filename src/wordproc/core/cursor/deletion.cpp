@@ -94,7 +94,8 @@ ClearedText TQXRTFDataCursor::ClearSelection(SelectionClearing how) {
   lastSelectMode_ = qxSelectUnknown;
   selectText_ = false;
   const TextClearing clearing{.withUndo = block_->ActivateUNDO(),
-                              .overrideProtection = how.overrideProtection};
+                              .overrideProtection = how.overrideProtection,
+                              .makesRoom = how.makesRoom};
   TParagraph* table = TableOfSelectedCells();
   const ClearedText cleared = !table          ? ClearSelectedText(clearing, how.updateCPPosition)
                               : how.makesRoom ? ReplaceSelectedCells(*table, clearing)

@@ -136,6 +136,19 @@ void RangeDeletion::TakeSurvivors(TParagraph& par, int from, int to) {
   }
 }
 
+// How many stand before what takes the place of the text. In a merge field that it was not wholly in, merging
+// would delete it.
+int RangeDeletion::SurvivorsBeforeText() const {
+  int depth = 0, lowest = 0, before = 0;
+  for (int i = 0; i < std::ssize(survivors_); ++i) {
+    const TQXTextObj& half = *survivors_[i].object;
+    if (half.ObjType() != qxobjMergeField) continue;
+    depth += half.IsStartTag() ? 1 : -1;
+    if (depth < lowest) lowest = depth, before = i + 1;
+  }
+  return before;
+}
+
 // Returns their number.
 int RangeDeletion::PutSurvivorsBack(TextPlace place) {
   const int count = static_cast<int>(survivors_.size());
@@ -220,12 +233,14 @@ void RangeDeletion::DeleteAcross(TextSpan span) {
   gapStart = NearestTextPlace(gapStart);
   gapEnd = NearestTextPlace(gapEnd);
   if (!survivors_.empty()) Record(*gapEnd.par, qxuReplaceParText);
+  if (withinTable) gapStart = gapEnd;
+  if (how_.makesRoom && gapStart == gapEnd) gapStart.pos += SurvivorsBeforeText();
   const int survivors = PutSurvivorsBack(gapEnd);
 
   if (caretBehind > 0)
     cursor_.SetPlace({gapEnd.par, gapEnd.pos + survivors + caretBehind});
   else if (caretInside)
-    cursor_.SetPlace(withinTable ? gapEnd : gapStart);
+    cursor_.SetPlace(gapStart);
   else if (caret.par == gapEnd.par && caret.pos >= gapEnd.pos)
     cursor_.SetActivePosInPar(caret.pos + survivors);
   for (const TQXTextObj* half : doomed) DeleteWithPartner(PlaceOfObject(half));

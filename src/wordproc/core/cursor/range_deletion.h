@@ -38,6 +38,7 @@ class RangeDeletion {
   bool HoldsKeptStructure(TextSpan span) const;
   std::vector<TQXTextObj*> ChooseSurvivors(TextSpan span);
   void TakeSurvivors(TParagraph& par, int from, int to);
+  int SurvivorsBeforeText() const;
   int PutSurvivorsBack(TextPlace place);
   void Cut(TParagraph& par, int from, int to);
   void EmptyCell(TParagraph& cell);

@@ -50,6 +50,22 @@ TEST(Deletion, EmptiesSelectedCellsAndRemovesWholeRowsAndTables) {
   }
 }
 
+// Merging would delete it there.
+TEST(Deletion, WhatTakesThePlaceStaysOutOfFieldsThatTheTextWasNotWhollyIn) {
+  const std::pair<std::u16string_view, std::string_view> cases[] = {
+      {u"a<f>‹b</f>c›d", "a<f></f>^d"},
+      {u"a‹b<f>c›d</f>", "a^<f>d</f>"},
+      {u"<f>a‹b|c</f>d<g>e›f</g>", "<f>a</f>^<g>f</g>"},
+      {u"a<f>‹b›</f>c", "a<f>^</f>c"},
+      {u"<f>a<g>‹b</g>c›d</f>", "<f>a<g></g>^d</f>"},
+  };
+  for (const auto& [before, after] : cases) {
+    SCOPED_TRACE(ToUtf8(before));
+    EditedText text(before);
+    text.ExpectEdit([&] { EXPECT_TRUE(text.cursor.ClearSelection({.makesRoom = true})); }, after);
+  }
+}
+
 TEST(Deletion, ARangeThatStartsInsideACellKeepsTheTextBeforeIt) {
   EditedText text(u"[[ab|cd]|[e^f|gh]]");
   text.ExpectEdit([&] { text.cursor.ClearTextInbetween(text.Par(u"ab"), 1, text.Par(u"ef"), 1); },
