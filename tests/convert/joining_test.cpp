@@ -212,6 +212,19 @@ TEST_F(Documents, AreSavedAlikeWhateverWasPrintedBefore) {
   EXPECT_EQ(saved(), first);
 }
 
+TEST_F(Documents, CountTheirPagesAnewInSavedFilesToo) {
+  const std::string letter =
+      R"({\rtf1\pgnrestart{\header h}a {\field{\*\fldinst PAGE}}\par\page b {\field{\*\fldinst PAGE}}\par})";
+  for (const char16_t* format : {u"RTF", u"DOCX"}) {
+    EXPECT_EQ(Words(Joined({letter, letter}, kOtherOnNewPage)), "a1 |b2 |a1 |b2 |");
+    std::u16string file = FromUtf8(folder.Path("a."));
+    WordBool done = 0;
+    GetEditor(environment, true)->SaveToFile(WideText(file += format), 0, WideText(format), &done);
+    ASSERT_EQ(Command(VEXA_CMD_LOAD_FILE, file.data()), 1);
+    EXPECT_EQ(Words(Pdf({VEXA_CMD_PRINT})), "a1 |b2 |a1 |b2 |") << ToUtf8(format);
+  }
+}
+
 TEST_F(Documents, TakeTheirMirroredMarginsAlong) {
   IQXPageSize* page = nullptr;
   GetEditor(environment)->Get_PageSize(&page);

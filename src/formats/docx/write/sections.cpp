@@ -29,6 +29,11 @@ const TParagraph* SectionStarter(const TParagraph& par) {
   });
 }
 
+template <TParOneProp flag>
+bool Starts(const TParagraph& par) {
+  return Starter(par, [](const TParagraph& candidate) { return candidate.Has(flag); });
+}
+
 int ColumnsOf(const TParagraph& par, int before) {
   return std::clamp(par.AGetDef(attr::COLUMNS, before), 1, kMostColumnsWritten);
 }
@@ -73,15 +78,16 @@ bool HasTitlePage(TQXRTFDataCollectionBase& document, int section, TQXPageProper
 bool TQXDOCXWriter::ChangesSection(const TParagraph& par) const {
   const Section& section = saving_->section;
   const TParagraph* starter = opt.noPageInfo ? nullptr : SectionStarter(par);
-  return (starter && starter->SectionID() != section.id) ||
+  // In the format only sections can have a first page number.
+  const bool countsAnew = Starts<paprPagenrRestart>(par) && Starts<paprNewPage>(par) && !opt.noPageBreaks;
+  return (starter && starter->SectionID() != section.id) || (countsAnew && !opt.noPageInfo) ||
          ColumnsOf(par, section.columns) != section.columns;
 }
 
 void TQXDOCXWriter::ChangeSection(const TParagraph& par) {
   if (Out().Innermost() != qxdocx_body) return;
   Section& section = saving_->section;
-  const bool countsAnew =
-      Starter(par, [](const TParagraph& candidate) { return candidate.Has(paprPagenrRestart); });
+  const bool countsAnew = Starts<paprPagenrRestart>(par);
   if (!section.hasText) section.countsPagesAnew = countsAnew;
   if (!ChangesSection(par)) return;
   if (section.hasText) {
@@ -89,9 +95,8 @@ void TQXDOCXWriter::ChangeSection(const TParagraph& par) {
     Out().WriteIfFilled(qxdocx_pPr, [this] { WriteSectPr(); });
     Out().CloseWTag(qxdocx_p);
     text_.endsWithTable = false;
-    const bool newPage = Starter(par, [](const TParagraph& candidate) { return candidate.Has(paprNewPage); });
-    section.start =
-        newPage && !opt.noPageBreaks ? QXDOCXSectionStart::NextPage : QXDOCXSectionStart::Continuous;
+    section.start = Starts<paprNewPage>(par) && !opt.noPageBreaks ? QXDOCXSectionStart::NextPage
+                                                                  : QXDOCXSectionStart::Continuous;
     section.countsPagesAnew = countsAnew;
     section.hasText = false;
   }

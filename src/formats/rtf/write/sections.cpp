@@ -231,8 +231,12 @@ void TQXRTFWriterEx::WritePageBorder(const TQXRTFSectionProps& page) {
 // ---- Sections ----
 
 bool TQXRTFWriterEx::StartsSection(const TParagraph& par) const {
-  return par.Has(paprNewSection) && par.SectionID() != file_.sectionID && InMainText() && !opt.noPageInfo &&
-         !Stores(soNoPageFormatInRTF) && !Stores(soNoSectionFormatInRTF);
+  if (!InMainText() || opt.noPageInfo || Stores(soNoPageFormatInRTF) || Stores(soNoSectionFormatInRTF))
+    return false;
+  // In RTF only sections can count their pages anew.
+  const bool countsAnew = par.Has(paprPagenrRestart) && par.Has(paprNewPage) && !par.ParentPar() &&
+                          &par != range_.startPar && !opt.noPageBreaks;
+  return countsAnew || (par.Has(paprNewSection) && par.SectionID() != file_.sectionID);
 }
 
 // What a section leaves to the document must be said too, when the file's document is another section.
@@ -258,23 +262,26 @@ void TQXRTFWriterEx::EnterSectionGroup() {
 }
 
 void TQXRTFWriterEx::WriteSectionBreak(const TParagraph& par, bool newPage) {
-  const TQXRTFSectionProps& section = *RTFDataCollection().GetSectionProps(file_.sectionID = par.SectionID());
+  const int id = par.CurrentSectionID();
+  const bool isNew = std::exchange(file_.sectionID, id) != id;
+  const TQXRTFSectionProps& section = *RTFDataCollection().GetSectionProps(id);
+  const TQXRTFSectionPropsSelect says = isNew ? section.Select() : TQXRTFSectionPropsSelect();
   Put("\\sect");
   LeaveSectionGroup();
   Put(newPage ? "\\sectd\\ltrsect\\sbkpage" : "\\sectd\\ltrsect\\sbknone");
   if (RTFDataCollection().Has(qxfSectionsRestartFootnoteNumbers)) Put("\\sftnrestart");
-  if (par.Has(paprPagenrRestart) || section.Select().Has(qxsec_ResetPageNumber)) Put("\\pgnrestart");
+  if (par.Has(paprPagenrRestart) || says.Has(qxsec_ResetPageNumber)) Put("\\pgnrestart");
   WriteSectionLayout(section);
-  if (section.Select().Has(qxsec_ResetOutlineNums)) Put("\\qxresoutl1");
-  if (section.Select().Has(qxsec_SelectHeaderFooter)) Put("\\sectionpg");
-  if (HasTitlePage(section)) Put("\\titlepg");
+  if (says.Has(qxsec_ResetOutlineNums)) Put("\\qxresoutl1");
+  if (says.Has(qxsec_SelectHeaderFooter)) Put("\\sectionpg");
+  if (isNew && HasTitlePage(section)) Put("\\titlepg");
   const TParagraph& top = *par.ParentParentPar();
   if (!par.ParentPar() || !par.PrevPar())
     file_.columns = std::max(top.AGetDef(attr::COLUMNS, file_.columns), 1);
   if (file_.columns > 1) WriteColumns(top);
   Put("\\sectdefaultcl");
   EnterSectionGroup();
-  WriteElements(file_.sectionID);
+  if (isNew) WriteElements(id);
 }
 
 // In RTF columns belong to sections, so a change of them begins one.
