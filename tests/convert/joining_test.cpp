@@ -225,6 +225,21 @@ TEST_F(Documents, CountTheirPagesAnewInSavedFilesToo) {
   }
 }
 
+// Its own paper and frame stay behind, and the text behind it keeps its pages.
+TEST_F(Documents, ThatAreAppendedTakeThePagesThere) {
+  Load(R"({\rtf1\paperw9000\paperh12000 a\par\sect\sectd\pgwsxn12000\pghsxn9000 b\par})");
+  std::string text = R"({\rtf1\pgbrdrt\brdrs c\par\sect\sectd\sectionpg d\par})";
+  ASSERT_EQ(Command(VEXA_CMD_APPEND_MEMORY, text.data()), 1);
+  const std::string pdf = Pdf({VEXA_CMD_PRINT});
+  EXPECT_EQ(Ask(pdf, "pdfinfo -l 9 $F | sed -n 's/^Page .*size: *//p'"),
+            "450 x 600 pts\n600 x 450 pts\n600 x 450 pts\n");
+  IQXPageSize* page = nullptr;
+  int32_t frame = 1;
+  GetEditor(environment)->Get_PageSize(&page);
+  page->GetProp(3, &frame);
+  EXPECT_EQ(frame, 0);
+}
+
 TEST_F(Documents, TakeTheirMirroredMarginsAlong) {
   IQXPageSize* page = nullptr;
   GetEditor(environment)->Get_PageSize(&page);

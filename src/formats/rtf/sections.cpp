@@ -145,8 +145,11 @@ void Reading::BeginSection() {
   if (section_.props) section_.props->RecalcLayout(true);
 
   const int previousId = section_.starts ? section_.previousId : section_.id;
-  section_ = {.props = document_.AddSectionProps(), .previousId = previousId, .starts = true};
-  section_.id = section_.props->SectionID();
+  // A text that goes into another takes the pages there, which go on behind it.
+  section_ = {.props = reader_.load.bodyOnly ? reader_.load.currentSectionProps : document_.AddSectionProps(),
+              .previousId = previousId,
+              .starts = true};
+  section_.id = section_.props ? section_.props->SectionID() : 0;
   layout_ = defaultLayout_;
   binding_ = defaultBinding_;
   if (TQXLayout* section = SectionLayout()) {
@@ -171,7 +174,7 @@ void Reading::MarkSection(TParagraph& paragraph) {
     section_.id = section_.previousId;
     section_.props =
         section_.id != 0 ? document_.GetSectionProps(section_.id) : reader_.load.currentSectionProps;
-  } else {
+  } else if (section_.id != 0) {
     par.SetSectionID(section_.id);
     par.Include(paprNewSection);
   }
@@ -191,7 +194,9 @@ void Reading::MarkColumns(TParagraph& par) {
 }
 
 void Reading::SetPageBorder(int side) {
-  if (!section_.props || Loads(loIgnorePageFrame) || side < qxpag_Header || side > qxpag_Right) return;
+  if (!section_.props || reader_.load.bodyOnly || Loads(loIgnorePageFrame) || side < qxpag_Header ||
+      side > qxpag_Right)
+    return;
   section_.props->SetPageFrame(section_.props->PageFrame() |
                                TQXPageFrameProps{qxpag_Enabled, static_cast<TQXPageFrameProp>(side)});
 }
