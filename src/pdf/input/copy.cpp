@@ -28,9 +28,12 @@ void InputCopy::Take(std::string_view text) {
   while (!waiting.empty()) {
     InputObject object = file.Object(waiting.back());
     waiting.pop_back();
+    const InputDictionary dictionary(object.value);
     // Pages have a place in the new tree, or none at all. The old tree would bring everything along.
-    std::string type = file.Resolve(InputDictionary(object.value).Find("Type")).AsName();
+    std::string type = file.Resolve(dictionary.Find("Type")).AsName();
     if (object.value.kind == InputValue::None || type == "Page" || type == "Pages") continue;
+    // A signature vouches for the bytes of its own file. Here its field is one that nobody has signed.
+    if (dictionary.Find("ByteRange").kind != InputValue::None) continue;
     size += std::ssize(object.value.text) + std::ssize(object.data);
     if (size > file.Size()) throw Error("Objects of the file lie inside each other");
     FindReferences(object.isStream ? object.value.text : TextFor(object.value.text));

@@ -176,6 +176,18 @@ TEST(InputActions, StrayWordsDoNotHideThem) {
   EXPECT_THROW(TextWithoutActions("[<</Rect[0 0 9 9][/AA<</PO 5 0 R>>]>>]"), Error);
 }
 
+TEST_F(InputPages, SignaturesStayBehind) {
+  MadePdf file = TwoPages();
+  file.Object(4, "<</Type/Page/Parent 3 0 R/Contents 6 0 R/Annots[11 0 R]>>");
+  file.Object(11, "<</Subtype/Widget/FT/Sig/T(signed)/Rect[0 0 9 9]/V 12 0 R>>");
+  file.Object(12, "<</Filter/Adobe.PPKLite/ByteRange[0 10 20 30]/Contents<00>/Name(Ingrid)>>");
+  file.Finish();
+  const std::string written = Write(file.bytes, 1);
+  EXPECT_EQ(CheckPdf(written), "");
+  EXPECT_NE(written.find("(signed)"), written.npos);
+  EXPECT_EQ(written.find("(Ingrid)"), written.npos);
+}
+
 TEST_F(InputPages, LinksToNamesLeadToTheirPlaces) {
   MadePdf file = TwoPages();
   file.Object(1, "<</Type/Catalog/Pages 2 0 R/Dests<</c1[5 0 R/XYZ 1 2 0]>>/Names<</Dests 12 0 R>>>>");
