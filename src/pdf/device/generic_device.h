@@ -189,8 +189,8 @@ class TQXGenericDevice : public virtual TQXEngineSettings {
   // The path writer's state.
   TQXPSFigureMode fPathState = qxsNoFigure;
   int32_t fPathLevel = 0;
-  bool FPathBecomesClip = false;  // so letters must be part of it
-  bool FNeedStrokeFill = false;   // a path waits for its painting operator
+  bool FPathTakesLetters = false;  // or text is shown beside it
+  bool FNeedStrokeFill = false;    // a path waits for its painting operator
   double FCurrentFontMult = 1;
   bool FPathHasAttr = false;
 };

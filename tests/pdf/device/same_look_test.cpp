@@ -44,6 +44,18 @@ struct Drawing {
 };
 
 const Drawing kOnGround[] = {
+    {"letters in a filled shape",
+     [](DeviceContext& dc) {
+       LogFont large;
+       large.lfHeight = -120;
+       dc.SelectFont(large);
+       dc.SelectBrush({.colour = kBlue});
+       dc.BeginPath();
+       dc.Rectangle({5, 10, 180, 150});
+       dc.TextOut(10, 20, u"B8");
+       dc.EndPath();
+       dc.PaintPath(false, true);
+     }},
     {"icons",
      [](DeviceContext& dc) {
        for (const TQXRect& place : {kLeft, kRight}) {

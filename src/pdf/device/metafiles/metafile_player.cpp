@@ -102,17 +102,24 @@ bool Fills(uint32_t type) {
   }
 }
 
-// What becomes of a path that has just begun.
-bool EndsAsClip(RecordReader ahead) {
+bool IsFigure(uint32_t type) {
+  return (type >= EMR_POLYBEZIER && type <= EMR_POLYPOLYGON) || (type >= EMR_ANGLEARC && type <= EMR_PIE) ||
+         (type >= EMR_LINETO && type <= EMR_POLYDRAW) || (type >= EMR_POLYBEZIER16 && type <= EMR_POLYDRAW16);
+}
+
+// Whether a path that has just begun becomes a clip, or is filled with other figures, which would cover
+// letters beside it.
+bool TakesLetters(RecordReader ahead) {
+  bool hasFigures = false;
   while (const std::optional<RecordView> record = ahead.Next()) {
     switch (record->Type()) {
       case EMR_SELECTCLIPPATH: return true;
+      case EMR_FILLPATH:
+      case EMR_STROKEANDFILLPATH: return hasFigures;
       case EMR_BEGINPATH:
       case EMR_ABORTPATH:
-      case EMR_FILLPATH:
-      case EMR_STROKEPATH:
-      case EMR_STROKEANDFILLPATH: return false;
-      default: break;
+      case EMR_STROKEPATH: return false;
+      default: hasFigures |= IsFigure(record->Type());
     }
   }
   return false;
@@ -202,7 +209,7 @@ void MetafilePlay::Play(std::span<const uint8_t> metafile, uint32_t records) {
     if (!HasItsFields(*record)) continue;
     if (!waiting_.empty() && !LeavesPicturesWaiting(record->Type())) DrawCombined();
     if (!textBrushes_.empty() && Fills(record->Type())) RenewTextBrush();
-    if (record->Type() == EMR_BEGINPATH) device_.FPathBecomesClip = EndsAsClip(reader);
+    if (record->Type() == EMR_BEGINPATH) device_.FPathTakesLetters = TakesLetters(reader);
     PlayShape(*record);
     device_.PSPackOutput();
   }

@@ -249,7 +249,7 @@ bool TQXTextCall::SignsAsGlyphs() const {
 
 bool TQXTextCall::IsOutlined() const {
   const TQXDevModes modes = device.FDeviceModes;
-  if (options & kTextGlyphIndex || (device.fPathLevel > 0 && device.FPathBecomesClip)) return true;
+  if (options & kTextGlyphIndex || (device.fPathLevel > 0 && device.FPathTakesLetters)) return true;
   if (script == kArabic && modes.Has(qxArabicAlwaysAsOutline)) {
     // Numbers and Latin words between such letters stay text: 8-bit codes leave out the letters alone.
     const bool lettersOnly =
