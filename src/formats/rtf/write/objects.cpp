@@ -75,10 +75,9 @@ bool TQXRTFWriterEx::WriteObject(TQXTextObj& textObj, TParagraph& par, int pos) 
       break;
     case qxobjReference:
       WriteObjectParameters(textObj);
-      if (textObj.Name().find(u"\\h") == std::u16string::npos)
-        PutText("{\\field{\\*\\fldinst{PAGEREF ", AsFieldWord(textObj.Name()), " \\\\h}}");
-      else
-        PutText("{\\field{\\*\\fldinst{PAGEREF ", textObj.Name_Spaces(), "}}");
+      PutText("{\\field{\\*\\fldinst{PAGEREF ", textObj.Name().find(u"\\h") == std::u16string::npos
+                                                    ? AsFieldWord(textObj.Name()) + u" \\h"
+                                                    : textObj.Name_Spaces());
       PutText("{\\fldrslt{", textObj.Source(), "}}}");
       break;
     case qxobjBookmark: WriteBookmark(textObj); break;
@@ -201,10 +200,9 @@ void TQXRTFWriterEx::WriteBookmark(const TQXTextObj& bookmark) {
   PutText("{\\*\\bkmkend ", opening && bookmark.Tag() != 0 ? opening.mapped() : bookmark.Name(), "}");
 }
 
-void TQXRTFWriterEx::WriteSingleField(const TQXTextObj& field) {
+// Signs and symbols that stand there as characters. False for all that other programs read as fields.
+bool TQXRTFWriterEx::WriteSign(const TQXTextObj& field) {
   const std::u16string source = field.Source();
-  const bool isSymbol = field.Name() == u"SYMBOL";
-  const int emojiFont = static_cast<int>(file_.fonts.size()) - 1;
   if (field.Name() == u"UNICODEC") {
     const auto c = static_cast<char16_t>(field.CParam());
     const std::string_view word = WordForSign(c);
@@ -212,35 +210,46 @@ void TQXRTFWriterEx::WriteSingleField(const TQXTextObj& field) {
       PutUnicode({&c, 1});
     else if (!DropsText())
       Put(word);
-  } else if (isSymbol && source == u"FOOTNR") {
+    return true;
+  }
+  if (field.Name() != u"SYMBOL") return false;
+  if (source == u"FOOTNR") {
     Put("\\chftn");
-  } else if (isSymbol && source.find(QXEmojiFontName()) != source.npos) {
-    Put("{\\f", emojiFont);
+  } else if (source.find(QXEmojiFontName()) != source.npos) {
+    Put("{\\f", EmojiFont());
     PutUnicode(SymbolTextOf(field));
     Put("}");
-  } else if (isSymbol && StrToIntDef(source, 0) > UINT16_MAX) {
+  } else if (StrToIntDef(source, 0) > UINT16_MAX) {
     // A letter above 16 bits. As a field, other programs would cut its number.
     PutUnicode(SymbolTextOf(field));
   } else {
-    WriteObjectParameters(field);
-    Put(ShowsDateOfFile(field.Name()) ? "{\\field\\fldlock" : "{\\field");
-    // In the font of the symbol other programs could not read it. That of emoji is always there.
-    if (isSymbol) Put("{\\*\\fldinst{\\f", emojiFont);
-    PutText(isSymbol ? " " : "{\\*\\fldinst{", source.empty() ? field.Name() : field.Name() + u' ' + source,
-            "}");
-    // Other programs show both the symbol or box and any text that stands in its result.
-    const bool isCheckBox = field.IsFORMCHECKBOX();
-    if (isCheckBox) {
-      Put("{\\*\\formfield{\\fftype1\\ffres", QXGetFormCheckboxValue(&field));
-      if (!source.empty() && source.find(u'\\') == source.npos) PutText("{\\*\\ffname ", source, "}");
-      Put("}}");
-    }
-    if (field.NameIs(u"FORMTEXT")) Put("{\\*\\formfield{\\fftype0\\fftypetxt0}}");
-    if (field.NameIs(u"FORMDROPDOWN")) WriteFormList(field);
-    Put("}{\\*\\fldrslt{");
-    if (!isSymbol && !isCheckBox) WriteTranslatedString(field.Params());
-    Put("}}}");
+    return false;
   }
+  return true;
+}
+
+void TQXRTFWriterEx::WriteSingleField(const TQXTextObj& field) {
+  if (WriteSign(field)) return;
+  const std::u16string source = field.Source();
+  const bool isSymbol = field.Name() == u"SYMBOL";
+  WriteObjectParameters(field);
+  Put(ShowsDateOfFile(field.Name()) ? "{\\field\\fldlock" : "{\\field");
+  // In the font of the symbol other programs could not read it. That of emoji is always there.
+  if (isSymbol) Put("{\\*\\fldinst{\\f", EmojiFont());
+  PutText(isSymbol ? " " : "{\\*\\fldinst{", source.empty() ? field.Name() : field.Name() + u' ' + source,
+          "}");
+  // Other programs show both the symbol or box and any text that stands in its result.
+  const bool isCheckBox = field.IsFORMCHECKBOX();
+  if (isCheckBox) {
+    Put("{\\*\\formfield{\\fftype1\\ffres", QXGetFormCheckboxValue(&field));
+    if (!source.empty() && source.find(u'\\') == source.npos) PutText("{\\*\\ffname ", source, "}");
+    Put("}}");
+  }
+  if (field.NameIs(u"FORMTEXT")) Put("{\\*\\formfield{\\fftype0\\fftypetxt0}}");
+  if (field.NameIs(u"FORMDROPDOWN")) WriteFormList(field);
+  Put("}{\\*\\fldrslt{");
+  if (!isSymbol && !isCheckBox) WriteTranslatedString(field.Params());
+  Put("}}}");
 }
 
 // Other programs show the chosen entry of this list, and not the result of the field.

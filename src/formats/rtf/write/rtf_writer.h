@@ -159,6 +159,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   int MapColor(int index) const;
   int FindFontIndex(std::u16string_view name, int charset) const;
   int FontNumber(int font, int charset);
+  int EmojiFont() const { return static_cast<int>(file_.fonts.size()) - 1; }
   void BeginCharacters(const TParagraph& par);
   TQXCharAttr LookOf(uint32_t index);
   void WriteCharProps(const TQXCharAttr& look, const TQXCharAttr& before);
@@ -250,6 +251,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   void WriteMergeFieldStart(const TQXTextObj& field);
   void WriteLinkStart(const TQXTextObj& link);
   void WriteBookmark(const TQXTextObj& bookmark);
+  bool WriteSign(const TQXTextObj& field);
   void WriteSingleField(const TQXTextObj& field);
   void WriteFormList(const TQXTextObj& field);
   void WriteRule(const TQXTextObj& rule);
