@@ -315,24 +315,31 @@ void BandPrinter::PutBreaks(TParagraph& copy) {
   if (std::exchange(pageBreak, false)) copy.Include(paprNewPage);
 }
 
-// The headers and footers that a section of the template has for itself come along with those of the
-// template, and their fields are the record's. Else its pages go on with those of the section before. The
-// first section of the result has none before it that it could go on with.
+// The section of the template whose headers and footers one of the result gets, 0 for the template itself.
+// Without one, its pages go on with those of the section before. The first section has none before it, and
+// behind one with headers of its own those of the template return.
+std::optional<int> BandPrinter::SourceOfMarginTexts(int original, bool isFirst) {
+  if (original != 0 && HasMarginTexts(*engine_.GetSource(), original)) {
+    hasOwnMarginTexts_ = true;
+    return original;
+  }
+  return isFirst || (original == 0 && hasOwnMarginTexts_) ? std::optional(0) : std::nullopt;
+}
+
+// They come along with those of the template, and their fields are the record's.
 void BandPrinter::TakeMarginTexts(bool isFirst) {
   TQXRTFDataCollectionBase& result = *engine_.GetDestination();
   const int id = engine_.currentSectionID_, original = sectionsOfTemplate_[id];
   TQXRTFSectionProps* section = result.FindSectionProps(id);
   if (!section || HasMarginTexts(result, id)) return;
+  const std::optional<int> source = SourceOfMarginTexts(original, isFirst);
+  if (!source) return;
   constexpr TQXRTFSectionPropsSelect kOnlyOwnTexts{qxsec_SelectHeaderFooter};
-  const bool hasOwn = original != 0 && HasMarginTexts(*engine_.GetSource(), original);
-  if (!engine_.takesMarginTexts) {
-    if (hasOwn) section->SetSelect(section->Select() - kOnlyOwnTexts);
-  } else if (hasOwn) {
-    hasOwnMarginTexts_ = true;
-    engine_.CopyMarginTexts(original, id);
-  } else if (isFirst || (original == 0 && hasOwnMarginTexts_)) {
+  if (engine_.takesMarginTexts) {
     if (original == 0) section->SetSelect(section->Select() | kOnlyOwnTexts);
-    engine_.CopyMarginTexts(0, id);
+    engine_.CopyMarginTexts(*source, id);
+  } else if (*source != 0) {
+    section->SetSelect(section->Select() - kOnlyOwnTexts);
   }
 }
 

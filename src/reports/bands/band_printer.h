@@ -47,6 +47,7 @@ class BandPrinter {
   bool NeedsOwnTable(const TQXRTFDataBlock& block, const TParagraph& row) const;
   void PutBreaks(TParagraph& copy);
   void StartColumns(const ColumnsStart& columns);
+  std::optional<int> SourceOfMarginTexts(int original, bool isFirst);
   void TakeMarginTexts(bool isFirst);
   static void SumOwnRecordOnly(const TQXTextCombineStack& level, TParagraph& row);
 
