@@ -40,6 +40,15 @@ void ForTextsOf(TParagraph& par, Visit visit) {
   for (TParagraph* each = &par; each; each = each == end ? nullptr : each->Next()) visit(*each);
 }
 
+template <class Visit>
+void ForFieldsOf(TParagraph& copy, Visit visit) {
+  ForTextsOf(copy, [&](TParagraph& par) {
+    for (int pos = 0; par.HasObjects() && pos < par.CharCount(); ++pos)
+      if (TQXTextObj* field = par.GetObjectRef(pos); field && field->ObjType() == qxobjTextObject)
+        visit(*field);
+  });
+}
+
 // Cells take no look from their row.
 void LayParPropsOver(TParagraph& par, TParagraphProperty& props) {
   if (props.ACountAttr() > 0) ForTextsOf(par, [&](TParagraph& each) { each.AMerge(&props, true); });
@@ -48,6 +57,22 @@ void LayParPropsOver(TParagraph& par, TParagraphProperty& props) {
 // The first item of a list says with which number it begins. In a group that is so for the first record only.
 void GoOnCounting(TParagraph& copy) {
   ForTextsOf(copy, [](TParagraph& par) { par.ADel(attr::NumberStart); });
+}
+
+// Fields of one name are one in a PDF, so that a box would be ticked in all records at once. Those of the
+// first record keep their names.
+void NameFormFields(TParagraph& copy, const TQXTextCombineStack& level) {
+  std::u16string record;
+  bool isFirst = true;
+  for (const auto* open = &level; open && open->CurrentGroup(); open = open->Previous()) {
+    record.insert(0, u"_" + IntToStr16(open->Count()));
+    isFirst &= open->Count() == 1;
+  }
+  if (isFirst) return;
+  ForFieldsOf(copy, [&](TQXTextObj& field) {
+    if ((field.IsFORMCHECKBOX() || field.NameIs(u"FORMEDITFIELD")) && !field.Source().empty())
+      field.SetSource(field.Source() + record);
+  });
 }
 
 // "Brutto(SumAbove())" becomes "Brutto(SumAbove(3))", and "SumAbove('Net')" becomes "SumAbove('Net',3)". A
@@ -201,6 +226,7 @@ void BandPrinter::PrintOne(TQXTextCombineStack& level, TParagraph& source, Rows 
   TParagraph*& copy = level.printed_;  // becomes nullptr when the copy dies
   ExtendRanges(level, copy, copy);
   if (level.group_ && level.count_ > 1) GoOnCounting(*copy);
+  NameFormFields(*copy, level);
   if (level.resetCharAttr) copy->ClearCharAttr();
   if (engine_.AfterCopyParagraph) engine_.AfterCopyParagraph(level.Band(), level, source, *copy);
   engine_.CheckTemplate();
@@ -254,11 +280,8 @@ void BandPrinter::SumOwnRecordOnly(const TQXTextCombineStack& level, TParagraph&
   const TParagraph* start = record && record->group_ ? record->runStart_ : nullptr;
   if (!start || start == &row || start->ParentPar() != row.ParentPar()) return;
   const int rowsAbove = row.SiblingNr() - start->SiblingNr();
-  ForTextsOf(row, [&](TParagraph& par) {
-    for (int pos = 0; par.HasObjects() && pos < par.CharCount(); ++pos)
-      if (TQXTextObj* field = par.GetObjectRef(pos);
-          field && field->ObjType() == qxobjTextObject && IsCalculated(*field))
-        field->SetSource(WithRowsToSum(field->Source(), rowsAbove));
+  ForFieldsOf(row, [&](TQXTextObj& field) {
+    if (IsCalculated(field)) field.SetSource(WithRowsToSum(field.Source(), rowsAbove));
   });
 }
 

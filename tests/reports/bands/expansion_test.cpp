@@ -174,6 +174,17 @@ TEST(Expansion, ASubtotalAddsUpItsOwnRecord) {
   }
 }
 
+TEST(Expansion, EachRecordHasFormFieldsOfItsOwn) {
+  TestReport report(
+      R"(<<#A>>|{\field{\*\fldinst FORMCHECKBOX {\*\formfield{\fftype1{\*\ffname Gift}}}}}|<<#/A>>)");
+  report.runs[u"A"] = 3;
+  report.Run();
+  std::string names;
+  report.result.LoopAllObj(
+      [&](auto*, auto*, TQXTextObj* object) { names += ToUtf8(object->Source()) + " "; });
+  EXPECT_EQ(names, "Gift Gift_2 Gift_3 ");
+}
+
 TEST(Expansion, AHeadingHasAttributesOfItsOwn) {
   TestReport report("<<#A>>|<<:HEADER>>|h|<<:DATA>>|d|<<:FOOTER>>|f|<<#/A>>");
   report.engine.OnPrepareText = [](TQXBand&, BandStart& start) { start.parProps.ASet(attr::Alignment, 2); };
