@@ -8,6 +8,7 @@
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/natural_heights.h"
 #include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
@@ -29,17 +30,28 @@ void DropStaleSelection(TParagraph& par, const TQXRTFDataCursor& cursor) {
   if (par.Has(paprIsSelected) && !cursor.BlockE()) par.ExcludeProp(paprIsSelected);
 }
 
-// Such a block stands within the paddings of its cell, and so do its frame and ground.
-bool IsWebBlockInCell(const TParagraph& par) {
-  return StandsWithinIndents(par) && par.Cell() && par.Cell() != &par && !par.IsTable() &&
-         (BorderFlagsOf(par) != 0 || ShadingOf(par));
+// In texts of other word processors a ground lies also under text that begins before the margin.
+BorderIndents EdgesOfText(const TParagraph& par, bool isOfOtherProgram) {
+  BorderIndents edges = TextEdgesOf(par);
+  if (!isOfOtherProgram || par.Cell()) return edges;
+  const Indents own = IndentsOf(par, par.GetNumberStyle());
+  edges.left = own.left.value_or(0) + std::min(own.first.value_or(0), 0);
+  return edges;
 }
 
-BorderIndents EdgesInCell(const TParagraph& par) {
-  BorderIndents edges = TextEdgesOf(par);
-  edges.left += PaddingOfCell(*par.Cell(), attr::PaddingLeft).value_or(0);
-  edges.right += PaddingOfCell(*par.Cell(), attr::PaddingRight).value_or(0);
-  return edges;
+// From where to where the paragraph's frame reaches, and its ground if a frame or cell decides that. Blocks of web
+// pages and of other word processors stand within the paddings of their cell.
+std::optional<BorderIndents> EdgesOfFrame(const TParagraph& par, bool isOfOtherProgram) {
+  const bool hasFrame = BorderFlagsOf(par) != 0;
+  if (par.IsTable() || (!hasFrame && !ShadingOf(par))) return std::nullopt;
+  if (par.Cell() && par.Cell() != &par && (isOfOtherProgram || StandsWithinIndents(par))) {
+    BorderIndents edges = TextEdgesOf(par);
+    edges.left += PaddingOfCell(*par.Cell(), attr::PaddingLeft).value_or(0);
+    edges.right += PaddingOfCell(*par.Cell(), attr::PaddingRight).value_or(0);
+    return edges;
+  }
+  if (!hasFrame || par.Has(paprIsTable)) return std::nullopt;
+  return EdgesOfText(par, isOfOtherProgram);
 }
 
 }  // namespace
@@ -50,8 +62,8 @@ bool LinePainter::InvertsSelection() const {
 
 void LinePainter::PaintBand() {
   borderLine_ = line_;
-  const std::optional<BorderIndents> frame =
-      IsWebBlockInCell(*par_) ? EdgesInCell(*par_) : par_->CalcBorderLeftRightIndent();
+  const bool isOfOtherProgram = HasNaturalHeights(*par_, state_.data.state.naturalHeights);
+  const std::optional<BorderIndents> frame = EdgesOfFrame(*par_, isOfOtherProgram);
   if (frame) {
     const int left = state_.TwipsToX(frame->left);
     const int right = par_->Has(qxstBordersIncludeIndentRight) ? 0 : state_.TwipsToX(frame->right);
@@ -82,7 +94,7 @@ void LinePainter::PaintBand() {
   if (cell && overrides_.parColor == kNoColour && !engine_.painting.filterPar && ShadingOf(*cell) == shading)
     return;
   if (!frame && par_ != par_->Cell()) {
-    BorderIndents text = TextEdgesOf(*par_);
+    BorderIndents text = EdgesOfText(*par_, isOfOtherProgram);
     if (RightToLeft()) std::swap(text.left, text.right);
     band.left += std::min(state_.TwipsToX(text.left), line_.w);
     band.right = std::max(band.left, band.right - state_.TwipsToX(text.right));

@@ -249,19 +249,37 @@ TEST(Painter, AHiddenParagraphHasNoGround) {
   EXPECT_EQ(Count(Unpacked(PaintedPdf(test.engine)), "re f"), 0);
 }
 
-TEST(Painter, ABlockOfAWebPageStaysWithinThePaddingsOfItsCell) {
-  LaidOut test(
-      R"(\paperw4000\paperh2000\margl0\margr0\margt0\margb0\trowd\trgaph0\trleft0)"
-      R"(\clpadfl3\clpadl400\clpadft3\clpadt400\clpadfr3\clpadr400\cellx3000\pard\intbl a\par\cbpat1 b\cell\row)");
-  test.Body()._FirstPar()->ChildPar()->ChildPar()->LastChild()->Include(qxstLoadedFromHTML);
-  const TBitmap bitmap = PaintedBitmap(test.engine, 0, 144);
-  int widest = 0;
-  for (int y = 0; y < bitmap.Height(); ++y) {
-    int red = 0;
-    for (int x = 0; x < bitmap.Width(); ++x) red += (bitmap.Pixel(x, y) & 0xFFFFFF) == 0xFF;
-    widest = std::max(widest, red);
+// In sixteenths of an inch, the page's margins included.
+TEST(Painter, GroundsLieWhereOtherProgramsHaveThem) {
+  const struct {
+    const char* why;
+    const char* text;
+    bool isOfWebPage, isOfWordProcessor;
+    int left, right;
+  } cases[] = {
+      {"ours fill the cell", "", false, false, 4, 36},
+      {"a web page's stay within its paddings", "", true, false, 8, 32},
+      {"and so do a word processor's", "", false, true, 8, 32},
+      {"ours end at the margin", R"(\li-180\cbpat1 a)", false, false, 4, 40},
+      {"a word processor's lie under all of the text", R"(\li-180\cbpat1 a)", false, true, 2, 40},
+  };
+  for (const auto& [why, text, isOfWebPage, isOfWordProcessor, left, right] : cases) {
+    const std::string cell =
+        R"(\trowd\trgaph0\trleft0\clpadfl3\clpadl360\clpadft3\clpadt360\clpadfr3\clpadr360\cellx2880)"
+        R"(\pard\intbl a\par\cbpat1 b\cell\row)";
+    LaidOut test(R"(\paperw3960\paperh2000\margl360\margr360\margt0\margb0)" + (*text ? text : cell));
+    if (isOfWebPage)
+      test.Body()._FirstPar()->ChildPar()->ChildPar()->LastChild()->Include(qxstLoadedFromHTML);
+    test.document->state.naturalHeights = isOfWordProcessor;
+    test.Layout();
+    const TBitmap bitmap = PaintedBitmap(test.engine, 0, 160);
+    int first = bitmap.Width(), last = 0;
+    for (int y = 0; y < bitmap.Height(); ++y)
+      for (int x = 0; x < bitmap.Width(); ++x)
+        if ((bitmap.Pixel(x, y) & 0xFFFFFF) == 0xFF) first = std::min(first, x), last = std::max(last, x);
+    EXPECT_NEAR(first, 10 * left, 3) << why;
+    EXPECT_NEAR(last, 10 * right, 3) << why;
   }
-  EXPECT_NEAR(widest, 220, 2);
 }
 
 TEST(Painter, NeighboursShareTheirBorders) {
