@@ -105,8 +105,10 @@ TQXRTFSectionProps* TQXRTFDataCollectionBase::GetPageProps(int pageNr) {
   return section ? section : header_.get();
 }
 
+// Not by its page: the layout counts pages anew where their numbers begin anew.
 TQXRTFSectionProps* TQXRTFDataCollectionBase::GetPageProps(const TParagraph* par) {
-  return par ? GetPageProps(par->layout.pageNr) : header_.get();
+  TQXRTFSectionProps* section = par ? par->CurrentSection() : nullptr;
+  return section ? section : header_.get();
 }
 
 TQXRTFSectionProps* TQXRTFDataCollectionBase::GetCurrPageProps() {

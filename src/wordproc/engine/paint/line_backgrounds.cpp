@@ -39,8 +39,8 @@ BorderIndents EdgesOfText(const TParagraph& par, bool isOfOtherProgram) {
   return edges;
 }
 
-// From where to where the paragraph's frame reaches, and its ground if a frame or cell decides that. Blocks of web
-// pages and of other word processors stand within the paddings of their cell.
+// From where to where the paragraph's frame reaches, and its ground if a frame or cell decides that. Blocks
+// of web pages and of other word processors stand within the paddings of their cell.
 std::optional<BorderIndents> EdgesOfFrame(const TParagraph& par, bool isOfOtherProgram) {
   const bool hasFrame = BorderFlagsOf(par) != 0;
   if (par.IsTable() || (!hasFrame && !ShadingOf(par))) return std::nullopt;

@@ -102,6 +102,16 @@ TEST_F(Pages, ASectionWithoutHeaderInheritsThatOfAnEarlierOne) {
   EXPECT_EQ(document.GetPageProps(2)->SectionID(), 2);
 }
 
+// The layout counts pages anew where their numbers begin anew, so each of these stands on the first one.
+TEST_F(Pages, AParagraphHasThePaperOfItsSection) {
+  for (int id : {1, 2}) document.GetSectionProps(id);
+  StartSections(2);
+  std::vector<int> sections;
+  for (const TParagraph* par = document.Body()->FirstPar(); par; par = par->Next())
+    sections.push_back(document.GetPageProps(par)->SectionID());
+  EXPECT_EQ(sections, (std::vector{0, 1, 2}));
+}
+
 TEST_F(Pages, ThePrintedNumberTellsTheSideAndSectionsInheritEachKindOfHeader) {
   document.settings.pageStartNumber = 2;
   TQXRTFDataBlock* title = Add(qxIsHeader, qxraOnFirstPage);
