@@ -129,6 +129,10 @@ TQXTextObj* Reading::OpenPair(TQXTextObjType type, std::u16string_view name, std
 void Reading::ClosePair(const TQXTextObj& opening) {
   const bool sameText = opening.ParentPar()->RTFData() == flow_.block;
   reader_.currentParagraph_ = sameText ? flow_.lastWritten : opening.ParentPar();
+  if (opening.IsEndTag()) {  // of a field that has gone on
+    TParagraph& end = *reader_.currentParagraph_;
+    return opening.ParentPar()->MoveChar(opening.ParentPosInPar(), end, end.CharCount());
+  }
   const bool named = opening.ObjType() == qxobjHyperlink || opening.ObjType() == qxobjBookmark;
   reader_
       .PrintTextObj(opening.ObjType(), named ? opening.Name() : u"", named ? opening.Source() : u"",
@@ -233,7 +237,13 @@ TQXTextObj* Reading::OpenSpanObject(const Tag& tag) {
   return object;
 }
 
+// A field over several paragraphs has an element in each. Then the end of the first moves behind the others.
 TQXTextObj* Reading::OpenMergeField(const Tag& tag) {
+  const TParagraph* before = flow_.lastWritten;
+  if (tag.ParamEqual(u"continues", u"1") && before && before->CharCount() > 0 && !DropsText()) {
+    TQXTextObj* half = before->GetObjectRef(before->CharCount() - 1);
+    if (half && half->ObjType() == qxobjMergeField && half->IsEndTag()) return half;
+  }
   if (!PrepareContent()) return nullptr;
   TQXTextObj* object = OpenPair(qxobjMergeField, Param(tag, u"name"), Param(tag, u"command"));
   if (tag.ParamEqual(u"editable", u"1")) object->Include(qxobjWithinEditable);

@@ -91,7 +91,8 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   };
   struct OpenPair {
     const TQXTextObj* object;
-    bool written;
+    bool written = false;
+    bool wasWritten = false;  // in an earlier paragraph
   };
 
   // ---- Head and small pieces (html_writer.cpp)
@@ -157,7 +158,7 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   void WritePairHalf(const TQXTextObj& object);
   void SuspendPairs(size_t from);
   void ResumePairs();
-  void WriteOpeningTag(const TQXTextObj& object);
+  void WriteOpeningTag(const TQXTextObj& object, bool goesOn);
   bool LinksLookAsText() const;
   std::u16string LookOfLink(const TQXTextObj& link) const;
   void WriteSingleObject(TQXTextObj& object);

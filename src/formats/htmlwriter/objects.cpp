@@ -123,7 +123,7 @@ void TQXHTMLWriter::WritePairHalf(const TQXTextObj& object) {
   CloseCharAttrTags();
   if (object.IsStartTag()) {
     if (pairs_.size() == kMostOpenPairs) return;
-    pairs_.push_back({&object, false});
+    pairs_.push_back({&object});
     return ResumePairs();
   }
   const auto partner = std::find_if(pairs_.rbegin(), pairs_.rend(), [&](const OpenPair& pair) {
@@ -147,10 +147,11 @@ void TQXHTMLWriter::SuspendPairs(size_t from) {
 
 void TQXHTMLWriter::ResumePairs() {
   for (OpenPair& pair : pairs_)
-    if (!std::exchange(pair.written, true)) WriteOpeningTag(*pair.object);
+    if (!std::exchange(pair.written, true))
+      WriteOpeningTag(*pair.object, std::exchange(pair.wasWritten, true));
 }
 
-void TQXHTMLWriter::WriteOpeningTag(const TQXTextObj& object) {
+void TQXHTMLWriter::WriteOpeningTag(const TQXTextObj& object, bool goesOn) {
   WriteString(std::string("<").append(TagOfPair(object)));
   const bool hasStyle = object.Style() && !htmlOpt.dontWriteStyleParam;
   switch (object.ObjType()) {
@@ -158,6 +159,7 @@ void TQXHTMLWriter::WriteOpeningTag(const TQXTextObj& object) {
       WriteParam("name", object.Name());
       WriteParam("command", object.Source());
       if (object.Has(qxobjWithinEditable)) WriteParam("editable", "1");
+      if (goesOn) WriteParam("continues", "1");
       WriteString('>');
       return;
     case qxobjHyperlink:

@@ -433,6 +433,13 @@ TEST(HtmlWriter, ObjectsComeBack) {
   }
 }
 
+// Else the next record would stand in each of its paragraphs.
+TEST(HtmlWriter, AMergedFieldStaysOne) {
+  const auto document = LoadRtf(R"(x {\field{\*\fldinst MERGEFIELD A}{\fldrslt a\par{\b b}\par c}} y)");
+  const auto again = LoadBytes(document->AsANSIString(u"HTML"), u"HTML");
+  EXPECT_EQ(ToUtf8(again->FirstBodyPar()->GetObjectRef(2)->EmbeddedText()), "a\nb\nc");
+}
+
 TEST(HtmlWriter, TextWithoutAColourIsWhiteOnADarkGround) {
   for (const std::string ground : {"navy", "yellow"})
     for (const std::string& page :
