@@ -117,6 +117,7 @@ void PageFlow::OpenPage(PageBreakReason reason) {
 int PageFlow::ColumnStep(Slot slot) {
   if (measuring_) return measuredColumnStep_;
   const std::span<const TQXVirtPagePrintRect> rects = Page(slot).FreeRects();
+  if (settings_.onLabels) return rects[slot.rect].w;
   const int column = rects[slot.rect].isColumn;
   const size_t right = column == 1 ? slot.rect + 1 : slot.rect;
   return column > 0 && right < rects.size() ? rects[right].x - rects[right - 1].x : kUnlimited;

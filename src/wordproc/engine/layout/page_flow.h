@@ -98,7 +98,7 @@ class PageFlow {
   int Width(const Position& at, const Area& area) {
     return area.w == Area::kWholeRectangle ? Rect(at.slot).w - area.x : area.w;
   }
-  // From the start of a column to that of the next; kUnlimited outside of columns.
+  // From the start of a column to that of the next, or the width of a label; kUnlimited for other text.
   int ColumnStep(Slot slot);
   // The lowest y that the flow may reach.
   int Bottom(Slot slot, const Area& area);

@@ -117,7 +117,7 @@ TableBox BoxOfTable(FormatRun& run, TParagraph& table, const Position& at, const
   if (settings.Has(qxDontClipCells)) box.w = std::max(box.w, box.shared.Asked());
   const int rectX = run.pages.Rect(at.slot).x;
   box.x = std::max(box.x, area.cell ? area.x : -rectX);
-  // One that passes the edge of the paper, or would lie on the text of the next column, keeps within its own.
+  // One that passes the edge of the paper, or would lie on the next column or label, keeps within its own.
   const int edge = area.cell ? area.x + area.w
                              : std::min(run.pages.Page(at).Width() - rectX, run.pages.ColumnStep(at.slot));
   if (!area.cell && box.x + box.w > edge && box.x < left + room) box.w = left + room - box.x;

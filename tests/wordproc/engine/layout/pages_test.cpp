@@ -212,15 +212,20 @@ page 1 1320x620
 )");
 }
 
-TEST(Labels, TakeAPageBreakAsTheNextLabel) {
-  SmallPages test(R"(a\page b\page c\page d)");
+// Four on a sheet, 600 wide and high.
+void PutOnLabels(SmallPages& test, int firstUsed) {
   TQXLabelDef& sheet = *test.document->LabelDef();
   sheet.SetUnitIsInch(true);
   sheet.SetSheetWidth(2), sheet.SetSheetHeight(2);
   sheet.SetLeft(0), sheet.SetTop(0), sheet.SetRight(0), sheet.SetBottom(0);
   sheet.SetHorizontal(0), sheet.SetVertical(0), sheet.SetPadding(0);
-  sheet.SetColumnCount(2), sheet.SetRowCount(2), sheet.SetStartNr(1);
+  sheet.SetColumnCount(2), sheet.SetRowCount(2), sheet.SetStartNr(firstUsed);
   sheet.SetActive(true);
+}
+
+TEST(Labels, TakeAPageBreakAsTheNextLabel) {
+  SmallPages test(R"(a\page b\page c\page d)");
+  PutOnLabels(test, 1);
   EXPECT_EQ(test.Printed(), R"(
 page 1 1200x1200
   600,0 h100 "a"
@@ -229,6 +234,13 @@ page 1 1200x1200
 page 2 1200x1200, page break
   0,0 h100 "d"
 )");
+}
+
+TEST(Labels, KeepTheirTablesOffTheNextOne) {
+  SmallPages test(R"(\trowd\cellx720\cellx2592\pard\intbl a\cell b\cell\row)");
+  PutOnLabels(test, 0);
+  test.Layout();
+  for (const auto& line : test.Page().Lines()) EXPECT_LE(line.x + line.w, 600);
 }
 
 void StartColumns(TParagraph& par, int count) {
