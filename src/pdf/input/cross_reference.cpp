@@ -63,6 +63,7 @@ void InputPdf::ReadSections(int64_t offset) {
     size += LengthOfSection(bytes.substr(static_cast<size_t>(offset)));
     if (size > Size()) throw Error("Tables of the file lie inside each other");
     offset = section.Find("Prev").AsInteger();
+    listsObjectsInStreams |= section.Find("XRefStm").kind != InputValue::None;
     if (read.size() == 1) trailer = std::move(section);
   }
 }

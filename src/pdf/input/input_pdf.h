@@ -1,6 +1,7 @@
 // An existing PDF file: its bytes and where its objects stand.
 //
-// Files whose objects are listed in streams, and enciphered ones, are refused.
+// Files whose objects are listed in streams, and enciphered ones, are refused. One that lists some of them
+// there is read as far as its tables tell.
 #pragma once
 
 #include <string>
@@ -36,6 +37,7 @@ class InputPdf {
 
   const InputDictionary& Trailer() const { return trailer; }
   int32_t ObjectCount() const { return static_cast<int32_t>(places.size()); }  // the highest number and 1
+  bool ListsObjectsInStreams() const { return listsObjectsInStreams; }         // besides its tables
   int64_t Size() const { return std::ssize(bytes); }
   std::string_view Version() const;  // "1.4"; empty when the file has none
 
@@ -58,6 +60,7 @@ class InputPdf {
   std::string_view bytes;  // from the header on: offsets count from there
   std::vector<Place> places;
   InputDictionary trailer;
+  bool listsObjectsInStreams = false;
   struct LargeValue {
     InputValue value;
     size_t end;

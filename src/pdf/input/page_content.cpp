@@ -47,6 +47,8 @@ std::vector<InputObject> InputContentReader::Streams(const InputPage& page) {
   Spend(array.text.size());
   InputScanner scanner(array.kind == InputValue::Array ? array.Inside() : contents.text);
   for (InputValue part = scanner.Value(); part.kind != InputValue::None; part = scanner.Value()) {
+    if (file.ListsObjectsInStreams() && part.kind == InputValue::Reference && !file.Has(part))
+      throw Error("The contents of a page are listed in a stream");
     InputObject stream = file.Object(part);
     Spend(kCostOfPart + stream.value.text.size());
     if (stream.isStream && !stream.data.empty()) streams.push_back(stream);
@@ -56,11 +58,10 @@ std::vector<InputObject> InputContentReader::Streams(const InputPage& page) {
 
 // These are made for pictures.
 bool InputContentReader::HasPredictor(const InputObject& stream) const {
-  InputDictionary dictionary(stream.value);
-  InputValue parameters = file.Resolve(dictionary.Find("DecodeParms"));
+  InputValue parameters = file.Resolve(EntryOf(stream.value, "DecodeParms"));
   if (parameters.kind == InputValue::Array)
     parameters = file.Resolve(InputScanner(parameters.Inside()).Value());
-  return file.Resolve(InputDictionary(parameters).Find("Predictor")).AsInteger() > 1;
+  return file.Resolve(EntryOf(parameters, "Predictor")).AsInteger() > 1;
 }
 
 std::string InputContentReader::Decode(const InputObject& stream, std::string_view data) {

@@ -47,7 +47,8 @@ struct Level {
 std::vector<InputPage> ReadPages(InputPdf& file) {
   std::vector<InputPage> pages;
   std::vector<Level> open;
-  std::unordered_set<int32_t> seen;  // damaged trees have loops
+  std::unordered_set<int32_t> entered;  // damaged trees have loops
+  std::unordered_set<int32_t> taken;    // pages, which may stand in several places
   int64_t size = 0;
 
   auto enter = [&](const InputDictionary& node, InputPageAttributes attributes) {
@@ -62,7 +63,7 @@ std::vector<InputPage> ReadPages(InputPdf& file) {
   InputValue root = InputDictionary(file.Resolve(file.Trailer().Find("Root"))).Find("Pages");
   InputDictionary top(file.Resolve(root));
   if (top.Find("Kids").kind == InputValue::None) throw Error("The file has no pages");
-  seen.insert(root.object);
+  entered.insert(root.object);
   enter(top, {});
 
   while (!open.empty()) {
@@ -71,17 +72,26 @@ std::vector<InputPage> ReadPages(InputPdf& file) {
       open.pop_back();
       continue;
     }
-    if (kid.kind == InputValue::Reference && !seen.insert(kid.object).second) continue;
+    if (kid.kind == InputValue::Reference && entered.contains(kid.object)) continue;
     InputValue value = file.Resolve(kid);
     if (value.kind != InputValue::Dictionary) throw Error("A page is missing");
-    if (kid.kind == InputValue::Reference) size += std::ssize(value.text);
+    const bool isAgain = taken.contains(kid.object);
+    if (kid.kind == InputValue::Reference && !isAgain) size += std::ssize(value.text);
     if (size > file.Size()) throw Error("Pages of the file lie inside each other");
     InputDictionary node(value);
     if (node.Find("Kids").kind != InputValue::None) {
+      if (kid.kind == InputValue::Reference) entered.insert(kid.object);
       enter(node, open.back().attributes);
       continue;
     }
     InputPage page{kid.object, kid.generation, std::move(node), open.back().attributes};
+    if (isAgain) {
+      file.MakeObject(value);
+      page.number = file.ObjectCount() - 1;
+      page.generation = 0;
+    } else if (kid.kind == InputValue::Reference) {
+      taken.insert(kid.object);
+    }
     ReadAttributes(file, page.entries, page.attributes);
     if (!page.attributes.mediaBox) page.attributes.mediaBox = kUsualBox;
     if (page.attributes.resources.empty()) page.attributes.resources = "<< >>";

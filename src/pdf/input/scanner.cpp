@@ -143,9 +143,27 @@ InputValue InputScanner::Value() {
   return {first.text == "[" ? InputValue::Array : InputValue::Dictionary, bytes.substr(start, at - start)};
 }
 
+namespace {
+
+InputScanner EntriesOf(const InputValue& dictionary) {
+  return InputScanner(dictionary.text.substr(2, dictionary.text.size() - 4));
+}
+
+}  // namespace
+
+InputValue EntryOf(const InputValue& dictionary, std::string_view key) {
+  if (dictionary.kind != InputValue::Dictionary) return {};
+  InputScanner scanner = EntriesOf(dictionary);
+  for (InputValue name = scanner.Token(); name.kind != InputValue::None; name = scanner.Token()) {
+    const InputValue value = scanner.Value();
+    if (name.AsName() == key) return value;
+  }
+  return {};
+}
+
 InputDictionary::InputDictionary(const InputValue& value) {
   if (value.kind != InputValue::Dictionary) return;
-  InputScanner scanner(value.text.substr(2, value.text.size() - 4));
+  InputScanner scanner = EntriesOf(value);
   while (true) {
     InputValue key = scanner.Token();
     if (key.kind == InputValue::None) return;

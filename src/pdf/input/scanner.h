@@ -41,6 +41,9 @@ class InputScanner {
   size_t at;
 };
 
+// One entry of a dictionary that may be large, without the others. None when it has no such entry.
+InputValue EntryOf(const InputValue& dictionary, std::string_view key);
+
 class InputDictionary {
  public:
   InputDictionary() = default;

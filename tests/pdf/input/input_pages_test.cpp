@@ -226,6 +226,15 @@ TEST_F(InputPages, AnArchiveTellsOfFontsThatAreMissing) {
   }
 }
 
+TEST_F(InputPages, APageMayStandInSeveralPlaces) {
+  MadePdf file = TwoPages();
+  file.Object(3, "<</Type/Pages/Count 4/Kids[4 0 R 5 0 R 4 0 R 4 0 R]/Parent 2 0 R>>");
+  file.Finish();
+  const std::string written = Write(file.bytes, 1);
+  EXPECT_EQ(CheckPdf(written), "");
+  for (const int page : {1, 3, 4}) EXPECT_NE(PdfText(written, page).find("first"), std::string::npos) << page;
+}
+
 TEST_F(InputPages, APageMayRepeatItsContentsButNotWithoutEnd) {
   for (const int times : {3, 200}) {
     MadePdf file;
@@ -284,6 +293,8 @@ TEST_F(InputPages, WhatCannotBeReadIsReported) {
       {"encrypted", with([](MadePdf&) {}, "/Root 1 0 R/Encrypt<</Filter/Standard>>")},
       {"no pages", with([](MadePdf& file) { file.Object(2, "null"); })},
       {"a missing page", with([](MadePdf& file) { file.Free(5); })},
+      {"contents that only a stream lists",
+       with([](MadePdf& file) { file.Free(6); }, "/Root 1 0 R/XRefStm 9")},
       {"a tree that leads back to itself",
        with([](MadePdf& file) { file.Object(3, "<</Kids[2 0 R 3 0 R]>>"); })},
       {"an open bracket", with([](MadePdf& file) { file.Object(9, "<</Font<<"); })},
