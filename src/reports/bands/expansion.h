@@ -45,7 +45,7 @@ class BandExpansion {
   std::optional<bool> RunStartCode(Level& level);
   void PrintHeaders(Level& level);
   void PrintHeadersEarly(Level& level);
-  void PrintBands(Level& level, TQXParagraphType type, bool outsideData);
+  bool PrintBands(Level& level, TQXParagraphType type, bool outsideData);
   bool Printable(Level& level, TParagraph& marker, bool outsideData);
   void PrintBand(Level& level, TParagraph& marker);
 

@@ -103,6 +103,7 @@ class TQXTextCombineStack {
   TParagraph* paragraph_ = nullptr;
   TParagraph* started_ = nullptr;
   std::vector<TParagraph*> processed_;
+  bool headersWait_ = true;  // for a later paragraph of this run
   int count_ = 1;
   bool isLastRun_ = false;
   bool hasDataInGroup_ = false;  // it has printed its first headers, and content if it has any

@@ -75,6 +75,7 @@ bool BandExpansion::BeginRun(Level& level, bool wanted) {
   engine_.RunVariables(band, level.count_);
   engine_.RunBandCode(band.prepareCode);
   level.processed_.clear();
+  level.headersWait_ = true;
   level.runStart_ = nullptr;
   level.paragraph_ = level.group_->ChildPar();
   return true;
@@ -147,8 +148,8 @@ void BandExpansion::PrintHeaders(Level& level) {
   if (level.group_ && !NaturalOrder()) {
     if (!level.hasDataInGroup_)
       PrintBands(level, qxIsReportHeaderBand, true);
-    else if (level.count_ > 1)
-      PrintBands(level, qxIsReportHeaderBand, false);
+    else if (level.count_ > 1 && level.headersWait_)
+      level.headersWait_ = PrintBands(level, qxIsReportHeaderBand, false);
   }
   level.hasDataInGroup_ = true;
 }
@@ -161,9 +162,11 @@ void BandExpansion::PrintHeadersEarly(Level& level) {
   level.hasDataInGroup_ = true;
 }
 
-// Each at most once in a run.
-void BandExpansion::PrintBands(Level& level, TQXParagraphType type, bool outsideData) {
-  if (NaturalOrder()) return;
+// Each at most once in a run. Returns whether one that was left out may still be printed in this run, as its
+// code may decide otherwise later.
+bool BandExpansion::PrintBands(Level& level, TQXParagraphType type, bool outsideData) {
+  if (NaturalOrder()) return false;
+  bool wait = false;
   for (int index = 0; index < level.group_->ChildrenCount() && !engine_.Aborted(); ++index) {
     TParagraph* marker = level.group_->Children(index);
     if (marker->ParagraphType() != type || std::ranges::count(level.processed_, marker) > 0) continue;
@@ -171,9 +174,12 @@ void BandExpansion::PrintBands(Level& level, TQXParagraphType type, bool outside
     if (Printable(level, *marker, outsideData)) {
       level.processed_.push_back(marker);
       PrintBand(level, *marker);
+    } else {
+      wait |= engine_.useEvalEngine.Has(qxeUseBandStartAsCondition);
     }
     level.ResumeBand();
   }
+  return wait;
 }
 
 bool BandExpansion::Printable(Level& level, TParagraph& marker, bool outsideData) {

@@ -1,8 +1,11 @@
+#include <ctime>
+
 #include "platform/text/locale.h"
 #include "platform/text/unicode.h"
 #include "reports/bands/report_fixture.h"
 #include "reports/bands/report_functions.h"
 #include "reports/definition/report.h"
+#include "support/growth.h"
 #include "support/pdf_readers.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
@@ -416,6 +419,18 @@ TEST(Expansion, GroupsInsideEachOtherEndBeforeTheMemoryIsFull) {
   EXPECT_FALSE(report.engine.Running());
   report.runs[u"G"] = 1;
   EXPECT_EQ(report.Run(), "text");
+}
+
+TEST(Expansion, LongGroupsTakeTimeInStepWithTheirLines) {
+  ExpectAtMostTimes(30, 2000, 16000, [](int lines) {
+    std::string text = "<<#A>>|<<:HEADER +between>>|h|<<:DATA>>|";
+    for (int i = 0; i < lines; ++i) text += "x|";
+    TestReport report(text + "<<#/A>>");
+    report.runs[u"A"] = 3;
+    const std::clock_t start = std::clock();
+    report.engine.Execute(true);
+    return std::max<std::clock_t>(std::clock() - start, CLOCKS_PER_SEC / 500);
+  });
 }
 
 TEST(Expansion, AHandlerThatDeletesTheTemplateOrTheResultDoesNoHarm) {
