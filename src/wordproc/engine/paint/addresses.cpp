@@ -82,9 +82,13 @@ bool LinePainter::ShowsPieceOfAddress(const Run& run) {
     int start = run.from;
     while (start > first_ && PartOfAddress(*par_, start - 1) == Part::Unseen) --start;
     if (!begins && start > first_) return false;
-    // It may have begun on a line before, or in the middle of a run.
-    while (start > 0 && run.from - start < kLongest && PartOfAddress(*par_, start - 1) != Part::End) --start;
+    // It may have begun on a line before, or in the middle of a run. A long word has many lines, and what was
+    // searched for one of them is not searched for the next.
+    const int searched = searched_.par == par_ && searched_.to <= run.from ? searched_.to : 0;
+    while (start > searched && run.from - start < kLongest && PartOfAddress(*par_, start - 1) != Part::End)
+      --start;
     while (start < run.from && !BeginsWithAddress(text.substr(start))) ++start;
+    searched_ = {par_, run.from};
     if (start == run.from && !begins) return false;
     ReadAddress(start);
   }

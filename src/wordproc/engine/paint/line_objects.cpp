@@ -29,12 +29,15 @@ std::vector<TQXPoint> TagShape(const TQXRect& box, const TQXTextObj& object) {
 
 }  // namespace
 
-// A report has two of them for each value.
+// A report has two of them for each value, and a page of links as many for each of these.
 bool LinePainter::IsUnseenMark(const TQXTextObj& object, int pos) const {
+  const TQXTextObjType type = object.ObjType();
+  if ((type != qxobjMergeField && type != qxobjHyperlink) || Measures(pos).width != 0) return false;
   const bool hostMayPaint =
       engine_.OnMeasureObjectEvent || engine_.textObjectClasses || object.Events().OnPaint;
-  return object.ObjType() == qxobjMergeField && Measures(pos).width == 0 && !hostMayPaint &&
-         !object.Has(qxobjUseFixedWidthAndPaintObj) && engine_.CurrentHiddenAttrFlags().Has(qxInsertpoints);
+  if (hostMayPaint || object.Has(qxobjUseFixedWidthAndPaintObj)) return false;
+  return type == qxobjHyperlink ? !state_.data.Has(qxShowHyperlinkCodes)
+                                : engine_.CurrentHiddenAttrFlags().Has(qxInsertpoints);
 }
 
 void LinePainter::MeasureObject(Run& run) {

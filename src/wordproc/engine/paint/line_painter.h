@@ -55,6 +55,10 @@ class LinePainter {
     int from = 0, to = 0;
     std::u16string record = {};  // which stands before each of them
   };
+  struct SearchedText {
+    const TParagraph* par = nullptr;
+    int to = 0;
+  };
   struct Range {
     int from = 0, to = 0;
     bool Has(int pos) const { return pos >= from && pos < to; }
@@ -174,6 +178,7 @@ class LinePainter {
   std::vector<Run> runs_;
   std::vector<Object> objects_;
   Address address_;
+  SearchedText searched_;  // for the starts of addresses
   std::u16string text_;
   std::vector<int32_t> advances_;
 
