@@ -498,6 +498,27 @@ struct LinkingHost : EventHandler {
   int saved = 0;
 };
 
+struct RefusingHost : EventHandler {
+  void OnLoadExtImage(int32_t, std::u16string_view, std::u16string_view, IQXTextObj*, WordBool& ok) override {
+    ok = ToWordBool(true);
+  }
+};
+
+TEST_F(Commands, ASavedPageDoesNotTellWhetherARefusedPictureIsThere) {
+  TestFolder folder;
+  RefusingHost host;
+  WriteFile(folder.Path("there.jpg"), PictureFile(u"JPG"));
+  WriteFile(folder.Path("in.html"), R"(<html><p>text <img src="there.jpg"><img src="missing.jpg"></html>)");
+  std::filesystem::create_directory(folder.Path("out"));
+  Run(VEXA_CMD_SET_EVENTS, reinterpret_cast<intptr_t>(static_cast<IQXDLLIntEvents*>(&host)));
+  ASSERT_EQ(Run(VEXA_CMD_LOAD_FILE, FromUtf8(folder.Path("in.html"))), 1);
+  ASSERT_EQ(Run(VEXA_CMD_SAVE_FILE, FromUtf8(folder.Path("out/a.html"))), 1);
+  const std::string saved = ReadFile(folder.Path("out/a.html"));
+  EXPECT_TRUE(Holds(saved, "src=\"there.jpg\""));
+  EXPECT_TRUE(Holds(saved, "src=\"missing.jpg\""));
+  Run(VEXA_CMD_SET_EVENTS);
+}
+
 TEST_F(Commands, TheHostSuppliesLinkedFilesAndSavesImages) {
   TestFolder folder;
   LinkingHost host;

@@ -349,8 +349,10 @@ void TQXHTMLWriter::WriteImage(TQXTextObj& object) {
   if (reference.dontSave) return;
   AddProcessedImage(&object);
   const TQXObject* picture = object.ObjRef();
-  const auto addressOfLink = [this](const std::u16string& name) {
-    const std::optional<std::u16string> file = LinkedFileName(*this, name);
+  // Whether there is a file of that name is not told of a picture that the host has refused.
+  const bool isRefused = !picture && object.Has(qxobjImageNotLoaded);
+  const auto addressOfLink = [&](const std::u16string& name) {
+    const std::optional<std::u16string> file = isRefused ? std::nullopt : LinkedFileName(*this, name);
     return file ? AddressOfFile(*file) : name;
   };
   std::u16string source = reference.fileName.empty() ? addressOfLink(object.Source())

@@ -163,7 +163,10 @@ bool TQXRTFDataCollectionBase::RequestHTTPImage(TQXCustomTextReader* reader, std
   if (!textObject) return false;
   const std::u16string address = BareAddress(url);
   if (reader && reader->opt.useImageElements && LoadEmbeddedPart(*reader, address, *textObject)) return true;
-  if (AskForLinkedImage(*this, reader, loadPath, address, textObject)) return true;
+  if (AskForLinkedImage(*this, reader, loadPath, address, textObject)) {
+    if (!textObject->ObjRef()) textObject->Include(qxobjImageNotLoaded);
+    return true;
+  }
   if (address.empty()) return false;
   if (IsOnTheWeb(address, loadPath) && LoadWebImage(*this, HTTPPrepareURL(address, loadPath), *textObject))
     return true;
