@@ -21,6 +21,7 @@ namespace vexa {
 namespace {
 
 constexpr std::string_view kHeader = "%PDF-";
+constexpr std::string_view kEndOfStream = "endstream";
 constexpr size_t kHeaderWithin = 1024;  // mail programs and servers may put something in front
 
 // Who asks for a value reads it through, and thousands of objects can share a large one.
@@ -141,8 +142,20 @@ InputObject InputPdf::Object(const InputValue& reference) const {
   return object;
 }
 
+// Thousands of streams may lack an end of their own, so a stretch is searched once.
+size_t InputPdf::NextEndOfStream(size_t from) const {
+  auto& [start, end] = withoutEnd;
+  if (from > end || from < start) {
+    const bool isBefore = from < start;
+    const size_t most = isBefore ? start - from + kEndOfStream.size() - 1 : bytes.npos;
+    const size_t found = bytes.substr(from, most).find(kEndOfStream);
+    if (found != bytes.npos || !isBefore) end = found == bytes.npos ? found : from + found;
+    start = from;
+  }
+  return end;
+}
+
 std::string_view InputPdf::StreamData(const InputDictionary& dictionary, size_t start) const {
-  constexpr std::string_view kEnd = "endstream";
   size_t line = bytes.find_first_not_of(" \t", start);
   if (line != bytes.npos && (bytes[line] == '\r' || bytes[line] == '\n')) start = line;
   if (bytes.substr(start, 2) == "\r\n")
@@ -154,11 +167,12 @@ std::string_view InputPdf::StreamData(const InputDictionary& dictionary, size_t 
   if (length >= 0 && length <= std::ssize(rest)) {
     std::string_view behind = rest.substr(static_cast<size_t>(length));
     behind.remove_prefix(std::min(behind.find_first_not_of("\r\n\t "), behind.size()));
-    if (behind.starts_with(kEnd)) return rest.substr(0, static_cast<size_t>(length));
+    if (behind.starts_with(kEndOfStream)) return rest.substr(0, static_cast<size_t>(length));
   }
   // The length is wrong, as in files that were edited by hand.
-  size_t end = rest.find(kEnd);
-  if (end == rest.npos) throw Error("A stream has no end");
+  size_t end = NextEndOfStream(start);
+  if (end == bytes.npos) throw Error("A stream has no end");
+  end -= start;
   if (end > 0 && rest[end - 1] == '\n') --end;
   if (end > 0 && rest[end - 1] == '\r') --end;
   return rest.substr(0, end);

@@ -55,6 +55,7 @@ class InputPdf {
   InputValue Follow(const InputValue& value) const;
   void Spend(const InputValue& value) const;
   std::string_view StreamData(const InputDictionary& dictionary, size_t start) const;
+  size_t NextEndOfStream(size_t from) const;  // npos when there is none
 
   std::string content;
   std::string_view bytes;  // from the header on: offsets count from there
@@ -67,7 +68,11 @@ class InputPdf {
   };
   // By object number. Thousands of pages may share one, which is scanned once.
   mutable std::unordered_map<int32_t, LargeValue> largeValues;
-  mutable int64_t budget;  // bytes of values that may still be handed out
+  struct Stretch {
+    size_t start, end;
+  };
+  mutable Stretch withoutEnd{0, 0};  // of a stream, up to the next one
+  mutable int64_t budget;            // bytes of values that may still be handed out
 };
 
 }  // namespace vexa

@@ -79,6 +79,7 @@ std::string InputContentReader::Decode(const InputObject& stream, std::string_vi
 void InputContentReader::Check(const InputPage& page) {
   constexpr size_t kStart = 1024;
   for (const InputObject& stream : Streams(page)) {
+    if (!checked.insert(stream.number).second) continue;
     std::string filters = FilterNames(file, InputDictionary(stream.value));
     if (filters.starts_with("/LZW")) {
       // The first code, of nine bits, clears the table.

@@ -3,6 +3,7 @@
 
 #include <string>
 #include <string_view>
+#include <unordered_set>
 
 #include "pdf/fwd.h"
 #include "pdf/input/page_tree_walk.h"
@@ -33,7 +34,8 @@ class InputContentReader {
   TQXPDFFile& output;
   const InputPdf& file;
   int64_t budget;
-  int64_t repeated = 0;  // bytes of streams that a page names more than once
+  std::unordered_set<int32_t> checked;  // streams, by their numbers; pages may share them
+  int64_t repeated = 0;                 // bytes of streams that a page names more than once
 };
 
 }  // namespace vexa

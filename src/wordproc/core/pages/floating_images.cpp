@@ -46,11 +46,17 @@ TQXVirtPageImageMode WrapOf(const TQXTextObj& object, const TQXVirtPageImage& im
 // Where the widest room between the images beside the band begins, so that all lines beside them stand on the
 // same side. Beside a centred image that is the left one.
 int StartOfWidestRoom(const std::vector<const TQXVirtPageImage*>& images, const LineBand& band, int gap) {
+  // A page may have thousands of images beside one line: by their right ends, each with the first left end
+  // from there on.
+  std::vector<std::pair<int, int>> ends;
+  for (const TQXVirtPageImage* image : images) ends.emplace_back(image->x + image->w, image->x);
+  std::ranges::sort(ends);
+  for (size_t i = ends.size(); i-- > 1;) ends[i - 1].second = std::min(ends[i - 1].second, ends[i].second);
+
   int widest = 0, start = band.areaLeft;
   const auto consider = [&](int from) {
-    int end = band.areaRight;
-    for (const TQXVirtPageImage* image : images)
-      if (image->x + image->w > from) end = std::min(end, image->x);
+    const auto next = std::ranges::upper_bound(ends, from, {}, &std::pair<int, int>::first);
+    const int end = next == ends.end() ? band.areaRight : std::min(band.areaRight, next->second);
     if (end - from > widest + gap) widest = end - from, start = from;
   };
   consider(band.areaLeft);
