@@ -27,9 +27,12 @@ struct Glyph {
   std::vector<uint8_t> bytes;  // as 'glyf' has them
 };
 
+constexpr int kFullSize = 100;
+
 struct Sign {
   const Face* face;
   uint16_t glyph;
+  int percent = kFullSize;
 };
 
 bool IsPrivate(char32_t character) {
@@ -85,12 +88,17 @@ int32_t Scaled(int64_t value, int32_t unitsPerEm) {
 
 // i16 contours, box (left, bottom, right, top), u16 last point of each contour, u16 0 instructions,
 // a flag a point (1 on the curve), x distances, y distances, all in 16 bits.
-void WriteOutline(const FT_Outline& outline, int32_t unitsPerEm, Glyph& glyph) {
+void WriteOutline(const FT_Outline& outline, int32_t unitsPerEm, int percent, Glyph& glyph) {
   glyph.points = static_cast<uint32_t>(outline.n_points);
   glyph.contours = static_cast<uint32_t>(outline.n_contours);
+  FT_BBox whole;
+  FT_Outline_Get_CBox(&outline, &whole);
+  // A larger sign grows from its middle, so that it stays beside the letters.
+  const FT_Pos lowered = (whole.yMin + whole.yMax) / 2 * (percent - kFullSize);
   std::vector<TQXPoint> points(glyph.points);
   for (uint32_t i = 0; i < glyph.points; ++i)
-    points[i] = {Scaled(outline.points[i].x, unitsPerEm), Scaled(outline.points[i].y, unitsPerEm)};
+    points[i] = {Scaled(outline.points[i].x * percent, unitsPerEm * kFullSize),
+                 Scaled(outline.points[i].y * percent - lowered, unitsPerEm * kFullSize)};
   const auto [left, right] =
       std::minmax_element(points.begin(), points.end(), [](auto a, auto b) { return a.x < b.x; });
   const auto [bottom, top] =
@@ -116,9 +124,10 @@ void WriteOutline(const FT_Outline& outline, int32_t unitsPerEm, Glyph& glyph) {
 Glyph CopyGlyph(const Sign& sign) {
   Glyph glyph;
   const int32_t unitsPerEm = sign.face->Metrics().unitsPerEm;
-  glyph.advance = static_cast<uint16_t>(std::min(Scaled(sign.face->Advance(sign.glyph), unitsPerEm), 0xFFFF));
-  sign.face->WithOutline(sign.glyph,
-                         [&](const FT_Outline& outline) { WriteOutline(outline, unitsPerEm, glyph); });
+  const int64_t advance = int64_t{sign.face->Advance(sign.glyph)} * sign.percent;
+  glyph.advance = static_cast<uint16_t>(std::min(Scaled(advance, unitsPerEm * kFullSize), 0xFFFF));
+  sign.face->WithOutline(
+      sign.glyph, [&](const FT_Outline& outline) { WriteOutline(outline, unitsPerEm, sign.percent, glyph); });
   return glyph;
 }
 
@@ -258,8 +267,11 @@ std::vector<uint8_t> MakeSymbolFont(const SymbolFont& font) {
     }
     for (char32_t character : characters) {
       if (character == kNone) continue;
-      const auto sign = FindSign(font, character);
+      auto sign = FindSign(font, character);
       if (!sign) continue;
+      // The bullets of lists are larger than those in text.
+      constexpr uint32_t kBullet = 0xB7;
+      if (font.letters && code == kBullet) sign->percent = 150;
       // What a missing code shows comes from the font that gave the first sign.
       if (glyphs[0].bytes.empty()) glyphs[0] = CopyGlyph({sign->face, 0});
       glyphs[code - kFirstCode + 1] = CopyGlyph(*sign);

@@ -116,10 +116,9 @@ TEST(FontFiles, SymbolFontsAreMadeOfInstalledSigns) {
        0xE45D},                                                 // a black 10; 1252 makes a bullet of its code
       {u"Wingdings", {0x78}, u"DejaVu Sans", 0x2327},           // a crossed box
       {u"Symbol", {0x61, 0xF061}, u"Liberation Serif", 0x3B1},  // alpha
-      {u"Symbol", {0xB7, 0xF0B7, 0x2022}, u"Liberation Serif", 0x2022},  // a bullet
-      {u"Wingdings 2", {0x50}, u"OpenSymbol", 0xE52F},                   // a check mark
-      {u"Webdings", {0x61}, u"OpenSymbol", 0xE330},                      // a check mark
-      {u"ZapfDingbats", {0x34}, u"OpenSymbol", 0x2714},                  // a heavy check mark
+      {u"Wingdings 2", {0x50}, u"OpenSymbol", 0xE52F},          // a check mark
+      {u"Webdings", {0x61}, u"OpenSymbol", 0xE330},             // a check mark
+      {u"ZapfDingbats", {0x34}, u"OpenSymbol", 0x2714},         // a heavy check mark
   };
   for (const Case& c : cases) {
     const auto font = MakeFont({c.font});
@@ -136,6 +135,22 @@ TEST(FontFiles, SymbolFontsAreMadeOfInstalledSigns) {
       EXPECT_EQ(font->GlyphOutline(glyph).points, source->GlyphOutline(expected).points);
       EXPECT_EQ(font->GlyphOutline(glyph).types, source->GlyphOutline(expected).types);
     }
+  }
+}
+
+// In thousandths of the em, as lists of word processors have it: 360 across, and its middle 340 above the
+// line.
+TEST(FontFiles, TheBulletOfSymbolIsLargerThanThatOfText) {
+  const auto font = MakeFont({u"Symbol"});
+  for (const char16_t code : {0xB7, 0xF0B7, 0x2022}) {
+    double left = 1e9, right = -1e9, top = -1e9, bottom = 1e9;
+    for (const auto& point : font->GlyphOutline(GlyphOf(*font, code)).points) {
+      left = std::min<double>(left, point.x), right = std::max<double>(right, point.x);
+      bottom = std::min<double>(bottom, point.y), top = std::max<double>(top, point.y);
+    }
+    const double em = font->GlyphAdvance(GlyphOf(*font, code)) / 0.525;
+    EXPECT_NEAR((right - left) / em, 0.36, 0.02);
+    EXPECT_NEAR(std::abs(top + bottom) / 2 / em, 0.34, 0.02);
   }
 }
 
