@@ -213,16 +213,18 @@ TEST_F(Documents, AreSavedAlikeWhateverWasPrintedBefore) {
 }
 
 TEST_F(Documents, CountTheirPagesAnewInSavedFilesToo) {
-  const std::string letter =
-      R"({\rtf1\pgnrestart{\header h}a {\field{\*\fldinst PAGE}}\par\page b {\field{\*\fldinst PAGE}}\par})";
-  for (const char16_t* format : {u"RTF", u"DOCX"}) {
-    EXPECT_EQ(Words(Joined({letter, letter}, kOtherOnNewPage)), "a1 |b2 |a1 |b2 |");
-    std::u16string file = FromUtf8(folder.Path("a."));
-    WordBool done = 0;
-    GetEditor(environment, true)->SaveToFile(WideText(file += format), 0, WideText(format), &done);
-    ASSERT_EQ(Command(VEXA_CMD_LOAD_FILE, file.data()), 1);
-    EXPECT_EQ(Words(Pdf({VEXA_CMD_PRINT})), "a1 |b2 |a1 |b2 |") << ToUtf8(format);
-  }
+  const std::string page = R"({\field{\*\fldinst PAGE}})";
+  for (const std::string& start :
+       {"a " + page + "\\par", R"(\trowd\cellx3000\intbl a )" + page + R"(\cell\row\pard)"})
+    for (const char16_t* format : {u"RTF", u"DOCX"}) {
+      const std::string letter = R"({\rtf1\pgnrestart )" + start + R"(\page b )" + page + R"(\par})";
+      EXPECT_EQ(Words(Joined({letter, letter}, kOtherOnNewPage)), "a1 |b2 |a1 |b2 |") << start;
+      std::u16string file = FromUtf8(folder.Path("a."));
+      WordBool done = 0;
+      GetEditor(environment, true)->SaveToFile(WideText(file += format), 0, WideText(format), &done);
+      ASSERT_EQ(Command(VEXA_CMD_LOAD_FILE, file.data()), 1);
+      EXPECT_EQ(Words(Pdf({VEXA_CMD_PRINT})), "a1 |b2 |a1 |b2 |") << start << ToUtf8(format);
+    }
 }
 
 // Its own paper and frame stay behind, and the text behind it keeps its pages.

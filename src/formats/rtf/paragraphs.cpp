@@ -33,15 +33,16 @@ TParagraph& Reading::PrepareParagraph() {
 }
 
 void Reading::ApplyRequests(TParagraph& par) {
+  const auto mark = [&](TParOneProp flag) {
+    TParagraph* row = par.ParentParentRow();
+    (row ? row : &par)->Include(flag);
+  };
   if (outerTexts_.empty()) {
     if (section_.starts) MarkSection(par);
-    if (std::exchange(section_.restartPages, false)) par.Include(paprPagenrRestart);
+    if (std::exchange(section_.restartPages, false)) mark(paprPagenrRestart);
   }
   if (flow_.columns.count > 0) MarkColumns(par);
-  if (std::exchange(flow_.newPage, false)) {
-    TParagraph* row = par.ParentParentRow();
-    (row ? row : &par)->Include(paprNewPage);
-  }
+  if (std::exchange(flow_.newPage, false)) mark(paprNewPage);
   if (std::exchange(flow_.newColumn, false)) par.Include(paprNewColumn);
   if (flow_.outlineLevel > 0) par.ASet(attr::ParIsOutline, std::exchange(flow_.outlineLevel, 0));
   const auto oldStart = std::exchange(flow_.oldStartNumber, std::nullopt);

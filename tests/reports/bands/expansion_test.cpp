@@ -107,7 +107,7 @@ TEST(Expansion, EachRecordHasTheSectionsOfItsGroup) {
       {"<<#A>>|letter" + annex + R"(annex\sect\sectd <<#/A>>|end)",
        "letter|^wide1annex|^tallletter|^wide1annex|^tallend"},
       {"<<#A>>|letter" + annex + RtfRow("x", "y") + "<<#/A>>",
-       "letter|[^wide[1x|y]]|^tallletter|[^wide[1x|y]]"},
+       "letter|[^wide1[x|y]]|^tallletter|[^wide1[x|y]]"},
       {R"(\sectd\pgnrestart <<#A>>|letter\sect\sectd <<#/A>>|end)", "letter|^tall1letter|^tallend"},
       {"top" + annex + "<<#A>>|letter|<<#/A>>", "top|^wide1letter|letter"},
       {"<<#A>>" + annex + "<<:DATA>>|letter|<<#/A>>", "^wide1letter|^wide1letter"}};

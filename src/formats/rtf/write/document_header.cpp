@@ -16,6 +16,7 @@
 #include "wordproc/core/io/missing_picture.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/number_styles.h"
@@ -114,6 +115,7 @@ void TQXRTFWriterEx::PrepareWriting() {
   base_.Clear();
   if (const TParagraph* first = body_->_FirstPar(); first && first->Has(paprNewSection))
     file_.firstSectionID = file_.sectionID = first->SectionID();
+  if (range_.startPar) file_.sectionStart = &HolderOfBreaks(*range_.startPar);
   FindHeaders();
   linkLook_ = LinkLook(document);  // before the palette is written
   // Other programs show a binary picture twice if it is the result of a link, and once more in place of a

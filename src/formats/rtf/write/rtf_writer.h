@@ -144,6 +144,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
     bool elementStandsAgain = false;  // for other programs
     bool binaryPictures = true;
     int firstSectionID = 0, sectionID = 0, columns = 1;
+    const TParagraph* sectionStart = nullptr;  // of the latest
     int styleOfNotes = 0;
     std::unordered_set<int> stylesTakenBack;             // whose ground or lines a paragraph does not want
     std::optional<TQXPagePropertyRange> rangeOfElement;  // as which a header is written

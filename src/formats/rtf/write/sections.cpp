@@ -186,7 +186,9 @@ void TQXRTFWriterEx::WritePageFormat() {
   WritePaper(page, opt.writeSection);
   WriteMargins(page, opt.writeSection);
   WritePageBorder(page);
-  if (range_.startPar && range_.startPar->Has(paprPagenrRestart)) Put("\\pgnrestart");
+  if (range_.startPar &&
+      (range_.startPar->Has(paprPagenrRestart) || file_.sectionStart->Has(paprPagenrRestart)))
+    Put("\\pgnrestart");
 }
 
 // Other programs see it as a shape behind each page.
@@ -234,8 +236,8 @@ bool TQXRTFWriterEx::StartsSection(const TParagraph& par) const {
   if (!InMainText() || opt.noPageInfo || Stores(soNoPageFormatInRTF) || Stores(soNoSectionFormatInRTF))
     return false;
   // In RTF only sections can count their pages anew.
-  const bool countsAnew = par.Has(paprPagenrRestart) && par.Has(paprNewPage) && !par.ParentPar() &&
-                          &par != range_.startPar && !opt.noPageBreaks;
+  const bool countsAnew = par.Has(paprPagenrRestart) && par.Has(paprNewPage) && !opt.noPageBreaks &&
+                          &par != range_.startPar && &par != file_.sectionStart;
   return countsAnew || (par.Has(paprNewSection) && par.SectionID() != file_.sectionID);
 }
 
@@ -262,6 +264,7 @@ void TQXRTFWriterEx::EnterSectionGroup() {
 }
 
 void TQXRTFWriterEx::WriteSectionBreak(const TParagraph& par, bool newPage) {
+  file_.sectionStart = &par;
   const int id = par.CurrentSectionID();
   const bool isNew = std::exchange(file_.sectionID, id) != id;
   const TQXRTFSectionProps& section = *RTFDataCollection().GetSectionProps(id);

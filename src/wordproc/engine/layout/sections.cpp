@@ -20,6 +20,10 @@ bool IsSamePaper(const TQXRTFSectionProps& a, const TQXRTFSectionProps& b) {
          std::abs(a.PageHeight() - b.PageHeight()) <= kRoundingTw;
 }
 
+bool CountsPagesAnew(const TParagraph& par) {
+  return par.Has(paprPagenrRestart);
+}
+
 bool ChangesPaper(const Settings& settings, const TParagraph& par) {
   if (!StartsSection(par) || !settings.Has(qxfSectionsWithPagesizeStartNewPage)) return false;
   TQXRTFDataCollectionBase& document = settings.document;
@@ -111,7 +115,7 @@ void StartParagraph(FormatRun& run, TParagraph& par, Position& at, const Area& a
     ChooseColumns(settings, par, *columns, pages.running.next.columns);
 
   if (turnsPage) {
-    pages.running.next.printedNr = par.Has(paprPagenrRestart) ? 1 : 0;
+    pages.running.next.printedNr = StarterThat(par, CountsPagesAnew) ? 1 : 0;
     pages.NextPage(at, area, PageBreakReason::HardBreak, {&par, 0});
     pages.running.next.printedNr = 0;
   } else if (changesColumns) {
@@ -121,7 +125,7 @@ void StartParagraph(FormatRun& run, TParagraph& par, Position& at, const Area& a
     pages.NextRectangle(at, area, PageBreakReason::ColumnBreak, {&par, 0});
   }
   if (StarterThat(par, BeginsText)) pages.running.textStart = at.slot.page;
-  if (par.Has(paprPagenrRestart)) {
+  if (StarterThat(par, CountsPagesAnew)) {
     pages.running.restartPage = pages.Page(at).info.pagenrOffset = at.slot.page;
     pages.Page(at).info.pagenrAsDefined = 1;
   }
