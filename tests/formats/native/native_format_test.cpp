@@ -25,7 +25,7 @@ namespace {
 constexpr std::u16string_view kOnlyText = u"QUORILE-nopageinfo,-nodefaultfont,-nostyles,-novariables,";
 constexpr std::string_view kRichText =
     R"({\stylesheet{\s1\sbasedon2\b Heading;}{\s2\qc Base;}}{\info{\title A "title" 100%}}{\header head\par})"
-    R"(\pard\s1 one\tab {\cf1\i two} <&> \u20013?\par\pard)"
+    R"(\pard\s1\qc one\tab {\cf1\i two} <&> \u20013?\par\pard)"
     R"({\field{\*\fldinst HYPERLINK "http://a/[1]?x=%41"}{\fldrslt link}}\par)"
     R"(\trowd\cellx1000\cellx2000\intbl a{\footnote note}after\par more\cell b\cell\row)"
     R"(\pard{\shp{\*\shpinst\shpright900\shpbottom900{\sp{\sn shapeType}{\sv 202}}{\shptxt boxed\par}}}\sect\sectd\lndscpsxn end{\footnote late}\u-10179?.\par)";
