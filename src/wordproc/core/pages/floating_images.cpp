@@ -27,7 +27,8 @@ bool StandsInOtherCell(const TQXVirtPageImage& image, const LineBand& band) {
 // keep the text out of the other cells.
 TQXVirtPageImageMode AutomaticWrap(const TQXVirtPageImage& image, const TextRoom& room) {
   const int left = image.x - room.left, right = room.right - (image.x + image.w);
-  if (!room.isCell && std::max(left, right) < (room.right - room.left) / 12) return {qxImgNoWrap};
+  if (!room.isCell && std::max(left, right) < (room.right - room.left) / kLeastShareBesideImage)
+    return {qxImgNoWrap};
   return {left <= right ? qxImgRightWrap : qxImgLeftWrap};
 }
 

@@ -24,7 +24,8 @@ enum TQXTextObjType : uint8_t;
 // As the wanted height of columns: as high as the page allows.
 constexpr int kFullColumnHeight = std::numeric_limits<int>::max();
 
-constexpr int kTextGapsAnInch = 25;  // text keeps about a millimetre from an image
+constexpr int kTextGapsAnInch = 25;         // text keeps about a millimetre from an image
+constexpr int kLeastShareBesideImage = 12;  // a narrower part of the text's width stays empty
 
 // What a page is set up with.
 struct PageSetup {

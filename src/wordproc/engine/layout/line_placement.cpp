@@ -332,7 +332,8 @@ class LinePlacer {
     const TQXVirtPage& page = pages_.Page(at_);
     const int x = RecordX();
     const int leastHeight = std::max(settings_.yResolution / 10, 1);
-    const int firstWord = std::max(breaker_.FirstWordWidth(start_, whole.Width()), 1);
+    const int leastWidth = std::max({breaker_.FirstWordWidth(start_, whole.Width()),
+                                     pages_.Width(at_, area_) / kLeastShareBesideImage, 1});
     LineBand band{.h = leastHeight};
     if (page.ColumnCount() > 1) {
       band.columnLeft = pages_.Rect(at_.slot).x;
@@ -347,7 +348,7 @@ class LinePlacer {
       const LineSpace onPage = Mirrored({whole.left - hanging, whole.right});
       band.left = x + onPage.left;
       band.right = x + onPage.right;
-      band.minWidth = firstWord + hanging;
+      band.minWidth = leastWidth + hanging;
       const FreePlace first = page.FindStartPos(band);
       if (first.mode == qxNoSpaceAtAll) {
         at_.Advance(std::max(first.noSpaceUntil - band.y, 1));

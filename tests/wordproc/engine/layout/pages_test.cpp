@@ -727,6 +727,13 @@ TEST(FloatingImages, CoverNoNumberOfAList) {
   EXPECT_NEAR(inItem.Column(1), 11, 0.5);
 }
 
+TEST(FloatingImages, LeaveNarrowRoomsBetweenThemEmpty) {
+  SmallPages test("a bbb");
+  for (const int column : {0, 10}) Float(test, 0, column, qxwrBoth);
+  test.Layout();
+  EXPECT_EQ(test.Page().Lines()[0].y, 211);
+}
+
 TEST(FloatingImages, HaveTheTextOnTheWiderSideOfTheirColumnOrCell) {
   SmallPages cells(Row({"a", "b"}, "", 10));
   SmallPages columns(R"(\cols2\colsx0 a\column b)");
