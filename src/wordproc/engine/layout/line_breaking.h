@@ -15,6 +15,7 @@ struct LineSpace {
   int left = 0;
   int right = 0;
   int indent = 0;  // behind it, where only the text of a tab stop goes
+  int moved = 0;   // how far an image has moved it, with its hanging indent
   int Width() const { return std::max(right - left, 0); }
   bool operator==(const LineSpace&) const = default;
 };
@@ -69,7 +70,7 @@ class LineBreaker {
 
   // tabs_and_alignment.cpp
   std::optional<int> TabWidth(int pos, int x, LineSpace space, Tabs& tabs);  // nothing: it must start a line
-  bool LeadsToIndent(int x, const TabStopFound& stop) const;
+  bool LeadsToIndent(int x, const TabStopFound& stop, int indent) const;
   int WidthBeforeStop(int from, TTabKind kind, RoomAtStop room, LineSpace space);
   bool EndsNumber(int pos) const;
   int ShareBeforeStop(int from, TTabKind kind, int room, LineSpace space);

@@ -9,6 +9,7 @@
 #include "wordproc/core/basics/hashing.h"
 #include "wordproc/core/document/natural_heights.h"
 #include "wordproc/core/paragraph/shown_number.h"
+#include "wordproc/core/paragraph/typed_label.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/engine/base/open_kinds.h"
 #include "wordproc/engine/layout/footnotes.h"
@@ -360,6 +361,7 @@ class LinePlacer {
       space.left += hanging;
       numberRoom_ = shape_.firstLineLeft - shape_.numberLeft;
       if (hanging == 0 && numberStays) numberRoom_ += space.left - whole.left;
+      if (index_ == 0 && !TypedLabelOf(par_).empty()) space.moved = space.left - whole.left;
       if (space.right == whole.right) space.indent = whole.indent;
       if (space != whole) par_.Include(paprHasGraphics);
       const FittedLine line = Break(space);
@@ -372,7 +374,7 @@ class LinePlacer {
   // beside a picture that stands at the item's text itself, as on web pages, the number stays in its place.
   int RoomBeforeItem(const LineBand& band) {
     const int textLeft = index_ == 0 ? shape_.firstLineLeft : shape_.left;
-    if (textLeft <= shape_.numberLeft || !ShowsNumber(par_)) return 0;
+    if (textLeft <= shape_.numberLeft || (!ShowsNumber(par_) && TypedLabelOf(par_).empty())) return 0;
     const int x = RecordX();
     const LineSpace number = Mirrored({shape_.numberLeft, textLeft});
     const LineSpace item = Mirrored({shape_.numberLeft, pages_.Width(at_, area_) - shape_.rightInset});

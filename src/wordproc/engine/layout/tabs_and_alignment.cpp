@@ -25,9 +25,9 @@ std::optional<int> LineBreaker::TabWidth(int pos, int x, LineSpace space, Tabs& 
   tabs.last = pos;
   tabs.lastAligns = false;
   tabs.inIndent = inIndent;
-  if (LeadsToIndent(x, stop)) {
+  if (const int indent = shape_.left + space.moved; LeadsToIndent(x, stop, indent)) {
     tabs.toIndent = pos;
-    return shape_.left - x;
+    return indent - x;
   }
   if (stop.index == kNoTabStop) return 0;
   const int room = std::min(stopX, lastX) - x;
@@ -37,10 +37,10 @@ std::optional<int> LineBreaker::TabWidth(int pos, int x, LineSpace space, Tabs& 
 }
 
 // A hanging indent acts as a stop, before all that stand behind it.
-bool LineBreaker::LeadsToIndent(int x, const TabStopFound& stop) const {
-  if (!shape_.hangs || x >= shape_.left) return false;
+bool LineBreaker::LeadsToIndent(int x, const TabStopFound& stop, int indent) const {
+  if (!shape_.hangs || x >= indent) return false;
   return stop.index == kNoTabStop || stop.index == kDefaultTabStop ||
-         shape_.tabOrigin + settings_.X(stop.position) >= shape_.left;
+         shape_.tabOrigin + settings_.X(stop.position) >= indent;
 }
 
 // How much of the text behind a tab goes left of its stop: its share, and what finds no room right of it, as

@@ -10,6 +10,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/document/headings.h"
 #include "wordproc/core/paragraph/shown_number.h"
+#include "wordproc/core/paragraph/typed_label.h"
 #include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
@@ -49,32 +50,6 @@ std::u16string SpanProperties(const TParagraph& cell, int columns) {
   columns = std::max(columns, cell.ColSpan() + 1);
   if (rows <= 1 && columns <= 1) return {};
   return u"RowSpan=" + IntToStr16(rows) + u";ColSpan=" + IntToStr16(columns);
-}
-
-bool IsBullet(std::u16string_view label) {
-  // Word processors make their hollow bullet of the letter o.
-  return label.size() == 1 && (label[0] > u'~' || std::u16string_view(u"o-*").find(label[0]) != label.npos);
-}
-
-// "1.", "(a)", "iv)" or "2.3".
-bool IsCount(std::u16string_view label) {
-  if (label.starts_with(u'(')) label.remove_prefix(1);
-  const bool closed = label.ends_with(u'.') || label.ends_with(u')');
-  if (closed) label.remove_suffix(1);
-  auto consistsOf = [&](std::u16string_view set) { return label.find_first_not_of(set) == label.npos; };
-  if (label.empty()) return false;
-  if (consistsOf(u"0123456789.")) return closed || label.find(u'.') != label.npos;
-  return closed && (label.size() == 1 || consistsOf(u"ivxlc") || consistsOf(u"IVXLC"));
-}
-
-// Readers keep list numbers as text unless they are told otherwise: a label, then a tab to the hanging
-// indent.
-int LengthOfTypedLabel(const TParagraph& par) {
-  constexpr size_t kLongestLabel = 12;
-  const std::u16string_view start = par.CharItem().substr(0, kLongestLabel + 1);
-  const size_t tab = start.find(u'\t');
-  if (tab == start.npos || par.AGetDefInherited(attr::IndentFirst, 0) >= 0) return 0;
-  return IsBullet(start.substr(0, tab)) || IsCount(start.substr(0, tab)) ? static_cast<int>(tab) : 0;
 }
 
 }  // namespace
@@ -151,7 +126,8 @@ PdfMarks::Kind PdfMarks::KindOf(const TParagraph& par) const {
     for (int level :
          {HeadingLevel(style), HeadingLevel(par.AClass()), par.AGetDefInherited(attr::ParIsOutline, 0)})
       if (level > 0) return {u"H" + IntToStr16(std::min(level, kDeepestHeading))};
-  const int labelEnd = ShowsNumber(par) ? 0 : LengthOfTypedLabel(par);
+  const std::u16string_view label = ShowsNumber(par) ? std::u16string_view() : TypedLabelOf(par);
+  const int labelEnd = label.empty() ? 0 : static_cast<int>(label.end() - par.CharItem().begin());
   if (kind.tag.empty()) kind = ShowsNumber(par) || labelEnd > 0 ? Kind{u"L", true} : Kind{u"P"};
   if (kind.listItem) kind.labelEnd = labelEnd;
   return kind;
@@ -203,10 +179,10 @@ const PdfStructure::ListItem& PdfMarks::Item(const TParagraph& par, const Kind& 
   const uint32_t owner = par.IDPTR();
   if (const auto known = structure_.listItems.find(owner); known != structure_.listItems.end())
     return known->second;
-  PdfStructure::ListItem item{.depth = {par.AGetDefInherited(attr::IndentLeft, 0), par.NumberingLevel()},
-                              .tag = kind.tag,
-                              .bullet = kind.labelEnd > 0 ? IsBullet(par.CharItem().substr(0, kind.labelEnd))
-                                                          : IsBullet(par.GetNumberText().text)};
+  PdfStructure::ListItem item{
+      .depth = {par.AGetDefInherited(attr::IndentLeft, 0), par.NumberingLevel()},
+      .tag = kind.tag,
+      .bullet = IsBullet(kind.labelEnd > 0 ? TypedLabelOf(par) : par.GetNumberText().text)};
   const PdfStructure::ListItem* open = ItemBefore(par);
   while (open && open->depth > item.depth) open = open->outer;
   const bool beside = open && open->depth == item.depth;

@@ -727,6 +727,16 @@ TEST(FloatingImages, CoverNoNumberOfAList) {
   EXPECT_NEAR(inItem.Column(1), 11, 0.5);
 }
 
+TEST(FloatingImages, MoveTheHangingIndentOfATypedNumberAlong) {
+  SmallPages test(R"(\fi-432\li432 1.\tab aaa bbb ccc ddd)");
+  Float(test, 0, 0, qxwrRight, 3);
+  EXPECT_EQ(test.Lines(), (PageTexts{{R"(@1.\taaa bbb )", "ccc ddd"}}));
+  const double number = test.Column(1);
+  EXPECT_GT(number, 8);
+  EXPECT_EQ(test.Column(4), number + 3);
+  EXPECT_EQ(test.Column(12), number + 3);
+}
+
 TEST(FloatingImages, LeaveNarrowRoomsBetweenThemEmpty) {
   SmallPages test("a bbb");
   for (const int column : {0, 10}) Float(test, 0, column, qxwrBoth);
