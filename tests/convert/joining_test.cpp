@@ -83,6 +83,23 @@ TEST_F(Documents, GoOnLookingAsTheyDoAlone) {
   EXPECT_EQ(Look(Joined({std::begin(texts), std::end(texts)}, kOtherAsSection), 1), alone);
 }
 
+// Heights of lines and rows, links, tables as wide as their text, and the rules of the editor.
+TEST_F(Documents, LookAsTheyAreWhenAReportPrintsThem) {
+  for (const char* text : {
+           R"({\rtf1\deff0{\fonttbl{\f0 Times New Roman;}}{\colortbl;\red150\green80\blue0;}\f0
+see {\field{\*\fldinst HYPERLINK "https://x.org"}{\fldrslt{\cf1\ul here}}}\par
+\trowd\cellx3000\cellx6000\pard\intbl a\cell b\cell\row\trowd\cellx3000\cellx6000\pard\intbl c\cell d\cell\row
+\pard end\par})",
+           "<html><p>see <a href=x style='color:#884400'>here</a></p>"
+           "<table border=1><tr><td>a</td><td>b</td></tr></table><p>end</p></html>"}) {
+    Command(VEXA_CMD_RESET);
+    Load(text);
+    const std::string alone = Look(Pdf({VEXA_CMD_PRINT}), 1);
+    EXPECT_EQ(Command(VEXA_CMD_CREATE_REPORT), 0);
+    EXPECT_EQ(Look(Pdf({VEXA_CMD_PRINT_SECOND}), 1), alone);
+  }
+}
+
 TEST_F(Documents, TheFirstEditorKeepsItsRules) {
   IQXEditor& first = *GetEditor(environment);
   const auto rules = [&] {

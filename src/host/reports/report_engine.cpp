@@ -47,8 +47,12 @@ void TQXDLLSuperMerge::LoadFromFile(std::u16string_view fileName) {
   link_.Edit(false).LoadFromFile(fileName);
 }
 
-void TQXDLLSuperMerge::KeepRowsWhole() {
-  if (auto* document = dynamic_cast<HostDocument*>(GetDestination())) document->KeepRowsWhole();
+void TQXDLLSuperMerge::PrepareLayout() {
+  auto* result = dynamic_cast<HostDocument*>(GetDestination());
+  if (!result) return;
+  // The first editor has the rules that hosts know and choose.
+  if (result->Body()->Empty()) result->LayOutLike(*GetSource());
+  result->KeepRowsWhole();
 }
 
 TQXMMInsertTextContentsClass TQXDLLSuperMerge::GetContentsClass() {

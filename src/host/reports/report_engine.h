@@ -21,7 +21,7 @@ class TQXDLLSuperMerge final : public TQXSuperMerge, private ReportEditor {
   void SetDestination(TQXRTFDataCollectionBase*) override {}
   ReportEditor* GetEditor() override { return this; }
 
-  void KeepRowsWhole() override;
+  void PrepareLayout() override;
   TQXMMInsertTextContentsClass GetContentsClass() override;
   void DoMailMergeGetText(std::u16string_view name, TQXMMInsertTextContents& contents) override;
   void DoPrepareBand(TQXBand& band, BandStart& start) override;

@@ -8,6 +8,8 @@
 #include "platform/runtime/restored.h"
 #include "platform/runtime/scope_exit.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/document/natural_heights.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/engine/measure/field_texts.h"
@@ -303,14 +305,16 @@ TParagraph* BandPrinter::AppendCopy(TQXRTFDataBlock& block, TParagraph& source) 
   TParagraph* table = nullptr;
   if (source.ParagraphType() == qxIsTableRow && NeedsOwnTable(block, source)) {
     table = block.AppendTable();
-    table->TakeLook(*source.ParentPar());
+    TakeLookOfTable(*table, *source.ParentPar());
     table->SetName(source.ParentPar()->Name());
     engine_.needANewTable_ = false;
   }
   TParagraph* next = &source;
   ArrivingNames names(*block.DataCollection());
   TParagraph* copy = block.AppendParCopy(next, {}, table);
-  names.Settle(copy, copy);       // the heading of each run has a bookmark of its own
+  names.Settle(copy, copy);  // the heading of each run has a bookmark of its own
+  KeepNaturalHeights(table ? table : copy, engine_.GetSource()->state.naturalHeights,
+                     block.DataCollection()->state.naturalHeights);
   copy->Exclude(paprNewSection);  // the sections of the template are not those of the result
   return copy;
 }

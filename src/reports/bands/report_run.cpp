@@ -3,6 +3,7 @@
 #include "platform/runtime/scope_exit.h"
 #include "reports/bands/expansion.h"
 #include "reports/bands/super_merge.h"
+#include "wordproc/core/document/joined_links.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/paragraph/text_paragraph.h"
@@ -18,6 +19,34 @@ void DeleteEmptyEnd(TQXRTFDataBlock& body) {
        par = body.LastPar())
     par->DeleteParagraph();
 }
+
+// A document has its lines as high, and its links coloured, as the program that wrote it. So has what is
+// printed from it, also behind a text of another program.
+class LooksOfTemplate {
+ public:
+  // Before anything is printed.
+  LooksOfTemplate(TQXRTFDataCollectionBase& source, TQXRTFDataCollectionBase& result)
+      : source_(source), result_(result), lastBlockID_(result.Blocks().back()->ID()) {
+    if (result.Body()->Empty()) {
+      result.state.naturalHeights = source.state.naturalHeights;
+      result.state.linksHaveOwnLook = source.state.linksHaveOwnLook;
+      result.state.paper = source.state.paper;
+    } else {
+      before_ = result.Body()->LastPar();
+    }
+  }
+
+  void Settle() const {
+    TParagraph* first = result_.VerifyPar(before_) ? before_->NextPar() : nullptr;
+    if (first && &source_ != &result_)
+      JoinLooksOfLinks(result_, source_, *result_.Body(), {.first = first}, lastBlockID_);
+  }
+
+ private:
+  TQXRTFDataCollectionBase &source_, &result_;
+  const int lastBlockID_;
+  TParagraph* before_ = nullptr;
+};
 
 }  // namespace
 
@@ -100,7 +129,7 @@ class TQXSuperMerge::TemplateFormulas {
   std::unordered_set<int> marked_;
 };
 
-void TQXSuperMerge::KeepRowsWhole() {
+void TQXSuperMerge::PrepareLayout() {
   if (Document* result = GetDestination())
     result->SetFormatOptions(result->FormatOptions() | TQXFormatOptions{qxfDontBreakTableRows});
 }
@@ -120,11 +149,13 @@ bool TQXSuperMerge::Execute(bool initPage) {
   if (result->Body()->Empty())
     result->ANSITextAttr()->SetCharAttr(translator.Needed() ? translator.Translate(plainText) : plainText);
   AnswerCalculatedFieldsOf(*result);
+  const LooksOfTemplate looks(*source, *result);
   {
     const RunScope run(*this, *source, *result);
     ExportParagraph(body->_FirstPar(), {qxLoopAllParagraphsAndGroups});
     DeleteEmptyEnd(*result->Body());
   }
+  looks.Settle();
   result->SelectBody();
   return !aborted_;
 }

@@ -192,7 +192,7 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   // With initPage the result starts as the template's pages without a body; else it is appended to. False
   // when the run was aborted.
   virtual bool Execute(bool initPage);
-  virtual void KeepRowsWhole();  // in the pages of the result
+  virtual void PrepareLayout();  // the result keeps its rows whole
   bool Running() const { return running_; }
   // Without qxLoopAllParagraphsAndGroups only that one, where the stack stands.
   void ExportParagraph(TParagraph* start, TQXExportParagraphModes modes = {});

@@ -2,6 +2,7 @@
 #include "platform/runtime/scope_exit.h"
 #include "reports/bands/super_merge.h"
 #include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/paragraph/look.h"
 
 namespace vexa {
 namespace {
@@ -66,7 +67,7 @@ TParagraph* TQXSuperMerge::ConvertTableIntoGroup(TParagraph* table) {
     if (style != qxmData) GetBandObj(marker)->cond = {qxmOutsideData};
     TParagraph* piece = table->AppendChild();
     piece->SetParagraphType(qxIsTable);
-    piece->TakeLook(*table);
+    TakeLookOfTable(*piece, *table);
     for (const TParagraph* row = &first; row != behind; row = row->NextPar())
       piece->AppendChildren(row->CreateCopy(table->RTFData()));
   };

@@ -103,7 +103,7 @@ bool TQXReport::NeedsOwnPages() const {
 
 int TQXReport::Run() {
   TQXRTFDataCollectionBase& result = *engine_->GetDestination();
-  engine_->KeepRowsWhole();
+  engine_->PrepareLayout();
   const bool finished = engine_->Execute(false);
   TCharacterAttr& fieldMarks = *result.SpecialTextAttr(qxInsertpoints);
   const bool hadVisibleMarks = !fieldMarks.Hidden();

@@ -7,6 +7,7 @@
 #include "reports/definition/report.h"
 #include "support/growth.h"
 #include "support/pdf_readers.h"
+#include "wordproc/core/document/natural_heights.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/tables/cell_text.h"
@@ -225,6 +226,7 @@ TEST(Expansion, AnAppendedReportLeavesTheLookOfWhatStandsBeforeIt) {
   TestReport report("<<:HEADER>>|head|<<:DATA>>|list");
   report.source.ANSITextAttr()->SetFontName(u"Courier New");
   report.source.Header()->SetLandscape(true);
+  report.source.state.naturalHeights = true;
   report.result.SetANSIString(R"({\rtf1{\header own\par}cover})", u"RTF");
   report.result.ANSITextAttr()->SetFontName(u"Georgia");
   TQXReport definition;
@@ -232,6 +234,8 @@ TEST(Expansion, AnAppendedReportLeavesTheLookOfWhatStandsBeforeIt) {
   ASSERT_EQ(definition.CreateReportEx(true), 0);
   EXPECT_EQ(report.result.ANSITextAttr()->GetFontName(), u"Georgia");
   const TParagraph& list = *report.result.Body()->LastPar();
+  EXPECT_TRUE(HasNaturalHeights(list, report.result.state.naturalHeights));
+  EXPECT_FALSE(HasNaturalHeights(*report.result.FirstBodyPar(), report.result.state.naturalHeights));
   const TQXCharAttr& look = report.result.RTFProps()->Attributes().GetCharAttr(list.CharAttr(0));
   EXPECT_EQ(report.result.RTFProps()->GetFontName(look.GetDef(attr::CharFont, -1)), u"Courier New");
   EXPECT_TRUE(report.result.GetSectionProps(list.CurrentSectionID())->Landscape());

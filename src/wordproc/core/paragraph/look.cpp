@@ -129,6 +129,11 @@ void TakeLookOfContent(TParagraph& par, const TParagraph& content) {
   if (BorderFlagsOf(par) != flags) par.ASet(attr::BorderFlags, flags);
 }
 
+void TakeLookOfTable(TParagraph& table, const TParagraph& source) {
+  table.TakeLook(source);
+  for (const TParOneProp flag : {paprReadFromHTML, paprDisableAutoFit}) table.Put(flag, source.Has(flag));
+}
+
 void LeaveBorders(TParagraph& par) {
   par.ADelAllFromTo(attr::kFirstBorder, attr::BorderFlags);
   if (BorderFlagsOf(par) != 0) par.ASet(attr::BorderFlags, 0);

@@ -58,6 +58,8 @@ std::unique_ptr<TQXTextStyle> Flattened(const TQXTextStyle& style);
 // An empty paragraph looks like the text that comes to stand in it. A cell keeps its borders, colours and
 // paddings.
 void TakeLookOfContent(TParagraph& par, const TParagraph& content);
+// A table that goes on with the rows of another one also finds its widths as that did.
+void TakeLookOfTable(TParagraph& table, const TParagraph& source);
 // A paragraph inside a cell, or behind a frame, repeats neither lines nor paddings.
 void LeaveBorders(TParagraph& par);
 // Characters that move to another paragraph take along what they have from theirs and its styles. With

@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "platform/runtime/numbers.h"
-#include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/tables/asked_width.h"
@@ -266,10 +265,7 @@ TParagraph* TParagraph::SplitTable(bool beforeRow) {
   SaveUndo(*table, qxuReplaceParTotal, qxutAny);
   ParagraphPtr created = NewParagraphFor(*this, qxIsTable);
   TParagraph& other = *created;
-  other.TakeLook(*table);
-  // What says how wide it is where no width is stated.
-  if (FitsItsText(*table)) other.Include(paprReadFromHTML);
-  if (table->Has(paprDisableAutoFit)) other.Include(paprDisableAutoFit);
+  TakeLookOfTable(other, *table);
   TParagraph* lastKept = beforeRow ? prev_ : this;
   other.AppendChild(
       lastKept && lastKept->next_
