@@ -279,6 +279,9 @@ TEST_F(MergingHost, ACalculatedFieldSumsThePrintedRows) {
   onField = [](auto, IQXFieldContents& field) { field.Set_StringValue(WideString(u"21").Get()); };
   flags = [&](int state, auto&) { return state == kAfterGroupRun && run == 2; };
   EXPECT_EQ(Command(VEXA_CMD_CREATE_REPORT), 0);
+  WideString text;
+  GetEditor(environment, true)->Get_Text(text.Receive());
+  EXPECT_TRUE(Holds(ToUtf8(text.View()), "42"));
   EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT_SECOND)), "21 21 42 ");
 }
 
