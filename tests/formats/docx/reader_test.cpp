@@ -141,6 +141,17 @@ TEST(DocxReader, CountsObjectsBeforeItBuildsThem) {
   }
 }
 
+// They become trees, which take a hundred times the room.
+TEST(DocxReader, RefusesListsOfPartsThatUnfoldToTooMuch) {
+  const auto load = [](int links) {
+    return LoadDocx(P(R("a") + "<w:footnoteReference w:id='1'/>"),
+                    {{"footnotes", "<w:footnotes/>"},
+                     {"_rels/footnotes.xml.rels", "<Relationships>" + Repeated("<Relationship/>", links)}});
+  };
+  EXPECT_EQ(PrintBody(*load(1000)).front(), 'a');
+  EXPECT_THROW(load(400'000), Error);
+}
+
 // A file says at its start what it unfolds to.
 TEST(DocxReader, RefusesPicturesThatUnfoldToTooMuch) {
   const auto load = [](int count, bool differ, const std::string& first = {}) {

@@ -33,6 +33,15 @@ std::u16string_view Unquoted(std::u16string_view text) {
   return quoted ? text.substr(1, text.size() - 2) : text;
 }
 
+std::u16string WithSingleBackslashes(std::u16string_view text) {
+  std::u16string single;
+  for (size_t at = 0; at < text.size(); ++at) {
+    single += text[at];
+    if (text.substr(at).starts_with(u"\\\\")) ++at;
+  }
+  return single;
+}
+
 struct LinkTarget {
   std::u16string source;
   bool isBookmark = false;
@@ -49,7 +58,7 @@ LinkTarget ReadLinkTarget(TQXStringBuilder& words, const Origin& origin) {
     else if (address.empty() && !(word.size() == 2 && word[0] == u'\\'))
       address = word;
   }
-  for (size_t at = 0; (at = address.find(u"\\\\", at)) != address.npos; ++at) address.erase(at, 1);
+  address = WithSingleBackslashes(address);
   if (address.starts_with(u'#')) return {address.substr(1), true};
   if (mark.empty()) return {address};
   if (address.empty() && !origin.KeepsSignOfBookmarks()) return {mark, true};
@@ -158,13 +167,12 @@ bool Reading::InHiddenResult() const {
 
 // In a table of contents links look like all other text.
 bool Reading::InVisibleLink() const {
-  const auto isOpen = [this](auto test) {
-    return std::ranges::any_of(flow_.fields,
-                               [&](const Field& field) { return field.object && test(*field.object); });
-  };
-  return (flow_.openLinks > 0 ||
-          isOpen([](const TQXTextObj& object) { return object.ObjType() == qxobjHyperlink; })) &&
-         !isOpen([](const TQXTextObj& object) { return object.Name() == kContentsFieldName; });
+  return flow_.openLinks > 0 && flow_.openContents == 0;
+}
+
+void Reading::CountOpen(const TQXTextObj& field, int change) {
+  if (field.ObjType() == qxobjHyperlink) flow_.openLinks += change;
+  if (field.Name() == kContentsFieldName) flow_.openContents += change;
 }
 
 void Reading::BeginFieldResult(Field& field, bool hasResult) {
@@ -176,6 +184,7 @@ void Reading::BeginFieldResult(Field& field, bool hasResult) {
   field.object = PrintField(field, hasResult);
   if (!field.object) return;
   field.position = at_.par->CharCount() - 1;
+  CountOpen(*field.object, 1);
 }
 
 // Returns nullptr where the result is to stay plain text.
@@ -270,6 +279,7 @@ void Reading::EndField() {
   const Field field = std::move(flow_.fields.back());
   flow_.fields.pop_back();
   if (!field.object) return;
+  CountOpen(*field.object, -1);
   if (!field.object->Has(qxobjUsedPairwise)) {
     const bool taken = TakeResult(field);
     SetLanguageOfDate(*field.object, language_ != 0 ? language_ : defaultLanguage_);

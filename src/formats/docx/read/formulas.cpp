@@ -25,11 +25,13 @@ bool IsPartOfWord(char16_t c) {
 bool IsOneWord(TQXDOCXReadState& xml, const Tag& part, int depth = 0) {
   bool isOne = depth < kDeepestLook;
   xml.ForChildren(part, [&](const Tag& tag) {
-    if (tag.name == "f" || tag.name == "nary") isOne = false;
-    if (tag.name == "t")
-      isOne = isOne && std::ranges::all_of(xml.TextOf(tag), IsPartOfWord);
-    else if (isOne && tag.name != "d")
-      isOne = IsOneWord(xml, tag, depth + 1);
+    if (tag.name == "f" || tag.name == "nary")
+      isOne = false;
+    else if (tag.name == "t")
+      isOne = std::ranges::all_of(xml.TextOf(tag), IsPartOfWord);
+    else if (tag.name != "d")
+      isOne = isOne && IsOneWord(xml, tag, depth + 1);
+    return isOne;
   });
   return isOne;
 }
@@ -42,9 +44,15 @@ void Reading::ReadFormulaPart(const Tag& tag, std::optional<TOneWrtStyle> level)
   ReadContents(tag);
 }
 
+// What lies in formulas within formulas is looked at for each of them. Where that is too much to be honest,
+// all get brackets.
 void Reading::ReadOperand(const Tag& tag) {
-  TQXDOCXReadState ahead = *xml_;
-  const bool isOne = IsOneWord(ahead, tag);
+  const bool isOne = operandBytesLeft_ > 0 && xml_->LookAhead([&] {
+    const size_t start = xml_->Position();
+    const bool found = IsOneWord(*xml_, tag);
+    operandBytesLeft_ -= static_cast<int64_t>(xml_->Position() - start);
+    return found;
+  });
   if (!isOne) PrintText(u"(");
   ReadContents(tag);
   if (!isOne) PrintText(u")");

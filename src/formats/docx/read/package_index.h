@@ -43,6 +43,7 @@ class PackageIndex {
 
   std::unique_ptr<TQXIoZIPInterfaceAbstract> zip_;
   std::unique_ptr<TQXIoXMLInterfaceAbstract> xml_;
+  int64_t packageSize_;
   Relations parts_;
   bool writtenByUs_ = false;
 };

@@ -104,7 +104,7 @@ struct Flow {
   std::vector<std::pair<int64_t, std::u16string>> waitingBookmarks = {};  // met between paragraphs
   std::vector<TQXTextObj*> bookmarksAroundTable = {};  // that end with the start of the next paragraph
   bool newPage = false, newColumn = false;             // for the next paragraph or text
-  int openLinks = 0;                                   // of those that are elements
+  int openLinks = 0, openContents = 0;                 // tables of contents
   int textColour = 0;                                  // that a text box gives
   int forOthers = 0;  // the open texts that are there for other programs alone
 };
@@ -368,6 +368,7 @@ class Reading {
   bool TakeResult(const Field& field);
   bool InHiddenResult() const;
   bool InVisibleLink() const;
+  void CountOpen(const TQXTextObj& field, int change);
   void ReadBookmarkStart(const Tag& tag);
   bool TakeParagraphName(std::u16string_view bookmark);
   void StartBookmark(int64_t id, std::u16string_view name);
@@ -495,6 +496,7 @@ class Reading {
   size_t drawingsOfEarlierSections_ = 0;  // of the aligned ones
   Section section_;
   bool hasReportGroups_ = false;
+  int64_t operandBytesLeft_ = 64 << 20;  // that may be looked at before they are read
 
   // By definition, which its variants share.
   std::unordered_map<int, std::array<std::optional<int>, kOutlineLevels>> listCounts_;

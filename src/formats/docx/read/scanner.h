@@ -9,6 +9,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <vector>
 
 #include "formats/docx/vocabulary.h"
@@ -58,18 +59,31 @@ class TQXDOCXReadState {
   template <class Visit>
   void ForChildren(const TQXDOCXHTMLTag& parent, Visit visit) {
     if (parent.closed || parent.depth > kMaxDepth) return;
-    for (TQXDOCXHTMLTag child; NextChild(parent.depth, child);) visit(child);
+    for (TQXDOCXHTMLTag child; NextChild(parent.depth, child);) {
+      if constexpr (std::is_same_v<decltype(visit(child)), bool>) {
+        if (!visit(child)) return;
+      } else {
+        visit(child);
+      }
+    }
   }
   // What stands behind an element that has been read and before the end of its parent. It is read all the
   // same.
   template <class Test>
   std::optional<TQXDOCXHTMLTag> FindBehind(const TQXDOCXHTMLTag& element, Test accepts) {
+    return LookAhead([&]() -> std::optional<TQXDOCXHTMLTag> {
+      for (TQXDOCXHTMLTag sibling; NextChild(element.depth - 1, sibling);)
+        if (accepts(sibling)) return sibling;
+      return std::nullopt;
+    });
+  }
+  // Reads on, and returns to this place. Only in there a visitor may return false, which ends its walk.
+  template <class Look>
+  auto LookAhead(Look look) {
     const Restored place(next_);
     const Restored depth(depth_);
     const Restored cutShort(cutShort_);
-    for (TQXDOCXHTMLTag sibling; NextChild(element.depth - 1, sibling);)
-      if (accepts(sibling)) return sibling;
-    return std::nullopt;
+    return look();
   }
   // The text of the element that has just started; valid until the next call.
   std::u16string_view TextOf(const TQXDOCXHTMLTag& element);
