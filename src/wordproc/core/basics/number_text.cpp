@@ -8,7 +8,8 @@
 namespace vexa {
 namespace {
 
-constexpr int32_t kOrdinalMode = 6;  // 1st, 2nd
+constexpr int32_t kOrdinalMode = 6;        // 1st, 2nd
+constexpr int32_t kLargestRoman = 32'767;  // each thousand is an M
 constexpr int32_t kLetters = 26;
 constexpr int32_t kLetterTexts = kLetters + kLetters * kLetters;
 
@@ -48,7 +49,10 @@ std::u16string QXNumberText(int32_t value, int32_t mode) {
   switch (mode) {
     case kNumberDecimal: return IntToStr16(value);
     case kNumberUpperRoman:
-    case kNumberLowerRoman: QXIntToRoman(text, value, mode == kNumberLowerRoman); return text;
+    case kNumberLowerRoman:
+      if (value > kLargestRoman) return IntToStr16(value);
+      QXIntToRoman(text, value, mode == kNumberLowerRoman);
+      return text;
     case kNumberUpperLetter: return LetterText(value, u'A');
     case kNumberLowerLetter: return LetterText(value, u'a');
     case kOrdinalMode: return OrdinalText(value);

@@ -26,8 +26,8 @@ constexpr bool IsSymbolNumberMode(int32_t mode) {
   return (mode >= 7 && mode <= kNumberCircle) || mode == kNumberBullet;
 }
 
-// Empty for other modes, and for values below 1 in letters and Roman numerals. Letters run from a to z, aa to
-// zz, and begin again.
+// Empty for other modes, and for values below 1 in letters and Roman numerals, which end at 32,767: larger
+// numbers have digits. Letters run from a to z, aa to zz, and begin again.
 std::u16string QXNumberText(int32_t value, int32_t mode);
 
 // A number as the host writes it, also with its thousands parted, and nothing else around it.

@@ -23,11 +23,11 @@ std::optional<TQXPagePropertyRange> RangeOfName(std::u16string_view name) {
   return std::nullopt;
 }
 
-bool FitsBelow(const TParagraph& par, const TParagraph& newParent) {
-  const int deeper = newParent.Depth() + 1 - par.Depth();
+int LevelsBelow(const TParagraph& par) {
+  int deepest = par.Depth();
   for (const TParagraph* inner = &par; inner; inner = inner->NextWithin(&par))
-    if (inner->Depth() + deeper > kMaxNesting) return false;
-  return true;
+    deepest = std::max(deepest, inner->Depth());
+  return deepest - par.Depth();
 }
 
 }  // namespace
@@ -159,7 +159,7 @@ TParagraph* TQXCustomTextReader::NewChildParagraph() {
   ParagraphPtr made = TParagraph::Create(&RTFProps(), workRTFData_);
   TParagraph* par;
   if (TParagraph* parent = currentParagraph_) {
-    parent->Optimize();
+    if (!parent->HasChildren()) parent->Optimize();  // text may follow each child
     ++parLevel_;
     const bool tooDeep = parent->Depth() >= kMaxNesting;
     levelsTooDeep_ += tooDeep;
@@ -195,6 +195,7 @@ TParagraph* TQXCustomTextReader::CurrentParagraph() {
 
 void TQXCustomTextReader::BuildReportGroupTree() {
   std::vector<TParagraph*> open;
+  int openWithoutRoom = 0;  // groups at the last level, all within those
   for (TParagraph *par = firstLoadedFirstPar_, *next; par; par = next) {
     next = par->NextPar();
     const bool mark = par->ParagraphType() == qxIsReportGroup;
@@ -203,15 +204,25 @@ void TQXCustomTextReader::BuildReportGroupTree() {
       if (par == firstLoadedFirstPar_) firstLoadedFirstPar_ = next;
       if (currentParagraph_ == par || par->Contains(currentParagraph_)) currentParagraph_ = nullptr;
       par->UnlinkParagraph();
-      if (!open.empty()) open.pop_back();
+      if (openWithoutRoom > 0)
+        --openWithoutRoom;
+      else if (!open.empty())
+        open.pop_back();
       continue;
     }
     if (starts && next && par->HasChildren()) throw Error("Group contains sub paragraph");
     // What would lie too deep goes into the innermost group that has room.
-    const auto room = std::find_if(open.rbegin(), open.rend(),
-                                   [par](const TParagraph* group) { return FitsBelow(*par, *group); });
-    if (room != open.rend()) (*room)->AppendChildren(par->UnlinkParagraph());
-    if (starts) open.push_back(par);
+    if (!open.empty()) {
+      const int levels = 1 + LevelsBelow(*par);
+      const auto room = std::find_if(open.rbegin(), open.rend(), [levels](const TParagraph* group) {
+        return group->Depth() + levels <= kMaxNesting;
+      });
+      if (room != open.rend()) (*room)->AppendChildren(par->UnlinkParagraph());
+    }
+    if (starts && par->Depth() >= kMaxNesting)
+      ++openWithoutRoom;
+    else if (starts)
+      open.push_back(par);
   }
 }
 

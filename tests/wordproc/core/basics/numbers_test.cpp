@@ -66,10 +66,14 @@ TEST(NumberText, EveryMode) {
     std::u16string_view text;
   };
   for (const Case& c : std::initializer_list<Case>{
-           {-5, 1, u"-5"},  {1994, 2, u"MCMXCIV"}, {14, 3, u"xiv"},  {4000, 2, u"MMMM"}, {0, 2, u""},
-           {26, 4, u"Z"},   {1, 5, u"a"},          {27, 5, u"aa"},   {52, 5, u"az"},     {53, 4, u"BA"},
-           {701, 5, u"zy"}, {702, 5, u"zz"},       {703, 5, u"a"},   {0, 5, u""},        {-3, 5, u""},
-           {7, 23, u"07"},  {12, 23, u"12"},       {23, 6, u"23rd"}, {112, 6, u"112th"}, {3, 24, u""},
+           {-5, 1, u"-5"},        {1994, 2, u"MCMXCIV"}, {14, 3, u"xiv"},
+           {4000, 2, u"MMMM"},    {0, 2, u""},           {26, 4, u"Z"},
+           {1, 5, u"a"},          {27, 5, u"aa"},        {52, 5, u"az"},
+           {53, 4, u"BA"},        {701, 5, u"zy"},       {702, 5, u"zz"},
+           {703, 5, u"a"},        {0, 5, u""},           {-3, 5, u""},
+           {7, 23, u"07"},        {12, 23, u"12"},       {23, 6, u"23rd"},
+           {112, 6, u"112th"},    {3, 24, u""},          {32'000, 3, u"mmmmmmmmmmmmmmmmmmmmmmmmmmmmmmmm"},
+           {32'768, 2, u"32768"},
        })
     EXPECT_EQ(QXNumberText(c.value, c.mode), c.text) << c.value << " in mode " << c.mode;
   std::u16string text = u"No. ";
