@@ -23,7 +23,8 @@
 namespace vexa::docx {
 namespace {
 
-constexpr int kLongestResult = 60;  // one object cannot be broken over lines
+constexpr int kLongestResult = 60;    // one object cannot be broken over lines
+constexpr size_t kDeepestField = 50;  // each reaches around the results of all within; deeper ones are text
 
 constexpr std::pair<std::u16string_view, TQXTextObjType> kNamedPairs[] = {
     {u"MERGEFIELD", qxobjMergeField}, {u"BOOKMARK", qxobjBookmark}, {u"TEXTPROTECTION", qxobjTextProtection}};
@@ -176,7 +177,7 @@ void Reading::CountOpen(const TQXTextObj& field, int change) {
 }
 
 void Reading::BeginFieldResult(Field& field, bool hasResult) {
-  if (std::exchange(field.inResult, true) || field.inert) return;
+  if (std::exchange(field.inResult, true) || field.inert || flow_.fields.size() > kDeepestField) return;
   field.instruction = CanonicalInstruction(field.instruction);
   const std::u16string_view instruction = field.instruction;
   if (instruction.empty() || (field.isBand = MakeBand(instruction))) return;

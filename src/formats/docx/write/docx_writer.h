@@ -77,6 +77,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     std::vector<SavedCell> cells = {};     // of the open row
     int cellWidth = 0;                     // of the open cell, in twips
     int textWidth = 0;                     // likewise, without the paddings
+    int parts = 1;                         // of the document's table, which each section ends
   };
   // Of the text that is being written; a text box has its own.
   struct Text {

@@ -16,6 +16,9 @@
 namespace vexa {
 namespace {
 
+// Each is measured with all rows behind it. In a table of still more sections the last goes on.
+constexpr int kMostPartsOfTable = 200;
+
 // paddingOf answers for the code of a side.
 template <class PaddingOfSide>
 void WritePaddings(TQXDOCXWriterOut& out, TQXDOCXItemType tag, PaddingOfSide paddingOf) {
@@ -139,9 +142,12 @@ bool TQXDOCXWriter::WriteRow(TParagraph& row, bool start) {
   }
   if (alone) {
     StartTable(nullptr, &row);
-  } else if (row.PrevPar() && text_.tables.size() == 1 && rtfData_ == body_ && ChangesSection(row)) {
+  } else if (const int parts = text_.tables.back().parts; row.PrevPar() && parts < kMostPartsOfTable &&
+                                                          text_.tables.size() == 1 && rtfData_ == body_ &&
+                                                          ChangesSection(row)) {
     EndTable();
     StartTable(parent, &row);
+    text_.tables.back().parts = parts + 1;
   }
   out.CloseDownTo(text_.tables.back().depth + 1);
   OpenTable& table = text_.tables.back();

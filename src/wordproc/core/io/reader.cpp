@@ -159,7 +159,7 @@ TParagraph* TQXCustomTextReader::NewChildParagraph() {
   ParagraphPtr made = TParagraph::Create(&RTFProps(), workRTFData_);
   TParagraph* par;
   if (TParagraph* parent = currentParagraph_) {
-    if (!parent->HasChildren()) parent->Optimize();  // text may follow each child
+    if (!parent->HasChildren() && !parent->TemplatePar()) parent->Optimize();  // text may follow each child
     ++parLevel_;
     const bool tooDeep = parent->Depth() >= kMaxNesting;
     levelsTooDeep_ += tooDeep;
