@@ -13,6 +13,7 @@
 namespace vexa::docx {
 namespace {
 
+constexpr size_t kLongestSign = 100;          // of a footnote; what follows it is text
 constexpr char16_t kFirstEmojiPart = 0x200D;  // the joiner
 
 bool IsPlainCharacter(char16_t c) {
@@ -243,7 +244,8 @@ TParagraph& Reading::PrepareOutput() {
 
 void Reading::PrintText(std::u16string_view text) {
   if (text.empty() || InHiddenResult()) return;
-  if (markWithoutSign_) return markWithoutSign_->SetParams(markWithoutSign_->Params() + std::u16string(text));
+  if (markWithoutSign_ && markWithoutSign_->Params().size() < kLongestSign)
+    return markWithoutSign_->SetParams(markWithoutSign_->Params() + std::u16string(text));
   PrepareOutput();
   for (size_t at = 0; at < text.size();) {
     const size_t end = std::find_if_not(text.begin() + at, text.end(), IsPlainCharacter) - text.begin();

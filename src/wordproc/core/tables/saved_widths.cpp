@@ -60,7 +60,7 @@ bool HasOnlyShares(const TParagraph& row) {
 // Cells that ask for no width can have one by their text.
 bool IsSizedByLayout(const TParagraph& firstRow) {
   bool anyAsksForNone = false;
-  for (const TParagraph* row = &firstRow; row; row = row->NextPar())
+  for (const TParagraph* row = &firstRow; row; row = NextRowOfTable(*row))
     for (const TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) {
       if (cell->Has(paprColMerge)) continue;
       if (cell->CellWidthTwips() <= 0) return false;
@@ -93,7 +93,7 @@ SavedWidths::SavedWidths(const TParagraph& firstRow, std::optional<int> room) {
   fitsItsText_ = isOfWebPage_ || IsSizedByLayout(firstRow);
   shared_ = SharedWidth(&firstRow, WidthOfTable(firstRow, room), {});
 
-  for (const TParagraph* row = fitsItsText_ ? &firstRow : nullptr; row; row = row->NextPar()) {
+  for (const TParagraph* row = fitsItsText_ ? &firstRow : nullptr; row; row = NextRowOfTable(*row)) {
     const std::vector<SavedCell> cells = PlacedCells(*row, {});
     if (cells.size() > textColumns_.size()) textColumns_.resize(cells.size());
     for (size_t i = 0; i < cells.size(); ++i)
@@ -101,7 +101,7 @@ SavedWidths::SavedWidths(const TParagraph& firstRow, std::optional<int> room) {
         textColumns_[i] = cells[i].right;
   }
   std::set<int> edges;
-  for (const TParagraph* row = &firstRow; row; row = row->NextPar())
+  for (const TParagraph* row = &firstRow; row; row = NextRowOfTable(*row))
     for (const SavedCell& cell : PlacedCells(*row, textColumns_)) edges.insert(cell.right);
   for (const int edge : edges)
     if (columns_.empty() || edge - columns_.back() >= kLeastColumn) columns_.push_back(edge);

@@ -19,14 +19,19 @@ bool IsPart(const TParagraph& cell) {
 
 }  // namespace
 
+const TParagraph* NextRowOfTable(const TParagraph& row) {
+  const TParagraph* parent = row.ParentPar();
+  return parent && parent->ParagraphType() == qxIsTable ? row.NextPar() : nullptr;
+}
+
 SharedWidth::SharedWidth(const TParagraph* firstRow, int width, Options options)
     : options_(std::move(options)), width_(width), named_(width), asked_(width) {
   if (!options_.columns.empty() || options_.byContent || width <= 0) return;
-  for (const TParagraph* row = firstRow; row && !isCrowded_; row = row->NextPar())
+  for (const TParagraph* row = firstRow; row && !isCrowded_; row = NextRowOfTable(*row))
     isCrowded_ = IsCrowdedBy(*row);
   int widest = 0;
   std::vector<int> widths;
-  for (const TParagraph* row = firstRow; row; row = row->NextPar())
+  for (const TParagraph* row = firstRow; row; row = NextRowOfTable(*row))
     widest = std::max(widest, AskedBy(*row, widths));
   if (widest > 0) asked_ = widest;
 }

@@ -13,6 +13,9 @@
 
 namespace vexa {
 
+// Rows without a table share their width with no others.
+const TParagraph* NextRowOfTable(const TParagraph& row);
+
 class SharedWidth {
  public:
   struct Options {
