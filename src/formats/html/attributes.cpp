@@ -77,9 +77,9 @@ std::u16string Reading::GetURLParam(const Tag& tag, std::u16string_view name) co
 
 // ---- Where an element stands
 
-Cascade::Place Reading::PlaceOf(const Tag& tag, Element element) const {
+Cascade::Place Reading::PlaceOf(Element element) const {
   return {.around = open_,
-          .fontSize = tag.HasParam(u"style") ? FontSizeAround(element) : std::nullopt,
+          .fontSize = FontSizeAround(element),
           .block = InEmptyItem() ? flow_.text : flow_.LookOfBlock(),
           .text = flow_.text,
           .tablesTakeText = alignsTextInTables_};

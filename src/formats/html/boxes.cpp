@@ -97,7 +97,7 @@ void Reading::PadCellOfLink(const Tag& tag, const OpenTag& open) {
   if (divTree_ || hidingTags_ > 0 || !cell || flow_.text != cell || !flow_.unused || flow_.ended ||
       !cell->GiverOf({attr::BGColor}) || !EndsCellBehind("</a"))
     return;
-  const ElementLook look = cascade_.LookOfBox(tag, open, PlaceOf(tag, Element::Anchor));
+  const ElementLook look = cascade_.LookOfBox(tag, open, PlaceOf(Element::Anchor));
   const SideValues padding = PaddingOf(*look.text);
   if (look.text->GiverOf({attr::BGColor}) && !look.box.isBox) return;
   for (const auto& [side, code] : kPaddings)
@@ -125,7 +125,7 @@ bool Reading::OpenButton(const Tag& tag, const OpenTag& open) {
   if (divTree_ || hidingTags_ > 0 || tag.HasParam(u"name") || DropsText() || !OutsideTableStructure() ||
       InEmptyItem() || !(flow_.unused || flow_.ended) || !open.look.box.isBox)
     return false;
-  const ElementLook ofBox = cascade_.LookOfBox(tag, open, PlaceOf(tag, Element::Anchor));
+  const ElementLook ofBox = cascade_.LookOfBox(tag, open, PlaceOf(Element::Anchor));
   const TQXTextStyle& look = *ofBox.text;
   if (!look.GiverOf({attr::BGColor}) && BorderFlagsOf(look) == 0) return false;
 

@@ -142,13 +142,14 @@ void Cascade::AddRule(TQXCSSParserStyle& rule) {
   if (isInContext && !inContext) return;
   if (!inContext && known && known->Locked().Has(qxLoadDoesNotOverride)) return;
   const std::u16string element = inContext ? inContext->element : FoldAscii(rule.selector.aClass);
+  const std::optional<double> fontShare = FontShareOf(rule);
   rule.MakeAbsolute(FontSizesFor(element, std::nullopt));
   if (isForTables) {
-    ApplyRule(rule, tableLook_);
+    ApplyRule(rule, fontShare, tableLook_);
   } else if (inContext) {
-    ApplyRule(rule, *inContext->look);
+    ApplyRule(rule, fontShare, *inContext->look);
   } else {
-    ApplyRule(rule, known ? known->TextStyle() : *props_.ParStyles().AddStyle(name));
+    ApplyRule(rule, fontShare, known ? known->TextStyle() : *props_.ParStyles().AddStyle(name));
     if (!known) known = props_.ParStyles().FindStyle(name);
     if (known) orderOfStyle_[known->ID()] = rulesRead_;
   }
@@ -158,7 +159,7 @@ void Cascade::AddRule(TQXCSSParserStyle& rule) {
   if (!important) return;
   important->weight += kWeightOfImportant;
   rule.KeepImportant();
-  ApplyRule(rule, *important->look);
+  ApplyRule(rule, FontShareOf(rule) ? fontShare : std::nullopt, *important->look);
 }
 
 // Many pages write it in place of the mark of an item. Before other elements it is mostly an ornament.
@@ -171,9 +172,10 @@ void Cascade::AddSign(std::u16string_view selector, const TQXCSSParserStyle& rul
     boxRules_[item->look.get()].sign = sign;
 }
 
-void Cascade::ApplyRule(const TQXCSSParserStyle& rule, TQXTextStyle& look) {
+void Cascade::ApplyRule(const TQXCSSParserStyle& rule, std::optional<double> fontShare, TQXTextStyle& look) {
   BoxRule& box = boxRules_[&look];
   box.Add(rule);
+  if (fontShare) box.fontShare = fontShare;
   TQXCSSParserStyleQX{box.picture.empty() ? rule : WithoutPicture(rule)}.ApplyToPar(props_, look);
   rulesMakeBoxes_ |= box.isBox;
   if (box.isShown == false) box.isShown.reset();
@@ -399,6 +401,11 @@ ElementLook Cascade::Answer(const Tag& tag, const OpenTag& open, const Place& pl
   if (isSpan) TakeCharacters(*rules.look, *look.text);
   if (!isSpan) look.text->TakeLook(*rules.look);
   ApplyOwn(rules, std::move(own), isSpan, *look.text);
+  // The rule has counted in the size of the page's text.
+  if (const double share = look.box.fontShare.value_or(0); share > 0) {
+    const int size = Round(share * FontSizesFor(open.name, place.fontSize).around * 100);
+    if (look.text->AGetSaid(attr::CharFontSize) != size) look.text->ASet(attr::CharFontSize, size);
+  }
   if (look.box.isClear) {
     look.text->ADelAllIn({attr::CharBGColor, attr::BGColor, attr::FGColor, attr::ShadingValue});
     for (const uint8_t code : {attr::CharBGColor, attr::BGColor})

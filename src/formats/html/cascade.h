@@ -86,7 +86,7 @@ class Cascade {
   const TQXTextStyle* StandardLookOf(const std::u16string& element);
   CSSFontSizes FontSizesFor(const std::u16string& element, std::optional<int> around);
   const TQXRTFStyleElement* FindStyle(const std::u16string& name, std::u16string_view cssClass = {});
-  void ApplyRule(const TQXCSSParserStyle& rule, TQXTextStyle& look);
+  void ApplyRule(const TQXCSSParserStyle& rule, std::optional<double> fontShare, TQXTextStyle& look);
   void AddSign(std::u16string_view selector, const TQXCSSParserStyle& rule);
 
   TQXHTMLReader& reader_;

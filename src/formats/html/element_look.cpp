@@ -59,16 +59,21 @@ std::optional<KeptBlanks> BlanksKeptBy(const TQXCSSParserStyleElement& d) {
   return d.HasValue(u"normal") ? std::optional(KeptBlanks::None) : std::nullopt;
 }
 
-// Whether it keeps what stands to the left or right away. Nothing for other properties.
-std::optional<bool> RoomBesideSaidBy(const TQXCSSParserStyleElement& d) {
+constexpr int kBlankWidth = 60;  // twips, in text of usual size
+
+// How far, in twips, it keeps what stands to the left or right away. Nothing for other properties.
+std::optional<int> RoomBesideSaidBy(const TQXCSSParserStyleElement& d) {
   const int count = d.AtomCount();
-  const auto isRoom = [&d](int value) { return d.GetAtoms(value).fValue > 0; };
+  const auto room = [&d](int value) {
+    const TQXCSSParserAtom& atom = d.GetAtoms(value);
+    return atom.fValue <= 0 ? 0 : atom.IsLength() ? std::max(atom.AsTwips(), 1) : kBlankWidth;
+  };
   if (count == 0) return std::nullopt;
   if (d.CSS() == qxcss_margin || d.CSS() == qxcss_padding)
-    return isRoom(count > 1) || (count > 3 && isRoom(3));
+    return std::max(room(count > 1), count > 3 ? room(3) : 0);
   const bool isOfSide = d.CSS() == qxcss_margin_left || d.CSS() == qxcss_margin_right ||
                         d.CSS() == qxcss_padding_left || d.CSS() == qxcss_padding_right;
-  return isOfSide || SameText(d.Name(), u"min-width") ? std::optional(isRoom(0)) : std::nullopt;
+  return isOfSide || SameText(d.Name(), u"min-width") ? std::optional(room(0)) : std::nullopt;
 }
 
 // By the present names of these properties. The older ones are attributes of documents.
@@ -144,6 +149,20 @@ void ReadDisplay(const TQXCSSParserStyle& rule, const TQXCSSParserStyleElement& 
 
 }  // namespace
 
+std::optional<double> FontShareOf(const TQXCSSParserStyle& rule) {
+  std::optional<double> share;
+  for (const TQXCSSParserStyleElement& d : rule.Elements()) {
+    if (d.CSS() != qxcss_font && d.CSS() != qxcss_font_size) continue;
+    const auto isSize = [](const TQXCSSParserAtom& atom) {
+      return atom.IsLength() || atom.Typ == qx_emValue || atom.Typ == qx_PHValue;
+    };
+    const auto size = std::ranges::find_if(d.Atoms(), isSize);
+    const bool isShare = size != d.Atoms().end() && (size->Typ == qx_emValue || size->Typ == qx_PHValue);
+    share = isShare ? size->fValue / (size->Typ == qx_PHValue ? 100 : 1) : 0;
+  }
+  return share;
+}
+
 void BoxRule::Add(const TQXCSSParserStyle& rule) {
   bool isSinglePicture = false;
   isBox |= rule.HasValue(u"display", {u"inline-block", u"block"});
@@ -159,6 +178,7 @@ void BoxRule::Add(const TQXCSSParserStyle& rule) {
   }
   if (isSinglePicture) picture.clear();
   if (const int ofMargins = PlaceOfMargins(rule)) place = ofMargins;
+  if (const std::optional<double> share = FontShareOf(rule)) fontShare = share;
   for (const TQXCSSParserStyleElement& d : rule.Elements()) {
     if (d.CSS() == qxcss_border) {
       const auto width = std::ranges::find_if(d.Atoms(), &TQXCSSParserAtom::IsLength);
@@ -176,8 +196,10 @@ void BoxRule::Add(const TQXCSSParserStyle& rule) {
     if (SameText(d.Name(), u"display")) ReadDisplay(rule, d, *this);
     if (d.CSS() == qxcss_float) floats = d.HasValue(u"left") || d.HasValue(u"right");
     if (d.CSS() == qxcss_position) isPlaced = d.HasValue(u"absolute") || d.HasValue(u"fixed");
-    if (const std::optional<bool> leavesRoom = RoomBesideSaidBy(d))
-      hasRoomBeside = *leavesRoom || hasRoomBeside == true;
+    if (const std::optional<int> room = RoomBesideSaidBy(d)) {
+      hasRoomBeside = *room > 0 || hasRoomBeside == true;
+      hasBlankBeside = *room >= kBlankWidth || hasBlankBeside == true;
+    }
     if (d.CSS() == qxcss_color && d.AtomCount() > 0)
       takesColour = d.HasValue(u"inherit") || d.HasValue(u"currentcolor");
     if (d.CSS() == qxcss_direction) runsToLeft = d.HasValue(u"rtl");
@@ -197,11 +219,12 @@ void BoxRule::Add(const TQXCSSParserStyle& rule) {
 void BoxRule::Underlay(const BoxRule& weaker) {
   isBox |= weaker.isBox;
   if (!isShown) isShown = weaker.isShown;
+  if (!fontShare) fontShare = weaker.fontShare;
   keepsWords |= weaker.keepsWords;
   if (!hasOwnLines) hasOwnLines = weaker.hasOwnLines;
   if (!items) items = weaker.items;
   for (auto setsOff : {&BoxRule::floats, &BoxRule::isPlaced, &BoxRule::isColumn, &BoxRule::isInlineBox,
-                       &BoxRule::hasRoomBeside})
+                       &BoxRule::hasRoomBeside, &BoxRule::hasBlankBeside})
     if (!(this->*setsOff)) this->*setsOff = weaker.*setsOff;
   if (place == 0) place = weaker.place;
   openSides |= weaker.openSides;

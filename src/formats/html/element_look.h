@@ -47,6 +47,9 @@ struct BoxRule {
   std::optional<Items> items = {};
   // What sets an element within a line off from the text beside it.
   std::optional<bool> floats = {}, isPlaced = {}, isColumn = {}, isInlineBox = {}, hasRoomBeside = {};
+  std::optional<bool> hasBlankBeside = {};  // that room is as wide as a blank
+  // Of its text, in sizes of the text around it; 0 where the rule says the size itself.
+  std::optional<double> fontShare = {};
   std::optional<bool> isShown = {};
   bool keepsWords = false;      // of a hidden paragraph or row that we have saved: they are not hidden
   int place = 0;                // by automatic margins, as attr::Box_Align; 0 where it says nothing of them
@@ -72,6 +75,9 @@ struct BoxRule {
   void Underlay(const BoxRule& weaker);
   bool StandsApart() const;
 };
+
+// As BoxRule::fontShare; null for a rule that says nothing of the size.
+std::optional<double> FontShareOf(const TQXCSSParserStyle& rule);
 
 struct ElementLook {
   // As the document holds it: of a block all, of a link or span its characters. None for elements that have

@@ -70,6 +70,11 @@ struct OpenTag {
   ElementLook look = {};
 };
 
+inline bool IsInLine(const OpenTag& open) {
+  return open.info.element == Element::Unknown ||
+         (open.info.element >= Element::CharStyle && open.info.element <= Element::Anchor);
+}
+
 // Every question takes constant time, however many elements a page leaves open.
 class OpenTags {
  public:

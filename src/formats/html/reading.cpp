@@ -233,6 +233,7 @@ void Reading::ReadTag() {
   if (name.starts_with('/')) name.remove_prefix(1);
   if (!declaration && (name.empty() || !IsAsciiLetter(name[0]))) return ReadText();
   if (declaration && open_.Count() > 0 && HoldsOnlyText(open_.At(open_.Count() - 1).name)) return ReadText();
+  tagStart_ = reader_.GetReadPosition();
   reader_.SkipBytes(1);
   returnsInARow_ = 0;
   Tag tag = Tag::ReadCreate(reader_, TagsOf::Page);
@@ -419,11 +420,16 @@ bool Reading::StandsApart(const OpenTag& open) const {
   return letter.size() != 1 || (letter[0] >= u'0' && letter[0] <= u'9');
 }
 
+// As it opens. Elements that follow each other without a blank, such as the links of a menu, may have margins
+// or paddings in its place.
+void Reading::KeepApartFromLast(const OpenTag& open) {
+  if (open.hides || !IsInLine(open) || lastInLine_.end != tagStart_) return;
+  if (lastInLine_.hasBlankBeside || open.look.box.hasBlankBeside == true) PartWords();
+}
+
 // Before and behind an element that would stand in the text without a gap.
 void Reading::KeepApart(const OpenTag& open) {
-  const Element element = open.info.element;
-  const bool isInLine = element == Element::Unknown || (element == Element::Skipped && open.standsApart) ||
-                        (element >= Element::CharStyle && element <= Element::Anchor);
+  const bool isInLine = IsInLine(open) || (open.info.element == Element::Skipped && open.standsApart);
   if (!isInLine || open.hides || captured_ || DropsText() || !flow_.lineHasText) return;
   using Items = BoxRule::Items;
   const Items around =

@@ -153,6 +153,7 @@ class Reading {
   void PartWords();
   bool StandsApart(const OpenTag& open) const;
   void KeepApart(const OpenTag& open);
+  void KeepApartFromLast(const OpenTag& open);
   void PrintPendingSpace();
 
   // ---- Tags (tags.cpp)
@@ -261,7 +262,7 @@ class Reading {
   std::u16string Param(const Tag& tag, std::u16string_view name) const;  // with its entities resolved
   std::u16string GetURLParam(const Tag& tag, std::u16string_view name) const;
   std::optional<int> FontSizeAround(Element element) const;
-  Cascade::Place PlaceOf(const Tag& tag, Element element) const;
+  Cascade::Place PlaceOf(Element element) const;
   void TakeLook(ElementLook& look, TParagraph& par);
   Colour GroundAround() const;
   void ShowThrough(Colour around, const BoxRule& box, TQXTextStyle& style);
@@ -330,6 +331,11 @@ class Reading {
   int bodyColour_ = 0;
   TQXTextStyle bodyLook_{&props_};  // what all rules for the body say
   bool pendingSpace_ = false;
+  int64_t tagStart_ = 0;  // of the one being read, in the file
+  struct {
+    int64_t end = -1;
+    bool hasBlankBeside = false;
+  } lastInLine_;  // the last element within a line that has ended
   TQXCharAttr spaceAttr_;
   bool pendingPageBreak_ = false;
   int pendingClear_ = 0;       // what follows begins below pictures, as attr::ParFlags

@@ -78,6 +78,7 @@ void Reading::Dispatch(Tag& read) {
                  !(info.element == Row && open.look.box.keepsWords);
     open.standsApart = StandsApart(open);
     KeepApart(open);
+    KeepApartFromLast(open);
     StartHiding(open);
     open.acted = Open(*tag, open);
     if (open.look.hasUnseenGround && open.object) DarkenText(open.object->Style());
@@ -95,7 +96,7 @@ void Reading::LookAt(const Tag& tag, OpenTag& open) {
     open.place = ++open_.At(open_.Count() - 1).children;
   }
   cascade_.Name(tag, open);
-  open.look = cascade_.LookOf(tag, open, PlaceOf(tag, open.info.element));
+  open.look = cascade_.LookOf(tag, open, PlaceOf(open.info.element));
 }
 
 // A "/" at the end of an address without quotes belongs to it, and does not close the link.
@@ -345,6 +346,8 @@ void Reading::Close(const OpenTag& open) {
   if (open.acted) CloseElement(open);
   EndHiding(open);
   KeepApart(open);
+  if (IsInLine(open))
+    lastInLine_ = {reader_.GetReadPosition(), !open.hides && open.look.box.hasBlankBeside == true};
 }
 
 void Reading::CloseElement(const OpenTag& open) {

@@ -58,6 +58,19 @@ TEST(HtmlReader, TheRulesOfAnElementAddUp) {
   EXPECT_TRUE(page['f'].IsNewPage());
 }
 
+TEST(HtmlReader, RelativeSizesOfRulesCountInTheTextAround) {
+  const Page page(
+      "<style>.s{font-size:75%} p.s,.x{font-size:2em} .i{font-size:.5em!important} .e{font-size:10pt}</style>"
+      "<h1>-<span class=s>a</span><span class='s e'>b</span></h1>"
+      "<div style='font-size:20pt'>-<b class=s>c</b><b class=s style='font-size:9pt'>d</b>"
+      "<b class=i style='font-size:9pt'>e</b><p class=s>f</p></div><span class=s>g</span>");
+  const std::pair<char16_t, int> sizes[] = {{'a', 1800}, {'b', 1000}, {'c', 1500},
+                                            {'d', 900},  {'e', 1000}, {'g', 900}};
+  for (const auto& [letter, size] : sizes)
+    EXPECT_EQ(page.AttrOf(letter).Get(attr::CharFontSize), size) << static_cast<char>(letter);
+  EXPECT_EQ(page['f'].AGetInherited(attr::CharFontSize), 4000);
+}
+
 TEST(HtmlReader, TheBackgroundOfARuleLiesBehindLinksAndSpans) {
   const Page page(
       "<style>.button{color:white;background-color:red} .go{background-color:lime}</style>"

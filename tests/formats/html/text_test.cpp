@@ -68,6 +68,8 @@ TEST(HtmlText, WhatStandsApartIsPartedByABlank) {
                {"1<span style='display:inline-block'>.5</span>", "1.5"},
                {"1<span style='display:inline-block;width:9pt'>2</span>3", "1 2 3"},
                {"1<span style='display:inline-block;padding:0 9px'>2</span>3", "1 2 3"},
+               {"<i style='margin-right:9px'>1</i><i>2</i><i style='padding:0 9px'>3</i>, 4", "1 2 3, 4"},
+               {"<i style='padding:0 1px'>1</i><i>2</i>", "12"},
                {"a<select><option>10</option><option>20</select>b<button>c</button><button>d</button>",
                 "a 10 20 b c d"},
                {"<input type=radio>a<input type=radio>b<input type=hidden>c", "a bc"}});
