@@ -41,7 +41,8 @@ class BandExpansion {
   bool BeginRun(Level& level, bool wanted);
   bool EndRun(Level& level);  // true when another run has begun
   void CloseGroup(Level& level);
-  void CountRun(const Level& level);
+  void CountRun(Level& level);
+  void CountPrinted(const Level& level, const TParagraph& par);
   std::optional<bool> RunStartCode(Level& level);
   void PrintHeaders(Level& level);
   void PrintHeadersEarly(Level& level);
@@ -53,7 +54,8 @@ class BandExpansion {
   const bool wholeText_;
   BandPrinter printer_;
   bool pageBreakAfterBand_ = false;
-  int runs_ = 0;  // of all groups, each counted once for every group around it, at least once
+  int64_t lines_ = 0;  // that groups have printed, counted in the same way
+  int runs_ = 0;       // of all groups, each counted once for every group around it, at least once
   Set<TQXPagePropertyKind> blankOnFirstPage_;  // headers, footers
 };
 

@@ -105,6 +105,7 @@ class TQXTextCombineStack {
   std::vector<TParagraph*> processed_;
   bool headersWait_ = true;  // for a later paragraph of this run
   int count_ = 1;
+  int groupsAround_ = 1;  // at least
   bool isLastRun_ = false;
   bool hasDataInGroup_ = false;  // it has printed its first headers, and content if it has any
   bool abort_ = false;

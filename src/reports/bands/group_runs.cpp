@@ -83,13 +83,24 @@ bool BandExpansion::BeginRun(Level& level, bool wanted) {
 
 // A host that does not know a group would be asked until the memory is full, and groups inside each other
 // multiply their runs.
-void BandExpansion::CountRun(const Level& level) {
+void BandExpansion::CountRun(Level& level) {
   constexpr int kMostRuns = 1'000'000;
   int around = 0;
   for (const Level* open = level.previous_; open; open = open->previous_) around += open->repeats_ ? 1 : 0;
-  runs_ += std::max(around, 1);
+  level.groupsAround_ = std::max(around, 1);
+  runs_ += level.groupsAround_;
   if (runs_ > kMostRuns)
     throw Error("The groups of the report run too often, the last of them is \"" +
+                ToUtf8(level.GroupBand()->name) + "\"");
+}
+
+// A long text inside a few groups fills the memory as well.
+void BandExpansion::CountPrinted(const Level& level, const TParagraph& par) {
+  constexpr int64_t kMostLines = 2'500'000, kMoreForEachRun = 3;
+  if (!level.group_) return;
+  lines_ += level.groupsAround_ * int64_t{1 + par.ChildrenCount()};
+  if (lines_ > kMostLines + kMoreForEachRun * runs_)
+    throw Error("The groups of the report print too many lines, the last of them is \"" +
                 ToUtf8(level.GroupBand()->name) + "\"");
 }
 
@@ -210,6 +221,7 @@ void BandExpansion::PrintBand(Level& level, TParagraph& marker) {
       engine_.RunBandCode(band.startCode);
     engine_.RunBandCode(band.prepareCode);
     printer_.TakeBreaksOf(*level.started_);
+    CountPrinted(level, *level.started_);
     printer_.Print(level, *level.started_, rows);
   }
   engine_.RunBandCode(band.finishCode);

@@ -80,7 +80,7 @@ class TokenConverter {
     if (options_.Has(kConvertFields))
       for (TParagraph* par = block_._FirstPar(); par; par = par->Next()) ConvertFields(*par);
     if (options_.HasAny({kCheckGroups, kConvertBands, kConvertGroups})) CheckGroups();
-    if (errors_.HasAny({kGroupNotClosed, kWrongGroupEnd})) return errors_;
+    if (errors_.HasAny({kGroupNotClosed, kWrongGroupEnd, kTooManyGroupsAround})) return errors_;
     if (options_.Has(kConvertBands)) ForEachMarker(FoundToken::Band, &TokenConverter::ConvertBand);
     if (options_.Has(kConvertGroups)) ForEachMarker(FoundToken::Group, &TokenConverter::ConvertGroup);
     return errors_;
@@ -193,6 +193,8 @@ class TokenConverter {
   }
 
   TParagraph* CheckGroup(TParagraph& par, const TokenText& text, bool closes) {
+    constexpr size_t kMostGroupsAround = 100;
+    if (!closes && openGroups_.size() == kMostGroupsAround) Fail(par, kTooManyGroupsAround);
     if (!closes)
       openGroups_.emplace_back(&par, text.name);
     else if (!openGroups_.empty() && SameText(openGroups_.back().second, text.name))
@@ -318,7 +320,8 @@ std::u16string TokenComplaints(TokenErrors errors) {
                                                  u"Unknown Band Name.",
                                                  u"Token was not closed.",
                                                  u"Condition is not understood.",
-                                                 u"Bands and groups cannot stand in a table."};
+                                                 u"Bands and groups cannot stand in a table.",
+                                                 u"Too many groups stand inside each other."};
   std::u16string lines;
   for (size_t error = 0; error < std::size(kComplaints); ++error)
     if (errors.Has(static_cast<TokenError>(error)))

@@ -38,8 +38,9 @@ enum TokenError : uint8_t {
   kTokenNotClosed,
   kWrongCondition,
   kMarkerInTable,
+  kTooManyGroupsAround,
 };
-using TokenErrors = Set<TokenError, uint8_t>;
+using TokenErrors = Set<TokenError, uint16_t>;
 
 // One line for each error.
 std::u16string TokenComplaints(TokenErrors errors);

@@ -423,6 +423,8 @@ TEST(Expansion, GroupsInsideEachOtherEndBeforeTheMemoryIsFull) {
   EXPECT_FALSE(report.engine.Running());
   report.runs[u"G"] = 1;
   EXPECT_EQ(report.Run(), "text");
+  EXPECT_EQ(TestReport("<<#G>>|" + start + "text|" + end + "<<#/G>>|").errors,
+            TokenErrors{kTooManyGroupsAround});
 }
 
 TEST(Expansion, LongGroupsTakeTimeInStepWithTheirLines) {
