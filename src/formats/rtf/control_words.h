@@ -301,7 +301,8 @@ enum class PictureWord : uint8_t {
 
 enum class ShapeWord : uint8_t {
   Group,
-  IgnoreOldPlace,
+  IgnoreOldPlaceAcross,
+  IgnoreOldPlaceDown,
   Edge,  // the side
   FromPage,
   FromParagraph,

@@ -51,6 +51,8 @@ class Origin {
   bool RepeatsEndsOfNestedCells() const { return isFromLibreOffice_; }
   // A shape that counts from a character and ends just above the line stands in it.
   bool CountsShapesFromLine() const { return isFromLibreOffice_; }
+  // A picture that says nothing else counts from the page.
+  bool CountsPicturesFromPage() const { return isFromLibreOffice_; }
   bool IsSigned() const { return isSigned_; }
   // Groups one after the other, made to be put into a file. A whole file is one group.
   bool IsFragment() const { return isFragment_; }

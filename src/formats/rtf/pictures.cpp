@@ -295,6 +295,10 @@ void Reading::PrintPicture(std::unique_ptr<TQXObject> object) {
     image.SetWidth(std::abs(right - left));
     image.SetHeight(std::abs(bottom - top));
   }
+  if (shape->isPicture && !shape->drawing && origin_.CountsPicturesFromPage()) {
+    if (!shape->saysAcross) shape->horizontal = 0;
+    if (!shape->saysDown) shape->fromParagraph = false, shape->fromPage = true;
+  }
   PlaceShape(image, *shape);
   for (const std::u16string& property : shape->properties) image.ObjRef()->ShapeParam().Add(property);
 }

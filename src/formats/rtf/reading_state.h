@@ -284,8 +284,9 @@ struct Shape {
   int horizontal = 2;                       // 0 from the page, 1 from the paragraph, 2 from the margin
   bool fromParagraph = true, fromPage = false, fromTopMargin = false, inLine = false;
   int wrap = 0, wrapSide = 0, belowText = 0, order = 0, position = 0, flags = 0;
-  DrawingPlace across, down;     // aligned, or with the distances that its edges say
-  bool saysPlace = false;        // by words such as \shpbxpage; else properties say it
+  DrawingPlace across, down;  // aligned, or with the distances that its edges say
+  // From where it counts, by words such as \shpbxpage; else properties say it.
+  bool saysAcross = false, saysDown = false;
   bool ignoresOldPlace = false;  // properties say it in any case
   bool fromCharacter = false;
   bool fromColumn = false;  // not from the margin

@@ -136,10 +136,13 @@ void Reading::ApplyShapeWord(const ControlWord& word, int value) {
 }
 
 void Reading::DescribeShape(Shape& shape, const ControlWord& word, int value) const {
-  constexpr ShapeWord kPlaceWords[] = {ShapeWord::FromTopMargin, ShapeWord::FromPage,
-                                       ShapeWord::FromParagraph, ShapeWord::FromLeftMargin,
-                                       ShapeWord::Horizontal};
-  if (std::ranges::find(kPlaceWords, word.As<ShapeWord>()) != std::end(kPlaceWords)) shape.saysPlace = true;
+  const auto isOneOf = [&](std::initializer_list<ShapeWord> words) {
+    return std::ranges::find(words, word.As<ShapeWord>()) != words.end();
+  };
+  shape.saysAcross |=
+      isOneOf({ShapeWord::FromLeftMargin, ShapeWord::Horizontal, ShapeWord::IgnoreOldPlaceAcross});
+  shape.saysDown |= isOneOf({ShapeWord::FromTopMargin, ShapeWord::FromPage, ShapeWord::FromParagraph,
+                             ShapeWord::IgnoreOldPlaceDown});
   switch (word.As<ShapeWord>()) {
     case ShapeWord::Edge:
       // Some programs turn it into twips twice.
@@ -164,7 +167,8 @@ void Reading::DescribeShape(Shape& shape, const ControlWord& word, int value) co
       shape.horizontal = value;
       shape.fromColumn = value == kFromMargin;
       return;
-    case ShapeWord::IgnoreOldPlace: shape.ignoresOldPlace = true; return;
+    case ShapeWord::IgnoreOldPlaceAcross:
+    case ShapeWord::IgnoreOldPlaceDown: shape.ignoresOldPlace = true; return;
     case ShapeWord::Wrap: shape.wrap = value; return;
     case ShapeWord::WrapSide: shape.wrapSide = value; return;
     case ShapeWord::BelowText: shape.belowText = value; return;
@@ -189,7 +193,7 @@ void Reading::EndShapeProperty() {
   } else if (const auto edge = SideNamed(name, u"rel"); edge && shape.drawing) {
     shape.edges[*edge] = EdgeInDrawing(*shape.drawing, *edge, value);
   } else {
-    if (shape.ignoresOldPlace || !shape.saysPlace) PlaceByProperty(shape, name, value);
+    if (shape.ignoresOldPlace || !(shape.saysAcross || shape.saysDown)) PlaceByProperty(shape, name, value);
     // Others mark all shapes of a header so, also those that the text goes round.
     if (name == u"fBehindDocument" && value == 1 && shape.wrap == kNoWrap) shape.belowText = 1;
     if (SameText(name, u"wzName")) shape.isWatermark = StartsWithText(collected_, u"PowerPlusWaterMarkObj");

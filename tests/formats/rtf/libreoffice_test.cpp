@@ -77,6 +77,24 @@ TEST(RtfOfLibreOffice, AShapeThatEndsAboveTheLineStandsInIt) {
   EXPECT_EQ(std::tuple(box.RelY(), box.Height(), box.Wrap()), std::tuple(0, 1000, qxwrUseWholeLine));
 }
 
+TEST(RtfOfLibreOffice, PicturesCountFromThePageUnlessTheySayOtherwise) {
+  const struct {
+    std::string_view words;
+    TTextObjType from;
+    int x, y;
+  } cases[] = {{"", qxotPage, 300, 400},
+               {R"(\shpbxcolumn\shpbxignore)", qxotPage, 1200, 400},
+               {R"(\shpbypara\shpbyignore\shpbxcolumn\shpbxignore)", qxotPar, 1200, 400}};
+  for (const auto& [words, from, x, y] : cases) {
+    auto document = LoadFromLibreOffice(
+        R"(\margl900\margt3000{\shp{\*\shpinst\shpwr3\shptop400\shpbottom900\shpleft300\shpright900)" +
+        std::string(words) + R"({\sp{\sn pib}{\sv{\pict)" + std::string(kPixel) + "}}}}}a");
+    const TQXTextObj& picture = ObjectAt(Par(*document), 0);
+    EXPECT_EQ(std::tuple(picture.PositionMode(), picture.RelX(), picture.RelY()), std::tuple(from, x, y))
+        << words;
+  }
+}
+
 TEST(RtfOfLibreOffice, WordsInATextBoxLeaveThePageAlone) {
   constexpr std::string_view kBox =
       R"(\margl900\margt3000 a{\shp{\*\shpinst\shpleft0\shptop0\shpright4000\shpbottom900{\shptxt b)"

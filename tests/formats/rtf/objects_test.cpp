@@ -88,11 +88,6 @@ TEST(RtfBookmarks, PairByTheirNames) {
   EXPECT_EQ(ObjectAt(Par(*document), 0).EndTag(), &ObjectAt(Par(*document), 4));
 }
 
-// One red pixel.
-constexpr std::string_view kPixel = R"(\dibitmap0\picw1\pich1\picwgoal200\pichgoal100\picscalex50 )"
-                                    "28000000010000000100000001001800000000000400000000000000\r\n"
-                                    "000000000000000000000000 0000ff00";
-
 TEST(RtfPictures, ComeAsDigitsOrBytesAndOnlyOnceWithTheirFallback) {
   const std::string picture = "{\\pict" + std::string(kPixel) + "}";
   std::string raw(44, '\0');

@@ -11,6 +11,11 @@
 
 namespace vexa {
 
+// One red pixel.
+inline constexpr std::string_view kPixel = R"(\dibitmap0\picw1\pich1\picwgoal200\pichgoal100\picscalex50 )"
+                                           "28000000010000000100000001001800000000000400000000000000\r\n"
+                                           "000000000000000000000000 0000ff00";
+
 struct TextCase {
   std::string_view rtf, body;
   std::u16string_view format = u"RTF";

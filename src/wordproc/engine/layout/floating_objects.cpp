@@ -242,12 +242,23 @@ void GoBelowPictures(FormatRun& run, const TParagraph& par, Position& at, const 
 }
 
 std::optional<int> ReachOfFloatingObjects(const Settings& settings, TParagraph& par) {
+  constexpr int kLongestLine = 100;  // characters
+  const bool isOfOtherProgram = HasNaturalHeights(par, settings.document.state.naturalHeights);
   std::optional<int> reach;
+  int firstLine = 0;
   for (int pos = 0; pos < par.CharCount(); ++pos) {
     const TQXTextObj* object = par.GetObjectRef(pos);
+    if (isOfOtherProgram && pos < kLongestLine && !(object && IsFloating(*object)))
+      firstLine = std::max({firstLine, int{par.CharPos()[pos].height},
+                            object && object->IsImage() ? settings.Y(BoundedTw(object->Height())) : 0});
     if (!object || !IsFloating(*object) || object->StandsBesideLine() || settings.Hides(par, pos)) continue;
-    reach = std::max(reach.value_or(0), object->Has(qxobjRelativeToPage) ? 0 : ReachOf(settings, *object));
+    // In other word processors, text does not mind what lies above or below it.
+    const bool takesRoom =
+        !object->Has(qxobjRelativeToPage) && !(isOfOtherProgram && object->Wrap() == qxwrNone);
+    reach = std::max(reach.value_or(0), takesRoom ? ReachOf(settings, *object) : 0);
   }
+  // Objects stay on the page of their paragraph, so that must have room for its first line.
+  if (reach) reach = std::max(*reach, firstLine);
   return reach;
 }
 

@@ -583,6 +583,16 @@ TEST(FloatingImages, MoveOnWithTheirParagraphWhenTheyPushItOffThePage) {
   EXPECT_EQ(test.Page(0).ImageRefCount(), 0);
 }
 
+TEST(FloatingImages, BehindTheTextLeaveItsPagesAloneInTextsOfOtherWordProcessors) {
+  for (const bool isOfOthers : {true, false}) {
+    SmallPages test(R"(a\par b\par c\par d\par e)");
+    Float(test, 3, 12, qxwrNone, 3);
+    test.document->state.naturalHeights = isOfOthers;
+    test.Layout();
+    EXPECT_EQ(test.Body().PageCount(), isOfOthers ? 1 : 2);
+  }
+}
+
 TEST(FloatingImages, CountFromTheMarginOfTheirCell) {
   SmallPages test(Row({"a", "b"}));
   for (int cell = 0; cell < 2; ++cell) {
