@@ -76,6 +76,15 @@ std::optional<int> RoomBesideSaidBy(const TQXCSSParserStyleElement& d) {
   return isOfSide || SameText(d.Name(), u"min-width") ? std::optional(room(0)) : std::nullopt;
 }
 
+// Whether letters would not stand in its lines. Nothing for other properties.
+std::optional<bool> LowLinesSaidBy(const TQXCSSParserStyleElement& d) {
+  constexpr int kLowest = 120;  // twips
+  if (d.AtomCount() == 0 || (d.CSS() != qxcss_line_height && d.CSS() != qxcss_font_size)) return std::nullopt;
+  const TQXCSSParserAtom& size = d.GetAtoms(0);
+  const bool isLow = size.IsLength() ? size.AsTwips() < kLowest : size.IsNumber() && size.fValue == 0;
+  return d.CSS() == qxcss_line_height || isLow ? std::optional(isLow) : std::nullopt;
+}
+
 // By the present names of these properties. The older ones are attributes of documents.
 int BreaksSaidBy(const TQXCSSParserStyleElement& d) {
   if (d.CSS() == qxcss_clear)
@@ -196,6 +205,8 @@ void BoxRule::Add(const TQXCSSParserStyle& rule) {
     if (SameText(d.Name(), u"display")) ReadDisplay(rule, d, *this);
     if (d.CSS() == qxcss_float) floats = d.HasValue(u"left") || d.HasValue(u"right");
     if (d.CSS() == qxcss_position) isPlaced = d.HasValue(u"absolute") || d.HasValue(u"fixed");
+    if (const std::optional<bool> isLow = LowLinesSaidBy(d))
+      if (!hasLowLines || d.CSS() == qxcss_line_height) hasLowLines = isLow;
     if (const std::optional<int> room = RoomBesideSaidBy(d)) {
       hasRoomBeside = *room > 0 || hasRoomBeside == true;
       hasBlankBeside = *room >= kBlankWidth || hasBlankBeside == true;
@@ -224,7 +235,7 @@ void BoxRule::Underlay(const BoxRule& weaker) {
   if (!hasOwnLines) hasOwnLines = weaker.hasOwnLines;
   if (!items) items = weaker.items;
   for (auto setsOff : {&BoxRule::floats, &BoxRule::isPlaced, &BoxRule::isColumn, &BoxRule::isInlineBox,
-                       &BoxRule::hasRoomBeside, &BoxRule::hasBlankBeside})
+                       &BoxRule::hasRoomBeside, &BoxRule::hasBlankBeside, &BoxRule::hasLowLines})
     if (!(this->*setsOff)) this->*setsOff = weaker.*setsOff;
   if (place == 0) place = weaker.place;
   openSides |= weaker.openSides;

@@ -437,6 +437,8 @@ void Reading::ReadRule(const Tag& tag, const ElementLook& ofRule) {
   rule.SetHeight(WithinBounds(tag.HasParam(u"size")
                                   ? MulDiv(tag.ParamValue(u"size", 1), kTwipsPerInch, kPointsPerInch)
                                   : TwipsOfPixels(tag.ParamValue(u"height", 0))));
+  if (ofRule.box.ground != CSSGround::NotSaid && ofRule.box.height && ofRule.box.height->twips > 0)
+    rule.SetHeight(WithinBounds(*ofRule.box.height->twips));
   if (const TOneBorderType line = BorderFlagsOf(look) & QXBorderCodesOf(BlTop).flag ? BlTop : BLBottom;
       BorderFlagsOf(look) & QXBorderCodesOf(line).flag)
     rule.SetHeight(CssWidthOfLine(look.AGetBorderType(line), look.AGetBorderWidth(line)));

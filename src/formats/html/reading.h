@@ -71,8 +71,9 @@ struct TQXHTMLReaderTableDef {
   std::vector<Extent> columns = {};         // the widths that the tag "col" gives
   std::vector<int> rowSpan = {};            // for each column, how many more rows the cell above covers
   std::vector<TParagraph*> rowsOfFoot = {};
-  bool inFoot = false;  // the row that was opened last
-  int colSpan = 0;      // how many more columns the open cell covers
+  bool inFoot = false;       // the row that was opened last
+  int colSpan = 0;           // how many more columns the open cell covers
+  bool hasLowLines = false;  // the open cell: as high as it says, if it holds no words
   // Pictures of the open row, with the size that they have if there is no text in it.
   std::vector<std::pair<TQXTextObj*, TQXSize>> growingImages = {};
   size_t blockStyles = 0;  // how many there were when it opened

@@ -441,6 +441,7 @@ void Reading::OpenCell(const Tag& tag, ElementLook& look) {
   }
   if (const int height = HeightOfRow(tag, look.box); height > def.row->AGetDef(attr::BoxMinHeight, 0))
     def.row->ASet(attr::BoxMinHeight, height);
+  def.hasLowLines = look.box.hasLowLines == true;
   if (!look.box.width)
     SetExtent(cell, ExtentOf(tag.ParamString(u"width")), attr::COLWIDTH, attr::COLWIDTH_PC);
   ShowThrough(GroundOf(*def.row), look.box, cell);
@@ -467,6 +468,12 @@ void Reading::EndCell() {
   TQXHTMLReaderTableDef& def = *Table();
   if (const int padding = std::exchange(flow_.paddingBelow, 0); padding > 0)
     def.cell->ASet(attr::PaddingBottom, PaddingOfCell(*def.cell, attr::PaddingBottom).value_or(0) + padding);
+  const auto isBlank = [](char16_t c) { return c == u' ' || c == u'\u00A0'; };
+  if (std::exchange(def.hasLowLines, false) && !def.cell->HasChildren() &&
+      std::ranges::all_of(def.cell->CharItem(), isBlank)) {
+    def.cell->ADel(attr::LineHeight);
+    def.cell->ASet(attr::SpaceBetween, -kTwipsPerPoint);
+  }
   AddColSpanCells(*std::exchange(def.cell, nullptr));
   flow_.blockStyles.resize(std::min(flow_.blockStyles.size(), def.blockStyles));
   flow_.container = def.outerContainer;

@@ -40,6 +40,18 @@ TEST(HtmlTables, TablesOfMailTemplates) {
     EXPECT_EQ(page[c].ParentTable()->AGetDef(attr::Box_Align, 0), c == 'd' ? 0 : 8);
 }
 
+// Mails draw lines with cells that hold a blank.
+TEST(HtmlTables, ACellWithoutWordsMayBeLowerThanLetters) {
+  const std::pair<std::string_view, std::optional<int>> cells[] = {
+      {"style='font-size:0;line-height:0'>&nbsp;", -20},  {"style='font-size:0'>", -20},
+      {"style='height:2px;line-height:2px'>&nbsp;", -20}, {"style='line-height:20px'>&nbsp;", 300},
+      {"style='line-height:normal'>&nbsp;", 0},           {"style='line-height:2px'>a", 30}};
+  for (const auto& [cell, line] : cells) {
+    const Page page("<table><tr><td " + std::string(cell) + "</table>");
+    EXPECT_EQ(page.document->FirstBodyPar()->ChildPar()->ChildPar()->AGet(attr::SpaceBetween), line) << cell;
+  }
+}
+
 TEST(HtmlTables, ThePaddingOfATableLiesAroundItsCells) {
   const Page page(
       "<table style='padding:10pt 20pt'><tr><td style='padding:1pt'>a<td>b<td>c<tr><td>d<td "
