@@ -119,7 +119,8 @@ struct IQXTextObj : IDispatch {
   // Its height.
   virtual Status Get_Height(int32_t* value) = 0;
   virtual Status Set_Height(int32_t value) = 0;
-  // Where a positioned image stands. Setting it positions the image.
+  // Where a positioned image stands. It counts from the left edge of the paper; at a paragraph, the page's
+  // left margin means the start of the text, column or cell. Setting it positions the image.
   virtual Status Get_RelX(int32_t* value) = 0;
   virtual Status Set_RelX(int32_t value) = 0;
   // The same downwards.

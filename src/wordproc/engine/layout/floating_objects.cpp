@@ -54,11 +54,27 @@ TextRoom RoomOf(FormatRun& run, const Position& at, const Area& area) {
   return {left, left + run.pages.Width(at, area), area.cell != nullptr};
 }
 
+// How much further right the text of this page begins than its section says, for an object that stands in the
+// text: margins mirror, and labels have their own.
+int MovedWithText(const Settings& settings, const TQXVirtPage& page, const TQXTextObj& object) {
+  constexpr TQXTextObjModes kFindTheirPlace{qxobjPositionAtCenter, qxobjPositionAtRight,
+                                            qxobjPositionInMargin};
+  const auto& section = *settings.document.GetSectionProps(settings.document.NewSectionIDInReformat());
+  const int movedTw = page.Twips().left - section.LeftMargin();
+  if (!settings.isBody || movedTw == 0 || object.Mode().HasAny(kFindTheirPlace)) return 0;
+  const bool inText =
+      object.Has(qxobjPosHRelativeToLeftMargin) ||
+      (object.RelX() >= section.LeftMargin() &&
+       object.RelX() + BoundedTw(object.Width()) <= section.PageWidth() - section.RightMargin());
+  return inText ? settings.X(movedTw) : 0;
+}
+
 TQXVirtPageImage& PlaceAtParagraph(FormatRun& run, TQXTextObj& object, TQXPoint anchor, const Position& at,
                                    const Area& area) {
   TQXVirtPage& page = run.pages.Page(at);
   const bool followsColumn = run.settings.isBody && !object.Has(qxobjPositionInMargin);
-  const int columnOffset = followsColumn ? run.pages.Rect(at.slot).x - page.Device().left : 0;
+  const int columnOffset = (followsColumn ? run.pages.Rect(at.slot).x - page.Device().left : 0) +
+                           MovedWithText(run.settings, page, object);
   // In a cell, the left margin is that of the cell.
   const bool fromMargin = object.Has(qxobjPosHRelativeToLeftMargin) &&
                           !object.Mode().HasAny({qxobjPositionAtCenter, qxobjPositionAtRight});

@@ -747,6 +747,16 @@ TEST(FloatingImages, MoveTheHangingIndentOfATypedNumberAlong) {
   EXPECT_EQ(test.Column(12), number + 3);
 }
 
+TEST(FloatingImages, StayInTheTextWhereMarginsMirror) {
+  SmallPages test(R"(a\page b)");
+  test.document->Header()->SetLeftMargin(432);
+  test.document->Header()->SetMarginMirror(true);
+  for (const int par : {0, 1}) Float(test, par, 2, qxwrRight);
+  test.Layout();
+  for (const int page : {0, 1})
+    EXPECT_EQ(test.Page(page).ImageRef(0)->x, test.Page(page).Device().left) << page;
+}
+
 TEST(FloatingImages, LeaveNarrowRoomsBetweenThemEmpty) {
   SmallPages test("a bbb");
   for (const int column : {0, 10}) Float(test, 0, column, qxwrBoth);
