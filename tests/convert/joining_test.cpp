@@ -141,6 +141,78 @@ TEST_F(Documents, LeaveTheStylesOfTheOtherEditorAlone) {
   EXPECT_EQ(Look(Pdf({VEXA_CMD_PRINT_SECOND}), 1), before);
 }
 
+// With styles of the same names, and also where the text is typed only afterwards.
+TEST_F(Documents, KeepTheirStylesWhateverTheOtherEditorDoes) {
+  const auto define = [](IQXEditor& editor, float size) {
+    IQXParInterface* style = nullptr;
+    IQXAttrInterface* look = nullptr;
+    editor.Get_CurrStyle(&style);
+    editor.Get_CurrStyleAttr(&look);
+    for (const char16_t* name : {u"Body", u"Heading"}) {
+      editor.SelectStyle(WideText(name));
+      look->SetFontSize(size += 10);
+    }
+    style->Set_StyleName(WideText(size < 40 ? u"Body" : u"Other"));
+    style->Set_ParQXCSS(WideText(u"Next:'Body';CharFontSize:" + FromUtf8(std::to_string(int(size) * 100))));
+  };
+  const auto load = [](IQXEditor& editor, const std::string& text) {
+    WordBool done = 0;
+    editor.LoadFromString(WideText(FromUtf8(text)), 0, nullptr, &done);
+    EXPECT_TRUE(done);
+  };
+  const auto loadSheet = [&](IQXEditor& editor, const std::string& name, const std::string& sheet) {
+    WriteFile(folder.Path(name), sheet);
+    int32_t count = 0;
+    editor.LoadStyleSheet(WideText(FromUtf8(folder.Path(name))), &count);
+    EXPECT_GT(count, 0);
+  };
+  const std::function<void(IQXEditor&)> works[] = {
+      [](IQXEditor&) {},
+      [&](IQXEditor& editor) { define(editor, 40); },
+      [&](IQXEditor& editor) {
+        load(editor, R"({\rtf1{\stylesheet{\s1\fs70 Heading;}{\s2\li900 Body;}}\s1\fs70 a\par\s2 b\par})");
+      },
+      [&](IQXEditor& editor) { load(editor, "<html><style>.Heading{color:red}</style><p>a</p></html>"); },
+      [&](IQXEditor& editor) {
+        loadSheet(editor, "a.sty", "Heading=CharFontSize:3500;\nBody=IndentLeft:900;");
+      },
+      [&](IQXEditor& editor) { loadSheet(editor, "a.css", "Heading{color:red} Body{font-size:30pt}"); },
+      [](IQXEditor& editor) { editor.DeleteStyle(WideText(u"Body")); },
+      [&](IQXEditor& editor) {
+        editor.AppendOtherText(kOtherText);
+        define(editor, 40);
+        editor.Clear(0, 0);
+      },
+  };
+  for (const bool typedBefore : {true, false}) {
+    std::string alone;
+    for (const auto& work : works) {
+      const int32_t own = VEXA_Initialize();
+      IQXEditor &first = *GetEditor(own), &second = *GetEditor(own, true);
+      define(first, 10);
+      if (!typedBefore) work(second);
+      IQXTextCursor* cursor = nullptr;
+      IQXAttrInterface* typing = nullptr;
+      first.Get_TextCursor(&cursor);
+      first.Get_CurrAttr(&typing);
+      typing->Clear();
+      cursor->InputParagraph(0, WideText(u"Heading"));
+      cursor->InputText(WideText(u"one"));
+      if (typedBefore) work(second);
+      cursor->InputText(WideText(u"\rtwo"));
+
+      VEXA_BeginDoc(own, FromUtf8(folder.Path("a.pdf")).data(), VEXA_TO_FILE);
+      VEXA_ExecCommandIntPtr(own, VEXA_CMD_PRINT, 0, nullptr, 0);
+      EXPECT_TRUE(VEXA_EndDoc(own));
+      const std::string look = Look(ReadFile(folder.Path("a.pdf")), 1);
+      if (alone.empty()) alone = look;
+      EXPECT_EQ(look, alone) << &work - works << typedBefore;
+      VEXA_Finalize(own);
+    }
+    EXPECT_TRUE(Holds(alone, "one 45") && Holds(alone, "two 30")) << alone;
+  }
+}
+
 // What is painted, operator by operator.
 std::string Drawing(const std::string& pdf) {
   return Ask(pdf,

@@ -139,7 +139,8 @@ struct IQXEditor : IDispatch {
   // A named text that is stored with the document, such as "Title" or "Author".
   virtual Status GetRTFVariable(const char16_t* name, char16_t** value) = 0;
   virtual Status SetRTFVariable(const char16_t* name, const char16_t* value) = 0;
-  // Selects the paragraph style of that name, which is made when missing.
+  // Selects the paragraph style of that name, which is made when missing. Where the other editor has used it,
+  // changes are for this one alone.
   virtual Status SelectStyle(const char16_t* name) = 0;
   // Deletes the paragraph style of that name.
   virtual Status DeleteStyle(const char16_t* name) = 0;

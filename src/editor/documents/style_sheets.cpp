@@ -75,9 +75,7 @@ bool EditorFiles::ParStyleCPMoveTo(std::u16string_view styleName) {
 }
 
 int EditorFiles::LoadCSSheet(std::u16string_view css, bool merge) {
-  TQXRTFStyleCollection& styles = RTFProps()->ParStyles();
-  int count = 0;
-  styles.ForDocument(RTFData()->InRTFProps(), [&] { count = styles.SetCSS(css, merge); });
+  const int count = RTFProps()->ParStyles().SetCSS(css, merge);
   if (count > 0) ReformatAll({.initializeAll = true}, true);
   return count;
 }

@@ -475,7 +475,10 @@ int LoadStyleSheet(bool, TQXRTFProps& props, std::u16string_view css,
   int count = 0;
   for (const TQXCSSParserStyle& rule : sheet.Styles()) {
     if (rule.Name.empty()) continue;
-    TQXCSSParserStyleQX{rule}.ApplyToPar(props, StyleForRule(props.ParStyles(), rule.Name));
+    TQXTextStyle& style = StyleForRule(props.ParStyles(), rule.Name);
+    TQXCSSParserStyleQX{rule}.ApplyToPar(props, style);
+    if (TQXTextStyle* common = props.ParStyles().CommonBeside(style))
+      TQXCSSParserStyleQX{rule}.ApplyToPar(props, *common);
     ++count;
   }
   return count;

@@ -149,9 +149,9 @@ void Cascade::AddRule(TQXCSSParserStyle& rule) {
   } else if (inContext) {
     ApplyRule(rule, fontShare, *inContext->look);
   } else {
-    ApplyRule(rule, fontShare, known ? known->TextStyle() : *props_.ParStyles().AddStyle(name));
-    if (!known) known = props_.ParStyles().FindStyle(name);
-    if (known) orderOfStyle_[known->ID()] = rulesRead_;
+    const TQXRTFStyleElement& own = *props_.ParStyles().AddOfText(known ? known->Name() : name);
+    ApplyRule(rule, fontShare, own.TextStyle());
+    orderOfStyle_[own.ID()] = rulesRead_;
   }
 
   if (std::ranges::none_of(rule.Elements(), &TQXCSSParserStyleElement::IsImportant)) return;

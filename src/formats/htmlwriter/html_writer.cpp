@@ -168,11 +168,7 @@ void TQXHTMLWriter::WriteStyleSheet() {
   bool hasDiv = false;
   for (int i = 0; i < styles.Count(); ++i) {
     const std::u16string name = styles.Items(i)->NameNoSpace();
-    // Of two styles with one name the other is in a text of another document.
-    const uint32_t document = RTFDataCollection().InRTFProps();
-    if (name.empty() ||
-        (styles.IsOfOthers(*styles.Items(i), document) && styles.GetStyle(styles.Items(i)->Name(), document)))
-      continue;
+    if (name.empty() || styles.IsOfOthers(*styles.Items(i), RTFDataCollection().InRTFProps())) continue;
     const StyleSelector own = SelectorOf(name);
     std::u16string selector = own.element + (own.isId ? u'#' : u'.') + CssName(own.name);
     // Its class on another tag, as one for "th" is on our cells.

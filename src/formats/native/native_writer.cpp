@@ -434,7 +434,7 @@ bool TQUORILEWriter::WriteAnyObject(TQXTextObj& textObj, char16_t placeholder) {
     if (reference.dontSave) return true;
   }
   if (!textObj.StyleName().empty() && WritesStyles())
-    WriteStyleTag(RTFProps().ParStyles().FindStyle(textObj.StyleName()));
+    WriteStyleTag(RTFProps().ParStyles().FindFor(RTFDataCollection().InRTFProps(), textObj.StyleName()));
   if (textObj.ObjType() == qxobjFootnote && textObj.Source().empty()) return WriteFootnote(textObj);
   if (textObj.Has(qxobjUsedPairwise) && textObj.Mode().HasAny({qxobjIsOpening, qxobjIsClosing}))
     return WritePairHalf(textObj, placeholder);

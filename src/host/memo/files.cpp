@@ -186,13 +186,10 @@ Status TQXMemo::SaveToVar(WordBool selectionOnly, const char16_t* format, HostVa
 
 Status TQXMemo::SaveStyleSheet(const char16_t* fileName) {
   return Read([&] {
-    TQXRTFStyleCollection& styles = editor_.RTFProps()->ParStyles();
-    styles.ForDocument(Doc().InRTFProps(), [&] {
-      if (NamesCssFile(WideView(fileName)))
-        editor_.SaveCSSFile(WideView(fileName));
-      else
-        styles.SaveToFile(WideView(fileName));
-    });
+    if (NamesCssFile(WideView(fileName)))
+      editor_.SaveCSSFile(WideView(fileName));
+    else
+      editor_.RTFProps()->ParStyles().SaveToFile(WideView(fileName));
   });
 }
 
@@ -204,8 +201,7 @@ Status TQXMemo::LoadStyleSheet(const char16_t* fileName, int32_t* result) {
       if (NamesCssFile(WideView(fileName))) {
         count = editor_.LoadCSSFile(WideView(fileName), false);
       } else {
-        TQXRTFStyleCollection& styles = editor_.RTFProps()->ParStyles();
-        styles.ForDocument(Doc().InRTFProps(), [&] { styles.LoadFromFile(WideView(fileName), false); });
+        editor_.RTFProps()->ParStyles().LoadFromFile(WideView(fileName), false);
         count = 1;
       }
       NoteEdit(&Doc());

@@ -88,7 +88,9 @@ Status TQXMemo::EnumParStyles(int32_t param) {
   return Read([&] {
     const TQXRTFStyleCollection& sheet = editor_.RTFProps()->ParStyles();
     std::vector<Watched<TQXTextStyle>> styles;
-    for (int i = sheet.Count() - 1; i >= 0; --i) styles.emplace_back(&sheet.Items(i)->TextStyle());
+    for (int i = sheet.Count() - 1; i >= 0; --i)
+      if (!sheet.IsOfOthers(*sheet.Items(i), Doc().InRTFProps()))
+        styles.emplace_back(&sheet.Items(i)->TextStyle());
     for (const Watched<TQXTextStyle>& style : styles) {
       if (!style.Get()) continue;
       const EventBinding bound = objects_.BindStyle(*style.Get());

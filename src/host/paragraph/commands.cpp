@@ -285,9 +285,10 @@ Status TQXParStyleInterface::ParStrCommand(int32_t command, int32_t param, const
       case kApplyStyle: {
         // Adding selects the style, which may be what this object stands for.
         TQXRTFStyleCollection& styles = props->ParStyles();
-        TQXRTFStyleElement* selected = styles.SelectedStyle();
-        const int id = styles.AddFor(editor_ ? editor_->RTFData()->InRTFProps() : 0, WideView(text))->ID();
-        if (!ProcessChars()) styles.SetSelectedStyle(selected);
+        const uint32_t document = editor_ ? editor_->RTFData()->InRTFProps() : 0;
+        TQXRTFStyleElement* selected = styles.SelectedFor(document);
+        const int id = styles.AddFor(document, WideView(text))->ID();
+        if (!ProcessChars() && selected) styles.AddFor(document, selected->Name());
         SetStyle(id, {.parAttr = (param & 2) != 0, .charAttr = (param & 1) != 0});
         return id;
       }

@@ -73,10 +73,18 @@ void TQXParStyleInterface::ChangeStyles(const StyleChange& change) {
 
 void TQXParStyleInterface::ChangeStyle(TQXTextStyle* style, const StyleChange& change) {
   if (!style) return;
-  if (auto* par = dynamic_cast<TParagraph*>(style))
+  if (auto* par = dynamic_cast<TParagraph*>(style)) {
     BeginChange(*par);
-  else if (editor_)
-    NoteEdit(editor_->RTFData());
+    return change(*style);
+  }
+  if (!editor_ || !style->RTFProps()) return change(*style);
+  NoteEdit(editor_->RTFData());
+  TQXRTFStyleCollection& styles = style->RTFProps()->ParStyles();
+  if (TQXRTFStyleElement* element = styles.GetStyle(styles.GetID(style))) {
+    TQXTextStyle& own = styles.OwnFor(*element, editor_->RTFData()->InRTFProps()).TextStyle();
+    if (bound_.attributes.Get() == style) BindTo(&own);
+    style = &own;
+  }
   change(*style);
 }
 
@@ -242,7 +250,7 @@ void TQXCurrParStyleInterface::DoDeleteParagraph() {
 // ---- The selected style ----
 
 TQXTextStyle* TQXCurrTextStyleInterface::Dest() const {
-  const TQXRTFStyleElement* element = RTFProps()->ParStyles().SelectedStyle();
+  const TQXRTFStyleElement* element = RTFProps()->ParStyles().SelectedFor(editor_->RTFData()->InRTFProps());
   return element ? &element->TextStyle() : nullptr;
 }
 

@@ -10,11 +10,12 @@ namespace vexa {
 namespace {
 
 const TQXTextStyle* NamedStyleOf(const TQXTextObj& object, const TQXRTFStyleCollection& sheet,
-                                 uint32_t document) {
+                                 uint32_t document, bool namesStyle) {
   const auto find = [&](std::u16string_view name, std::u16string_view cssClass = {}) -> const TQXTextStyle* {
     const TQXRTFStyleElement* element = sheet.FindFor(document, name, cssClass);
     return element ? &element->TextStyle() : nullptr;
   };
+  if (namesStyle) return find(object.Name());
   const std::u16string& name = object.StyleName();
   if (name.empty() || !object.ParentPar()) return nullptr;
   if (object.ObjType() == qxobjSPANStyle) return find(name, u"SPAN");
@@ -35,8 +36,7 @@ bool TQXCharAttrStack::Handle(const TQXTextObj* object) {
   Push(object->Tag());
   const TQXTextStyle* named = nullptr;
   if (const TQXRTFProps* props = document_ ? document_->RTFProps() : nullptr)
-    named = namesStyle ? props->ParStyles().FindTextStyle(object->Name())
-                       : NamedStyleOf(*object, props->ParStyles(), document_->InRTFProps());
+    named = NamedStyleOf(*object, props->ParStyles(), document_->InRTFProps(), namesStyle);
   if (document_ && HasColourOfLinks(*object, *document_)) ca.Remove(attr::CharColor);
   if (named) named->AGetCharProps(ca);
   if (object->Style()) object->Style()->AGetCharProps(ca);

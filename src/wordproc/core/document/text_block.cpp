@@ -208,9 +208,8 @@ TParagraph* TQXRTFDataBlock::FirstPar() {
   if (kind_ != qxIsBody || !RTFProps()) return par;
   par->SetLoadedCharAttr(document_->DefaultAttr()->CharAttr());
   const TQXRTFStyleCollection& styles = RTFProps()->ParStyles();
-  if (!document_->Has(qxNoDefaultParStyles) && styles.DefaultID() > 0 &&
-      styles.GetTextStyle(styles.DefaultID()))
-    par->SetStyleNr(styles.DefaultID());
+  const int style = document_->Has(qxNoDefaultParStyles) ? 0 : styles.DefaultID(document_->InRTFProps());
+  if (styles.GetTextStyle(style)) par->SetStyleNr(style);
   return par;
 }
 

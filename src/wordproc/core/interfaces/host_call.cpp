@@ -7,6 +7,8 @@
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/busy_text.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/style_sheet.h"
 
 namespace vexa {
 
@@ -29,6 +31,14 @@ void LeaveBareTable(TQXRTFDataCursor& cursor) {
 }
 
 }  // namespace
+
+HostStyles::HostStyles(const TQXRTFDataCollectionBase* document)
+    : styles_(document && document->RTFProps() ? &document->RTFProps()->ParStyles() : nullptr),
+      outer_(styles_ ? styles_->SetScope(document->InRTFProps()) : 0) {}
+
+HostStyles::~HostStyles() {
+  if (styles_) styles_->SetScope(outer_);
+}
 
 bool RecordsHostEdits(const TQXRTFDataCollectionBase& document) {
   return document.Cursor()->RecordsUndo() && !BusyText::Holds(&document);

@@ -31,6 +31,19 @@ class HostStep {
   bool wasOn_ = false;
 };
 
+// The styles that a call names are those of its document.
+class HostStyles {
+ public:
+  explicit HostStyles(const TQXRTFDataCollectionBase* document);
+  ~HostStyles();
+  HostStyles(const HostStyles&) = delete;
+  HostStyles& operator=(const HostStyles&) = delete;
+
+ private:
+  TQXRTFStyleCollection* const styles_;
+  const uint32_t outer_;
+};
+
 // A move: the selection ends. Cells that were selected can be taken up again by SelectCell.
 class HostMove {
  public:

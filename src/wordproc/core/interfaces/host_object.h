@@ -107,11 +107,17 @@ class HostObject : public QXDispatch<Interface> {
 
   template <class Door, class Body>
   Status Through(Door door, Body& body) const noexcept {
-    return this->Guard([&] { door(body); });
+    return this->Guard([&] {
+      const HostStyles styles(EditedDocument());
+      door(body);
+    });
   }
   template <class Door, class Result, class Body>
   Status Through(Door door, Result* result, Body& body) const noexcept {
-    return this->Answer(result, [&] { return door(body); });
+    return this->Answer(result, [&] {
+      const HostStyles styles(EditedDocument());
+      return door(body);
+    });
   }
 
   template <class Step, auto... how, class... Call>

@@ -10,8 +10,7 @@
 namespace vexa {
 
 // An undo step knows the text as it was read.
-AppendedStyles::AppendedStyles(TQXRTFDataCollectionBase& document)
-    : document_(document), defaultStyle_(document.RTFProps()->ParStyles().DefaultID()) {
+AppendedStyles::AppendedStyles(TQXRTFDataCollectionBase& document) : document_(document) {
   if (document.InRTFProps() == 0 || document.Cursor()->RecordsUndo()) return;
   aside_.SetRTFProps(document.RTFProps());
   separates_ = aside_.InRTFProps() != 0;
@@ -42,7 +41,6 @@ AppendedStyles::~AppendedStyles() {
   }
   styles.HandOver(aside_.InRTFProps(), document_.InRTFProps());
   lists.PassOn(aside_.InRTFProps(), document_.InRTFProps());
-  if (TQXRTFStyleElement* style = styles.GetStyle(defaultStyle_)) style->SetIsDefault(true);
 }
 
 void AppendedStyles::Settle(TParagraph* first) {

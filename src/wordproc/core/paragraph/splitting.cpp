@@ -73,14 +73,15 @@ void GiveFollowingStyle(const TParagraph& first, TParagraph& second) {
   TQXRTFStyleCollection& sheet = first.RTFProps()->ParStyles();
   const TQXRTFStyleElement* style = sheet.GetStyle(first.Style());
   if (first.Style() != 0 && !style) return;
+  const uint32_t document = first.Document() ? first.Document()->InRTFProps() : 0;
   if (style && !style->NextStyleName().empty()) {
-    const TQXRTFStyleElement* next = sheet.FindStyle(style->NextStyleName());
+    const TQXRTFStyleElement* next = sheet.FindFor(document, style->NextStyleName());
     if (!next) return;
     second.SetStyleNr(next->ID());
     if (DocumentHas(first, qxCopyNumberSettingsFromStyleOnEnter))
       second.AMerge(&next->TextStyle(), true, attr::NumberStyle, attr::Number_RES3);
-  } else if (sheet.DefaultID() >= 1 && !DocumentHas(first, qxNoDefaultParStyles)) {
-    second.SetStyleNr(sheet.GetStyle(sheet.DefaultID()) ? sheet.DefaultID() : first.Style());
+  } else if (const int id = sheet.DefaultID(document); id >= 1 && !DocumentHas(first, qxNoDefaultParStyles)) {
+    second.SetStyleNr(sheet.GetStyle(id) ? id : first.Style());
   }
 }
 

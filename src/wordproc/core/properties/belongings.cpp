@@ -49,7 +49,7 @@ class StylesInUse {
  private:
   void NoteThoseThatStay(const TQXRTFStyleCollection& styles, uint32_t leaving) {
     for (int index = 0; index < styles.Count(); ++index)
-      if ((styles.Items(index)->UsedBy() & ~leaving) != 0) open_.push_back(&styles.Items(index)->TextStyle());
+      if (styles.Items(index)->Outlives(leaving)) open_.push_back(&styles.Items(index)->TextStyle());
   }
 
   // Most characters name no style, or one that copies of the leaving text have taken over.
@@ -129,10 +129,7 @@ TextArrival::TextArrival(const TQXRTFDataCollectionBase& document, ArrivingAs ho
       outer_(props_.arrival_),
       document_(document.InRTFProps() != 0 ? document.InRTFProps() : kAllDocuments),
       how_(outer_ && how == ArrivingAs::Whole && document.InRTFProps() != 0 ? ArrivingAs::Piece : how) {
-  if (!outer_) {
-    Remember(props_.ParStyles());
-    Remember(props_.NumberStyles());
-  }
+  if (!outer_) Remember(props_.NumberStyles());
   variables_.TextComes();
   props_.arrival_ = this;
   props_.Attributes().SetReading(true);
@@ -152,6 +149,11 @@ TextArrival::~TextArrival() {
   props_.arrival_ = outer_;
   props_.Attributes().SetReading(outer_ != nullptr);
   if (OfWholePiece()) props_.ParStyles().ForgetPiece(document_);
+  if (!outer_ && !OfPiece()) try {
+      props_.ParStyles().LinkOwnStyles(document_);
+    } catch (const std::bad_alloc&) {
+      // Those of the environment look as they did. Mostly the text was too large, and goes with this error.
+    }
   for (Before& before : looks_) {
     try {
       TQXRTFStyleElement* style = before.styles->GetStyle(before.id);
@@ -182,7 +184,8 @@ bool TQXRTFProps::Shared(const TQXRTFDataCollectionBase& by) const {
 void TQXRTFProps::TextGoes(TQXRTFDataCollectionBase& document, StylesFate fate) {
   if (fate == StylesFate::Stay || locked_ || arrival_) return;
   const bool shared = Shared(document);
-  if (fate == StylesFate::AllGo && !shared) {
+  parStyles_->ForgetTaken(document.InRTFProps(), fate);
+  if (fate == StylesFate::AllGo && !shared && !parStyles_->IsMadeBeside(document.InRTFProps())) {
     parStyles_->ClearStyles(kAllDocuments);
     numberStyles_->ClearStyles();
     numStyleGroup_ = 0;
@@ -314,6 +317,7 @@ bool TQXRTFStyleCollection::HasStylesOf(uint32_t document) const {
 void TQXRTFStyleCollection::TextGoes(uint32_t document, StylesFate fate,
                                      const std::function<bool(int id)>& inUse) {
   if (lockMode_.Has(qxNeverClearStyles)) return;
+  if (fate == StylesFate::Kept && this == &props_.ParStyles()) return GiveToAll(document);
   const auto concerned = [&](bool ofGuest) { return ofGuest || fate != StylesFate::GuestsGo; };
   for (const auto& style : items_) {
     const bool kept = fate == StylesFate::Kept;
@@ -327,14 +331,14 @@ void TQXRTFStyleCollection::TextGoes(uint32_t document, StylesFate fate,
   const int count = Count();
   DeleteIf([&](TQXRTFStyleElement& style) {
     if (style.usedBy_ == kAllDocuments || (style.usedBy_ & document) == 0 || !concerned(style.ofGuest_) ||
-        style.Locked().Has(qxClearDoesNotDelete))
+        (style.ofEditor_ && fate != StylesFate::AllGo) || style.Locked().Has(qxClearDoesNotDelete))
       return false;
     if (const uint32_t others = style.usedBy_ & ~document; others != 0) {
       style.usedBy_ = others;
       return false;
     }
     if (inUse(style.ID())) return false;
-    if (style.IsDefault()) defaultId_ = -1;
+    if (style.ID() == defaultId_) defaultId_ = -1;
     return true;
   });
   if (Count() == count) return;

@@ -1,8 +1,9 @@
 // The one rule for what a document takes from the properties that it shares with others, and leaves in them.
 //
 // What a reader makes belongs to the text that it reads: styles, lists, fonts, colours. It goes with that
-// text, unless the text of another document uses it. What the reader has changed gets its old look back then.
-// All else belongs to the environment and stays: what a host makes, locks or loads as a style sheet.
+// text, unless the text of another document uses it. All else belongs to the environment and stays: what a
+// host makes, locks or loads as a style sheet. A text that says what a style of the environment looks like
+// gets one of its own (own_styles.cpp), and a list that it has changed gets its old look back.
 //
 // A document's own things follow the same rule: its title, author, user properties and other variables, what
 // its plain text looks like, its default tab stop.

@@ -149,6 +149,7 @@ void TQXRTFProps::DetachRTFData(TQXRTFDataCollectionBase* document) {
     } catch (const std::bad_alloc&) {
       // Its styles stay. The document itself must not, for it may be about to end.
     }
+  if (!destroying_ && document->InRTFProps() != 0) parStyles_->Leave(document->InRTFProps());
   std::erase(documents_, document);
   std::ranges::replace(slots_, document, nullptr);
 }

@@ -12,7 +12,6 @@
 #include "wordproc/core/basics/texts.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"
-#include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa {
@@ -92,7 +91,7 @@ std::u16string TQXRTFStyleElement::DisplayName() const {
 }
 
 bool TQXRTFStyleElement::IsDefault() const {
-  return collection_.DefaultID() == id_;
+  return collection_.DefaultID(IsOfText() ? usedBy_ : 0) == id_;
 }
 
 void TQXRTFStyleElement::SetIsDefault(bool isDefault) {
@@ -158,8 +157,11 @@ TQXRTFStyleElement* TQXRTFStyleCollection::Add(std::u16string_view name, uint32_
 }
 
 TQXRTFStyleElement* TQXRTFStyleCollection::AddOfText(std::u16string_view name) {
-  const TQXRTFStyleElement* known = FindStyle(name);
-  if (!known || MayTextChange(*known)) return Add(name);
+  TQXRTFStyleElement* known = FindStyle(name);
+  if (!known) return Add(name);
+  const uint32_t text = ReadsPiece() ? kPieceBeingRead : InScope(kAllDocuments);
+  if (text == kAllDocuments || (known->IsOfText() && known->usedBy_ == text)) return selected_ = known;
+  if (text != kPieceBeingRead) return AddOwn(*known, text);
   TQXRTFStyleElement* element = AppendNumbered();
   element->SetName(Trim(name));
   return element;
@@ -184,11 +186,15 @@ void TQXRTFStyleCollection::ForgetPiece(uint32_t document) {
 
 TQXRTFStyleElement* TQXRTFStyleCollection::AddFor(uint32_t document, std::u16string_view name) {
   name = Trim(name).substr(0, kLongestName);
-  if (TQXRTFStyleElement* found = FindFor(document, name)) return selected_ = found;
-  TQXRTFStyleElement* element = AppendNumbered();
-  element->SetName(name);
-  props_.BroadcastToEngines(EngineMessage::StyleSheetChanged);
-  return element;
+  TQXRTFStyleElement* style = FindFor(document, name);
+  if (!style) {
+    style = AppendNumbered();
+    style->SetName(name);
+    NoteTaken(style, document);
+    props_.BroadcastToEngines(EngineMessage::StyleSheetChanged);
+  }
+  selectedFor_[document] = style->ID();
+  return selected_ = style;
 }
 
 TQXTextStyle* TQXRTFStyleCollection::AddStyle(std::u16string_view name, uint32_t usedBy) {
@@ -277,6 +283,8 @@ void TQXRTFStyleCollection::DeleteIf(const std::function<bool(TQXRTFStyleElement
     if (GetStyle(element->ID()) == element.get()) byId_.erase(element->ID());
     return true;
   });
+  for (auto* chosen : {&selectedFor_, &defaultFor_})
+    std::erase_if(*chosen, [this](const auto& each) { return !byId_.contains(each.second); });
   indexIsStale_ = levelsAreStale_ = true;
 }
 
@@ -288,6 +296,8 @@ void TQXRTFStyleCollection::Clear() {
   if (lockMode_.Has(qxNeverClearStyles)) return;
   byId_.clear();
   selected_ = nullptr;
+  selectedFor_.clear();
+  defaultFor_.clear();
   items_.clear();
   indexIsStale_ = levelsAreStale_ = true;
   missing_.clear();
@@ -299,7 +309,7 @@ void TQXRTFStyleCollection::ClearStyles(uint32_t usedBy) {
   if (!lockMode_.Has(qxNeverClearStyles)) {
     DeleteIf([&](const TQXRTFStyleElement& element) {
       if (element.Locked().Has(qxClearDoesNotDelete) || (element.UsedBy() & usedBy) == 0) return false;
-      if (element.IsDefault()) defaultId_ = -1;
+      if (element.ID() == defaultId_) defaultId_ = -1;
       return true;
     });
   }
@@ -325,6 +335,7 @@ TQXRTFStyleElement* TQXRTFStyleCollection::FindStyle(std::u16string_view name, s
   currId_ = found ? found->ID() : 0;
   currGroup_ = found ? found->Group() : 0;
   if (!found && remembers) missing_.insert(key);
+  NoteTaken(found, usedBy);
   return found;
 }
 
@@ -343,13 +354,16 @@ TQXRTFStyleElement* TQXRTFStyleCollection::Search(std::u16string_view name, std:
 
   // The first candidate that is wanted, else the last one without a class.
   const auto pass = [&](const std::u16string& key, auto wanted) {
-    TQXRTFStyleElement* classless = nullptr;
+    TQXRTFStyleElement *first = nullptr, *classless = nullptr;
     for (TQXRTFStyleElement* element : WithSearchName(key)) {
       if (!IsUsedBy(*element, usedBy)) continue;
-      if (wanted(*element)) return element;
-      if (element->cssClassName_.empty()) classless = element;
+      if (wanted(*element)) {
+        if (!first || element->ComesBefore(*first)) first = element;
+      } else if (element->cssClassName_.empty()) {
+        if (!classless || !classless->ComesBefore(*element)) classless = element;
+      }
     }
-    return classless;
+    return first ? first : classless;
   };
   const auto ofClass = [&](const TQXRTFStyleElement& element) { return element.cssClassName_ == cssClass; };
   const std::u16string plain = SearchNameOf(name), tag = FoldAscii(cssClass);
@@ -375,9 +389,20 @@ TQXRTFStyleElement* TQXRTFStyleCollection::GetStyle(std::u16string_view name, ui
   if (usedBy == kAllDocuments && ReadsPiece())
     if (TQXRTFStyleElement* own = GetStyle(name, kPieceBeingRead)) return own;
   usedBy = InScope(usedBy);
-  for (TQXRTFStyleElement* element : WithSearchName(SearchNameOf(SplitNameValue(name, u' ').name)))
-    if (IsUsedBy(*element, usedBy) && SameText(element->Name(), name)) return element;
-  return nullptr;
+  TQXRTFStyleElement* found = SearchWhole(name, usedBy);
+  NoteTaken(found, usedBy);
+  return found;
+}
+
+TQXRTFStyleElement* TQXRTFStyleCollection::SearchWhole(std::u16string_view name, uint32_t usedBy) const {
+  TQXRTFStyleElement* found = nullptr;
+  if (name.empty()) return found;
+  for (TQXRTFStyleElement* element : WithSearchName(SearchNameOf(SplitNameValue(name, u' ').name))) {
+    if (!IsUsedBy(*element, usedBy) || !SameText(element->Name(), name)) continue;
+    if (element->IsOfText()) return element;
+    if (!found || element->ComesBefore(*found)) found = element;
+  }
+  return found;
 }
 
 uint32_t TQXRTFStyleCollection::InScope(uint32_t usedBy) const {
@@ -385,71 +410,13 @@ uint32_t TQXRTFStyleCollection::InScope(uint32_t usedBy) const {
   return props_.arrival_ ? props_.arrival_->Document() : scope_;
 }
 
-void TQXRTFStyleCollection::ForDocument(uint32_t document, const std::function<void()>& work) {
-  const Restored scope(scope_, document != 0 ? document : kAllDocuments);
-  work();
+uint32_t TQXRTFStyleCollection::SetScope(uint32_t document) {
+  return std::exchange(scope_, document != 0 ? document : kAllDocuments);
 }
 
 TQXRTFStyleElement* TQXRTFStyleCollection::FindFor(uint32_t document, std::u16string_view name,
                                                    std::u16string_view cssClass) const {
   return FindStyle(name, cssClass, document != 0 && !ReadsPiece() ? document : kAllDocuments);
-}
-
-bool TQXRTFStyleCollection::IsOfOthers(const TQXRTFStyleElement& element, uint32_t document) const {
-  return document != 0 && (element.usedBy_ & document) == 0;
-}
-
-int TQXRTFStyleCollection::ForCopy(int id, uint32_t document, JoiningLists* joining) {
-  TQXRTFStyleElement* source = GetStyle(id);
-  if (!source || document == 0 || (source->usedBy_ & document) != 0 || source->Name().empty()) return id;
-  // From the base styles up.
-  std::vector<TQXRTFStyleElement*> chain;
-  for (TQXRTFStyleElement* each = source; each && std::ssize(chain) < kMaxBaseStyles;
-       each = each->TextStyle().ABaseStyleElement())
-    chain.push_back(each);
-  int base = 0;
-  for (auto each = chain.rbegin(); each != chain.rend(); ++each) {
-    TQXRTFStyleElement& element = **each;
-    if ((element.usedBy_ & document) != 0) {
-      base = element.ID();
-      continue;
-    }
-    StyleLook look = element.Look();
-    look.base = base;
-    // One that only names another list is the same, if that is.
-    StyleLook own = look;
-    for (uint32_t& word : own.words)
-      if (AttrCode(word) == attr::NumberStyle)
-        word = AttrWord(attr::NumberStyle, props_.NumberStyles().SameOf(AttrValue(word), document, joining));
-    std::u16string name = element.Name();
-    TQXRTFStyleElement* taken = GetStyle(name, document);
-    for (int number = 2; taken && taken->Look() != look && taken->Look() != own; ++number) {
-      name = element.Name() + u' ' + IntToStr16(number);
-      taken = GetStyle(name, document);
-    }
-    if (joining && joining->goOn) look = own;
-    if (!taken && name == element.Name() && look == element.Look()) {
-      element.usedBy_ |= document;
-      taken = &element;
-    } else if (!taken) {
-      taken = AppendNumbered();
-      taken->SetName(name);
-      taken->CopySettings(element);
-      taken->SetLook(look);
-      taken->usedBy_ = document;
-    }
-    base = taken->ID();
-  }
-  return base;
-}
-
-void TQXRTFStyleCollection::HandOver(uint32_t from, uint32_t to) {
-  DeleteIf([to](const TQXRTFStyleElement& element) {
-    return element.usedBy_ == to && !element.Locked().Has(qxClearDoesNotDelete);
-  });
-  for (const auto& element : items_)
-    if (element->usedBy_ != kAllDocuments && (element->usedBy_ & from) != 0)
-      element->usedBy_ = (element->usedBy_ & ~from) | to;
 }
 
 TQXTextStyle* TQXRTFStyleCollection::GetTextStyle(int id) const {
@@ -487,8 +454,8 @@ int TQXRTFStyleCollection::GetID(const TQXTextStyle* style) const {
   return 0;
 }
 
-int TQXRTFStyleCollection::GetID(std::u16string_view name) const {
-  const TQXRTFStyleElement* element = GetStyle(name);
+int TQXRTFStyleCollection::GetID(std::u16string_view name, uint32_t document) const {
+  const TQXRTFStyleElement* element = GetStyle(name, document != 0 ? document : kAllDocuments);
   return element ? element->ID() : 0;
 }
 

@@ -67,6 +67,7 @@ class TQXRTFStyleElement : public TObject {
   int LevelInGroup() const { return levelInGroup_; }  // 1 to 9
   void SetLevelInGroup(int level) { SetPlaceInGroup(group_, level); }
   uint32_t UsedBy() const { return usedBy_; }
+  bool Outlives(uint32_t document) const { return ofEditor_ || (usedBy_ & ~document) != 0; }  // its text
 
   // Notes of readers, writers and editors; nothing here reads them.
   struct Marks {
@@ -83,6 +84,12 @@ class TQXRTFStyleElement : public TObject {
   friend class TQXRTFNumberStyleCollection;
   friend class TextArrival;
   void CopySettings(const TQXRTFStyleElement& source);
+  void BelongTo(uint32_t documents);
+  bool IsOfText() const { return usedBy_ != kAllDocuments && !ofEditor_; }
+  // Of two that a document has of one name: what its text has brought, then what its editor has changed.
+  bool ComesBefore(const TQXRTFStyleElement& other) const {
+    return IsOfText() ? !other.IsOfText() : ofEditor_ && other.usedBy_ == kAllDocuments;
+  }
   void SetPlaceInGroup(int group, int level);
   StyleLook Look() const;
   void SetLook(const StyleLook& look);
@@ -95,7 +102,10 @@ class TQXRTFStyleElement : public TObject {
   int group_ = 0;
   int levelInGroup_ = 0;
   uint32_t usedBy_ = kAllDocuments;  // those whose texts brought it; all for one of the environment
+  uint32_t takenBy_ = 0;             // those that have asked for it since they got their text
+  uint32_t madeBy_ = 0;              // those whose editors have selected it
   bool ofGuest_ = false;             // see StylesFate::GuestsGo
+  bool ofEditor_ = false;            // no text has brought it: it stays when the text of its document goes
   std::unique_ptr<ChangeByText> changeByText_;
   std::u16string searchName_;    // lower case
   std::u16string cssClassName_;  // upper case
@@ -129,24 +139,41 @@ class TQXRTFStyleCollection : public TObject {
   void TextGoes(uint32_t document, StylesFate fate, const std::function<bool(int id)>& inUse);
   std::function<void(TQXRTFStyleCollection&)> OnClearedStyles;
 
-  // Sheets that are loaded or saved meanwhile are for that document: what only came with texts of others is
-  // none of theirs. New styles are the environment's.
-  void ForDocument(uint32_t document, const std::function<void()>& work);
+  // Until the next call, names mean the styles of that document, and sheets are loaded or saved for it. New
+  // styles are the environment's. Answers the document before.
+  uint32_t SetScope(uint32_t document);
 
-  // Selects the style that a document has of that name; a new one is for all documents.
-  TQXRTFStyleElement* AddFor(uint32_t document, std::u16string_view name);
-  // A style that the text being read defines: that of the name, but in a piece always one of its own.
+  // A style that the text being read defines: one of its own, which begins as that of the name does.
   TQXRTFStyleElement* AddOfText(std::u16string_view name);
   // Not in a piece, unless it has brought the style itself.
   bool MayTextChange(const TQXRTFStyleElement& element) const;
   // What is left of its styles when they are settled, or when it could not be read.
   void ForgetPiece(uint32_t document);
 
+  // ---- What each document has (own_styles.cpp). Its own come before the environment's of the same name.
+
+  // Selects the style that a document has of that name; a new one is for all documents.
+  TQXRTFStyleElement* AddFor(uint32_t document, std::u16string_view name);
+  // For the editor of a document, which is about to say what the style looks like.
+  void SelectFor(uint32_t document, std::u16string_view name);
+  TQXRTFStyleElement* SelectedFor(uint32_t document) const;
+  // The style as an editor may change it: one of its document's own where others have taken it as it is.
+  TQXRTFStyleElement& OwnFor(TQXRTFStyleElement& element, uint32_t document);
+  // Others that have taken it keep it.
+  void DeleteFor(uint32_t document, std::u16string_view name);
+  // Whether it is none of the document's.
+  bool IsOfOthers(const TQXRTFStyleElement& element, uint32_t document) const;
   // The style for a copy of text in another document: the same one, unless the text there has another of its
   // name. Then it is one that looks alike, or a new one with a number behind its name.
   int ForCopy(int id, uint32_t document, JoiningLists* joining = nullptr);
   // Those of one document belong to another from now on, which loses what only it had.
   void HandOver(uint32_t from, uint32_t to);
+  // The document has let go of its text.
+  void ForgetTaken(uint32_t document, StylesFate fate);
+  // Whether the editor of another document has selected one.
+  bool IsMadeBeside(uint32_t document) const;
+  // The document will never ask for its styles again.
+  void Leave(uint32_t document);
 
   // ---- Finding. Names are compared without the case of A to Z. While a text is read, those that came with
   // the texts of other documents are none of it, and a piece's own styles come first.
@@ -161,13 +188,11 @@ class TQXRTFStyleCollection : public TObject {
   // That of the document. Without its number, and while a piece is read, as FindStyle alone.
   TQXRTFStyleElement* FindFor(uint32_t document, std::u16string_view name,
                               std::u16string_view cssClass = {}) const;
-  // Whether it only came with texts of other documents.
-  bool IsOfOthers(const TQXRTFStyleElement& element, uint32_t document) const;
   TQXTextStyle* GetTextStyle(int id) const;
   TQXTextStyle* GetTextStyleGroup(int id, int level) const;  // that level of the style's group, if any
   std::u16string GetStyleName(int id) const;
-  int GetID(const TQXTextStyle* style) const;  // 0 when it is not here
-  int GetID(std::u16string_view name) const;
+  int GetID(const TQXTextStyle* style) const;                        // 0 when it is not here
+  int GetID(std::u16string_view name, uint32_t document = 0) const;  // 0: in the scope
   // Another style with the same attributes, at an index up to the given one.
   virtual TQXRTFStyleElement* FindEqual(const TQXRTFStyleElement* element, int maxIndex) const;
   // The first style for each value of attr::NumberLevel; group 0 stands for any.
@@ -183,8 +208,9 @@ class TQXRTFStyleCollection : public TObject {
 
   TQXRTFStyleCollectionLockModes LockMode() const { return lockMode_; }
   void SetLockMode(TQXRTFStyleCollectionLockModes modes) { lockMode_ = modes; }
-  int DefaultID() const { return defaultId_; }  // none below 1
-  void SetDefaultID(int id) { defaultId_ = id; }
+  // That of new paragraphs; none below 1. What a text says of it is for its document alone.
+  int DefaultID(uint32_t document = 0) const;
+  void SetDefaultID(int id);
   TQXRTFStyleElement* SelectedStyle() const { return selected_; }  // what Add returned last
   void SetSelectedStyle(TQXRTFStyleElement* element) { selected_ = element; }
   int CurrID() const { return currId_; }  // of the style found or made last
@@ -205,6 +231,8 @@ class TQXRTFStyleCollection : public TObject {
   // These two throw without the CSS reader.
   virtual int SetCSS(std::u16string_view css, bool merge, TQXLoadCSSIntoStyleCollectionModes modes = {});
   void LoadCSS(std::u16string_view path, bool merge);
+  // For a rule that also changes one that goes with its text: the environment's of that name.
+  TQXTextStyle* CommonBeside(const TQXTextStyle& style);
 
  protected:
   static constexpr int kLastReservedId = 100;
@@ -223,15 +251,21 @@ class TQXRTFStyleCollection : public TObject {
   friend class TextArrival;
   TQXRTFStyleElement* FindOrAppend(std::u16string_view name, uint32_t usedBy);
   TQXRTFStyleElement* Search(std::u16string_view name, std::u16string_view cssClass, uint32_t usedBy) const;
+  TQXRTFStyleElement* SearchWhole(std::u16string_view name, uint32_t usedBy) const;
   int CopyIn(const TQXRTFStyleElement& element);
   uint32_t InScope(uint32_t usedBy) const;
   bool ReadsPiece() const;
+  void NoteTaken(TQXRTFStyleElement* element, uint32_t document) const;
+  static uint32_t OthersOf(const TQXRTFStyleElement& element, uint32_t document);
+  TQXRTFStyleElement* AddOwn(TQXRTFStyleElement& element, uint32_t document);
+  void LinkOwnStyles(uint32_t document);
+  void LetTextFollow(uint32_t document);
+  void GiveToAll(uint32_t document);
   void ReadLine(std::u16string_view line, bool merge, uint32_t usedBy);
   void ResolveOpenBaseStyles();
-  bool OthersHaveText() const;
+  bool OthersHaveStyles() const;
   void LeaveToOthers();
-  int Successor(int id, uint32_t document);
-  void FollowBesideOthers(const std::unordered_map<int, std::u16string>& oldNames);
+  void DropUnused();
   void MoveInIndex(TQXRTFStyleElement& element, const std::u16string& newName);
   const std::vector<TQXRTFStyleElement*>& WithSearchName(const std::u16string& searchName) const;
   static int64_t LevelKey(int group, int level) {
@@ -252,9 +286,10 @@ class TQXRTFStyleCollection : public TObject {
   int defaultId_ = 0;
   TQXRTFStyleCollectionLockModes lockMode_;
   TQXRTFStyleElement* selected_ = nullptr;
+  std::unordered_map<uint32_t, int> selectedFor_, defaultFor_;  // by document
   bool optimizedSearch_ = false;
   bool announcing_ = false;
-  uint32_t scope_ = kAllDocuments;  // see ForDocument
+  uint32_t scope_ = kAllDocuments;  // see SetScope
   mutable int currId_ = 0, currGroup_ = 0;
   mutable std::unordered_set<std::u16string> missing_;
 };

@@ -88,7 +88,7 @@ std::u16string TQXRTFStyleCollection::QXCSSLine(const TQXRTFStyleElement& elemen
 std::u16string TQXRTFStyleCollection::GetQXCSS() const {
   std::u16string text;
   for (const auto& element : items_) {
-    if ((element->usedBy_ & scope_) == 0) continue;
+    if (IsOfOthers(*element, scope_)) continue;
     std::u16string line = QXCSSLine(*element);
     // A break inside a name or a text would end the line, and the attributes behind it would be lost.
     std::ranges::replace_if(
@@ -107,7 +107,7 @@ void TQXRTFStyleCollection::SetQXCSS(std::u16string_view text, bool merge, uint3
 
 void TQXRTFStyleCollection::SetQXCSS(const TStringList& lines, bool merge, uint32_t usedBy) {
   NamesById oldNames;
-  const bool beside = !merge && OthersHaveText();
+  const bool beside = !merge && OthersHaveStyles();
   if (!merge) {
     for (const auto& element : items_) oldNames.emplace(element->ID(), element->Name());
     if (!lockMode_.Has(qxNeverClearStyles)) defaultId_ = -1;  // its number will be another style's
@@ -115,97 +115,46 @@ void TQXRTFStyleCollection::SetQXCSS(const TStringList& lines, bool merge, uint3
   }
   for (int index = 0; index < lines.Count(); ++index) ReadLine(lines.Line(index), merge, usedBy);
   ResolveOpenBaseStyles();
+  if (!merge)  // the sheet has asked for them, and not the text
+    for (const auto& element : items_) element->takenBy_ &= ~scope_;
   if (beside)
-    FollowBesideOthers(oldNames);
+    DropUnused();
   else if (!merge && this == &props_.ParStyles())
     FollowStyles(props_, oldNames);
   props_.ReformatAll();
 }
 
-bool TQXRTFStyleCollection::OthersHaveText() const {
+bool TQXRTFStyleCollection::OthersHaveStyles() const {
   return scope_ != kAllDocuments && this == &props_.ParStyles() &&
-         std::ranges::any_of(props_.AttachedRTFDataCollections(), [this](TQXRTFDataCollectionBase* document) {
-           return document->InRTFProps() != scope_ && HoldsTextBeside(*document, nullptr);
-         });
+         (IsMadeBeside(scope_) || std::ranges::any_of(props_.AttachedRTFDataCollections(),
+                                                      [this](TQXRTFDataCollectionBase* document) {
+                                                        return document->InRTFProps() != scope_ &&
+                                                               HoldsTextBeside(*document, nullptr);
+                                                      }));
 }
 
-// What other texts have brought or changed is theirs alone from now on. The rest is nobody's, and found by no
-// name, until FollowBesideOthers deletes it.
+// What others have is theirs alone from now on. The rest is nobody's until DropUnused.
 void TQXRTFStyleCollection::LeaveToOthers() {
   if (lockMode_.Has(qxNeverClearStyles)) return;
-  for (const auto& element : items_) {
-    if (const auto change = std::move(element->changeByText_)) {
-      element->usedBy_ = change->documents;
-      element->ofGuest_ = change->ofGuest;
-    } else if (element->usedBy_ == kAllDocuments) {
-      element->usedBy_ = 0;
-    }
-    element->usedBy_ &= ~scope_;
-  }
+  for (const auto& element : items_) element->BelongTo(OthersOf(*element, scope_));
   selected_ = nullptr;
   lastId_ = kLastReservedId;
   AnnounceCleared();
 }
 
-// The style that a document has now in place of an old one. What the new sheet lacks stays for other
-// documents.
-int TQXRTFStyleCollection::Successor(int id, uint32_t document) {
-  TQXRTFStyleElement* old = GetStyle(id);
-  if (!old) return 0;
-  if ((old->usedBy_ & document) != 0) return id;
-  if (const TQXRTFStyleElement* found = GetStyle(old->Name(), document)) return found->ID();
-  if (document == scope_) return 0;
-  old->usedBy_ |= document;
-  return id;
-}
-
-void TQXRTFStyleCollection::FollowBesideOthers(const NamesById& oldNames) {
-  const auto successor = [&](int id, uint32_t document) {
-    return oldNames.contains(id) ? Successor(id, document) : 0;
-  };
-  const auto follow = [&](TQXTextStyle& style, uint32_t document) {
-    style.SetStyleNr(successor(style.Style(), document));
-    if (const int id = style.HasSourceTemplate() ? 0 : style.AGetDef(attr::CharStyleSheet, 0))
-      style.ASetNeutral(attr::CharStyleSheet, successor(id, document));
-  };
-  TQXAttrCache& attributes = props_.Attributes();
-  const auto setStyle = [](TQXCharAttr& record, int id) {
-    id > 0 ? record.Set(attr::CharStyleSheet, id) : record.Remove(attr::CharStyleSheet);
-  };
-
-  for (TQXRTFDataCollectionBase* document : props_.AttachedRTFDataCollections()) {
-    const uint32_t number = document->InRTFProps() != 0 ? document->InRTFProps() : kAllDocuments;
-    for (const auto& block : document->Blocks()) block->SetStyleNr(successor(block->StyleNr(), number));
-    for (TParagraph* paragraph = document->FirstPar(); paragraph; paragraph = paragraph->GlobalNext()) {
-      follow(*paragraph, number);
-      for (uint32_t& word : paragraph->CharAttr()) {
-        const int id = attributes.GetCharAttr(CharAttrIndex(word)).Value(attr::CharStyleSheet);
-        const int now = id > 0 ? successor(id, number) : id;
-        if (now == id) continue;
-        TQXCharAttr record = attributes.GetCharAttr(CharAttrIndex(word));
-        setStyle(record, now);
-        attributes.SetCharAttr(word, record);
-      }
-      paragraph->MarkStale();
-    }
-  }
-  // Styles that stay for others keep what they are based on, which then stays too.
-  std::unordered_set<const TQXRTFStyleElement*> followed;
-  for (size_t count = 1; count != followed.size();) {
-    count = followed.size();
-    for (const auto& element : items_) {
-      const bool stays = element->usedBy_ != 0 && element->usedBy_ != kAllDocuments;
-      if (!stays || !followed.insert(element.get()).second) continue;
-      TQXTextStyle& style = element->TextStyle();
-      follow(style, element->usedBy_);
-      if (CheckStyleIntegrity(&style, style.Style()) != kStyleSound) style.SetStyleNr(0);
-    }
+void TQXRTFStyleCollection::DropUnused() {
+  for (const TQXRTFDataCollectionBase* document : props_.AttachedRTFDataCollections()) {
+    if (document->InRTFProps() != 0) LinkOwnStyles(document->InRTFProps());
+    LetTextFollow(document->InRTFProps());
   }
   // Also what an undo may bring back.
-  attributes.EnumCharAttr([&](int, TQXCharAttr& record) {
-    const int id = record.Value(attr::CharStyleSheet);
-    const TQXRTFStyleElement* old = oldNames.contains(id) ? GetStyle(id) : nullptr;
-    if (old && old->usedBy_ == 0) setStyle(record, Successor(id, scope_));
+  props_.Attributes().EnumCharAttr([&](int, TQXCharAttr& record) {
+    const TQXRTFStyleElement* old = GetStyle(record.Value(attr::CharStyleSheet));
+    if (!old || old->usedBy_ != 0) return;
+    if (const TQXRTFStyleElement* now = SearchWhole(old->Name(), scope_))
+      record.Set(attr::CharStyleSheet, now->ID());
+    else
+      record.Remove(attr::CharStyleSheet);
   });
   DeleteIf([](const TQXRTFStyleElement& element) { return element.usedBy_ == 0; });
 }
@@ -236,7 +185,7 @@ void TQXRTFStyleCollection::LoadFromFile(std::u16string_view path, bool merge, u
 
 void TQXRTFStyleCollection::GetCSSStringList(TStringList& lines) const {
   for (const auto& element : items_)
-    if (!element->Name().empty() && (element->usedBy_ & scope_) != 0)
+    if (!element->Name().empty() && !IsOfOthers(*element, scope_))
       lines.Add(SelectorText(element->NameNoSpace()) + u'{' +
                 Flattened(element->TextStyle())->AGet_CSS({.addBorderProps = true}) + u'}');
 }
@@ -250,27 +199,41 @@ std::u16string TQXRTFStyleCollection::GetCSS() const {
 int TQXRTFStyleCollection::SetCSS(std::u16string_view css, bool merge,
                                   TQXLoadCSSIntoStyleCollectionModes modes) {
   if (!QXCSSLoadStyleSheetHook) throw Error("CSS Support requires unit QXIOCSS.");
-  if (OthersHaveText()) {
-    // The rules are for the environment's styles, not for what other texts have made of them.
-    NamesById oldNames;
-    std::vector<TQXRTFStyleElement*> changed;
-    for (const auto& element : items_) {
-      oldNames.emplace(element->ID(), element->Name());
-      if (element->changeByText_ && (element->changeByText_->documents & ~scope_) != 0)
-        changed.push_back(element.get());
+  struct Taken {
+    TQXRTFStyleElement* style;
+    StyleLook look;
+  };
+  std::vector<Taken> taken;
+  if (OthersHaveStyles())
+    for (const auto& element : items_)
+      if (OthersOf(*element, scope_) != 0) taken.push_back({element.get(), element->Look()});
+  const int count = QXCSSLoadStyleSheetHook(!merge, props_, css, modes);
+  std::erase_if(taken, [](const Taken& each) { return each.style->Look() == each.look; });
+  for (const TQXRTFDataCollectionBase* document : props_.AttachedRTFDataCollections()) {
+    const uint32_t other = document->InRTFProps();
+    if (taken.empty() || other == scope_) continue;
+    for (const Taken& each : taken) {
+      if ((OthersOf(*each.style, scope_) & other) == 0) continue;
+      const bool isOfText = each.style->IsOfText();
+      TQXRTFStyleElement* own = AddOwn(*each.style, other);
+      own->SetLook(each.look);
+      own->ofEditor_ = !isOfText && (own->madeBy_ & other) != 0;
     }
-    for (TQXRTFStyleElement* element : changed) {
-      const auto change = std::move(element->changeByText_);
-      TQXRTFStyleElement* own = AppendNumbered();
-      own->SetName(element->Name());
-      own->CopySettings(*element);
-      own->SetLook((change->documents & scope_) != 0 ? element->Look() : change->before);
-      element->usedBy_ = change->documents & ~scope_;
-      element->ofGuest_ = change->ofGuest;
-    }
-    if (!changed.empty()) FollowBesideOthers(oldNames);
+    LinkOwnStyles(other);
+    LetTextFollow(other);
   }
-  return QXCSSLoadStyleSheetHook(!merge, props_, css, modes);
+  return count;
+}
+
+TQXTextStyle* TQXRTFStyleCollection::CommonBeside(const TQXTextStyle& style) {
+  const TQXRTFStyleElement* own = SearchWhole(style.Name(), scope_);
+  if (!own || own->usedBy_ == kAllDocuments) return nullptr;
+  for (const auto& element : items_)
+    if (element->usedBy_ == kAllDocuments && SameText(element->Name(), style.Name()))
+      return &element->TextStyle();
+  TQXRTFStyleElement* element = AppendNumbered();
+  element->SetName(style.Name());
+  return &element->TextStyle();
 }
 
 void TQXRTFStyleCollection::LoadCSS(std::u16string_view path, bool merge) {

@@ -15,11 +15,12 @@
 namespace vexa {
 namespace {
 
-int FootnoteStyleNr(TQXRTFProps& props) {
+int FootnoteStyleNr(const TQXRTFDataCollectionBase& document) {
   constexpr std::u16string_view kName = u"footnote";
   constexpr float kSmallerBy = 2;  // points
-  if (const TQXRTFStyleElement* known = props.ParStyles().FindStyle(kName)) return known->ID();
-  TQXRTFStyleElement* style = props.ParStyles().Add(kName);
+  TQXRTFStyleCollection& styles = document.RTFProps()->ParStyles();
+  if (const TQXRTFStyleElement* known = styles.FindFor(document.InRTFProps(), kName)) return known->ID();
+  TQXRTFStyleElement* style = styles.AddFor(document.InRTFProps(), kName);
   style->TextStyle().ASetFontName(QXDefaultFontName());
   style->TextStyle().ASet(attr::CharFontSize, QXStoredFontSize(QXDefaultFontSize - kSmallerBy));
   return style->ID();
@@ -29,7 +30,7 @@ TQXRTFDataBlock& NewFootnoteText(TQXRTFDataCollectionBase& document, std::u16str
                                  TQXInputFootnoteModes mode) {
   TQXRTFDataBlock& block =
       *document.Append(qxIsFootnote, qxraOnAllPages, document.UniqueName(qxIsFootnote, u"FOOT_"));
-  block.SetStyleNr(FootnoteStyleNr(*document.RTFProps()));
+  block.SetStyleNr(FootnoteStyleNr(document));
   TParagraph& par = *block.FirstPar();
   par.SetStyleNr(block.StyleNr());
   if (mode.Has(qxCreateNumberInFootnote)) {

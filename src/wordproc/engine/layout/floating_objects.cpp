@@ -341,7 +341,8 @@ int LayOutTextBox(const Settings& settings, const TQXVirtPage& page, TQXTextObj&
   const bool locked = settings.engine->EditOptionsEx2().Has(qxAlwaysLockTextBoxHeight);
   const int widthTw = BoundedTw(box.Width()), heightTw = locked ? ownHeightTw : page.PageHeight();
   text.layout.parentTxtObject = &box;
-  text.SetStyleNr(settings.document.RTFProps()->ParStyles().GetID(box.StyleName()));
+  text.SetStyleNr(
+      settings.document.RTFProps()->ParStyles().GetID(box.StyleName(), settings.document.InRTFProps()));
   if (text.StandardPage().PageWidth() != widthTw || text.StandardPage().PageHeight() != heightTw)
     text.layout.needReformat = true;
   std::array<int, std::size(kBoxInsets)> insets;  // twips

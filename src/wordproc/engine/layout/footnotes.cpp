@@ -127,7 +127,8 @@ void NumberFootnotes(FormatRun& run, TParagraph& par) {
     TQXRTFDataBlock* text = FootnoteText(run, par, pos);
     if (!text) continue;
     const int number = NextNumber(*mark, run.pages.running.footnoteCount);
-    const int style = run.settings.document.RTFProps()->ParStyles().GetID(mark->StyleName());
+    const TQXRTFDataCollectionBase& document = run.settings.document;
+    const int style = document.RTFProps()->ParStyles().GetID(mark->StyleName(), document.InRTFProps());
     measuredWithoutNumber |= mark->CParam() == 0 && number != 0;
     mark->SetCParam(number);
     // The text shows its number, and takes its font from the style.

@@ -203,8 +203,9 @@ void LinePainter::PaintCaption() {
     caption += (caption.empty() ? u"[" : u"  [") + table->QXATName() + u"]";
   if (caption.empty()) return;
   state_.UseFont(QXDefaultFontName(), MulDiv(11, state_.resolution.y, 72), kPaintBlack);
-  if (const TQXTextStyle* style = state_.props.ParStyles().FindTextStyle(u"caption", u"table"))
-    ApplyStyleToFont(state_, *style, {attr::CharFont, attr::CharColor, attr::CharFontSize});
+  if (const TQXRTFStyleElement* style =
+          state_.props.ParStyles().FindFor(par_->Document()->InRTFProps(), u"caption", u"table"))
+    ApplyStyleToFont(state_, style->TextStyle(), {attr::CharFont, attr::CharColor, attr::CharFontSize});
   state_.Label({line_.x, line_.y - MulDiv(3, state_.resolution.y, 72)}, caption, kAlignBaseline);
 }
 
