@@ -63,7 +63,7 @@ TQXRTFDataBlock* TQXMimeReader::Parse(TStream& stream) {
   TMimeMess message;
   message.DecodeMessage(bytes);
   mail::Texts texts = mail::TextsIn(message.messagePart, message.header.mailer == FromUtf8(QXProductName));
-  const TMimePart* attached = texts.empty() ? mail::AttachedText(message.messagePart) : nullptr;
+  const TMimePart* attached = mail::SayNothing(texts) ? mail::AttachedText(message.messagePart) : nullptr;
   if (attached) texts.push_back(attached);
   pageAddress_ =
       texts.empty() || texts[0]->location.empty() ? message.messagePart.location : texts[0]->location;

@@ -123,8 +123,13 @@ void EraseShownInPages(Texts& texts) {
   });
 }
 
+bool SayNothing(const Texts& texts) {
+  return std::ranges::all_of(
+      texts, [](const TMimePart* text) { return !IsPicture(*text) && Trim(text->data).empty(); });
+}
+
 const TMimePart* AttachedText(const TMimePart& part) {
-  if (IsText(part) || part.Is("message", "delivery-status")) return &part;
+  if ((IsText(part) && !SayNothing({&part})) || part.Is("message", "delivery-status")) return &part;
   const TMimePart* best = nullptr;
   for (const TMimePart& sub : part.subParts)
     if (const TMimePart* text = AttachedText(sub); text && (!best || (IsPage(*text) && !IsPage(*best))))

@@ -14,6 +14,7 @@ using Texts = std::vector<const TMimePart*>;
 // between texts is one of them, as phones write it.
 Texts TextsIn(const TMimePart& part, bool repeatsPages);
 void EraseShownInPages(Texts& texts);  // the pictures to which a page gives a place of its own
+bool SayNothing(const Texts& texts);
 // For a message without a text of its own: the first page that is attached, or else the first plain text.
 const TMimePart* AttachedText(const TMimePart& part);
 

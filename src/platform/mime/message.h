@@ -9,7 +9,8 @@
 //   iVBORw0KGgo...
 //   --b--
 //
-// Reading refuses nothing. Lines may end with LF alone, and a message inside a message is one part.
+// Reading refuses nothing. Lines may end with LF alone. A message inside a message is a part that
+// holds one more.
 #pragma once
 
 #include <list>

@@ -129,6 +129,11 @@ TMimePart ReadPart(std::string_view rest, int depth, bool& cutShort) {
     part.secondary = "plain";
   }
   const std::string encoding = FirstWord(fields["Content-Transfer-Encoding"]);
+  const bool isEncoded = encoding == "base64" || encoding == "quoted-printable";
+  if (part.Is("message", "rfc822") && !isEncoded && depth < kDeepestPart) {
+    part.subParts.push_back(ReadPart(rest, depth + 1, cutShort));
+    return part;
+  }
   if (encoding == "base64") part.encoding = TransferEncoding::Base64;
   if (encoding == "quoted-printable") part.encoding = TransferEncoding::QuotedPrintable;
   part.data = part.encoding == TransferEncoding::Base64            ? DecodeBase64(rest)
