@@ -151,6 +151,7 @@ void TQXTextReaderXML::ReadTag() {
         throw EXMLError("The XML text ends too early");
       if (tag.NameEqual(u"xml") && !opt.hasCodePage) UseCharset(tag.ParamString(u"encoding"));
       return;
+    case qxXMLCDATA: return Print(Decoded(tag.Text()));
     case qxXMLUndefined: return Print(u"<");
     default: return;
   }

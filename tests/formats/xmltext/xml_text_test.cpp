@@ -76,6 +76,7 @@ TEST(XmlText, ReadsMoreThanItWrites) {
       {"<root>x<div><b>a</b><i>b</i>\r\n&zz; &#x41;</div></root>",
        "<div><strong>a</strong><em>b</em>&amp;zz; A</div>"},
       {"<div>\xC3\xA4</div>", "<div>&#228;</div>"},
+      {"<div>a<![CDATA[<b> & \xC3\xA4]]></div>", "<div>a&lt;b&gt; &amp; &#228;</div>"},
       {"<div>a</div><h1/><div>b</div>", "<div>a</div><h1></h1><div>b</div>"},
       {"<div>\xE4</div>", "<div>&#228;</div>"},
       {"<div>&#xD83D; &#x1F600;</div>", "<div>&#65533; &#128512;</div>"},
