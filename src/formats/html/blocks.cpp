@@ -98,6 +98,7 @@ int StartOfText(const TQXTextStyle& style) {
 }
 
 TParagraph& Reading::AppendParagraph(TParagraph* parent) {
+  followsWord_ = false;
   reader_.currentParagraph_ = parent;
   TParagraph& par = parent ? *reader_.NewChildParagraph() : *reader_.NewParagraph();
   par.SetHidden(hidingTags_ > 0);
@@ -148,6 +149,8 @@ void Reading::EnsureParagraph() {
     const bool intoCell = flow_.text && flow_.text == flow_.container && flow_.unused &&
                           (!around || around->plain) && hidingTags_ == 0;
     flow_.ended = false;
+    const bool joinsLine = followsWord_;
+    const bool beginsWithSpace = joinsLine && pendingSpace_;
     if (TParagraph* par = intoCell ? nullptr : &StartBlock(); par) {
       if (around) {
         par->TQXTextStyle::Assign(around->style.get());
@@ -156,6 +159,7 @@ void Reading::EnsureParagraph() {
       TakeRoomAbove(*par);
       IndentInItem(*par);
     }
+    if (joinsLine) flow_.lineHasText = true, pendingSpace_ = beginsWithSpace;
   }
   if (flow_.unused && std::exchange(pendingPageBreak_, false)) flow_.text->SetIsNewPage(true);
   if (flow_.unused && pendingClear_ != 0)

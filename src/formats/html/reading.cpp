@@ -14,6 +14,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/characters.h"
 #include "wordproc/core/basics/html_entities.h"
+#include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/properties/section_props.h"
 
 namespace vexa::html {
@@ -21,6 +22,10 @@ namespace {
 
 constexpr int kFragmentLookAhead = 500;
 constexpr size_t kLongestEntity = 32;
+
+bool IsBehindWord(TextPlace place) {
+  return place && place.pos > 0 && !IsBlank(place.par->CharItem()[place.pos - 1]);
+}
 
 bool IsEntityCharacter(char c) {
   return IsAsciiLetter(c) || (c >= '0' && c <= '9') || c == '#';
@@ -109,6 +114,8 @@ void Reading::Begin() {
       document_.Header()->SetPageWH({0, 0, kPageMargin, kPageMargin, kPageMargin, kPageMargin});
     attr_.Clear();
   }
+  followsWord_ =
+      reader_.load.isInserted && !reader_.load.paramObj && IsBehindWord(document_.Cursor()->Place());
   cascade_.bodyHasFontSize = reader_.load.paramObj != nullptr;  // the value of a field is as large as that
   // What is inserted is as large as the text around it.
   if (const auto size = attr_.CA().Get(attr::CharFontSize);
@@ -165,6 +172,12 @@ void Reading::UseCharsetOfXml() {
 void Reading::Finish() {
   CloseFrom(0);
   while (Table()) EndTable();
+  // What is typed behind an inserted text goes on in its line. A file ends with a line end that means
+  // nothing.
+  if (reader_.load.isInserted && !reader_.load.paramObj && !lastBlankEndsLine_) {
+    if (followsWord_ && pendingSpace_) EnsureParagraph();
+    PrintPendingSpace();
+  }
   TParagraph* last = flow_.text;
   if (last && last->IsEmpty() && last->PrevPar() && !last->Has(paprNewSection)) last->DeleteParagraph();
   reader_.SetDestination(flow_.block);
@@ -323,6 +336,7 @@ void Reading::WhiteSpace(char16_t c) {
     return;
   }
   ExpectSpace();
+  lastBlankEndsLine_ = c == u'\n' || c == u'\r';
   if (c != u'\n') returnsInARow_ = c == u'\r' ? returnsInARow_ + 1 : 0;
   if (c != u'\r' || inBBCodeBlock_ || !(options_.useCR || (options_.use2CR && returnsInARow_ > 1))) return;
   returnsInARow_ = 0;
@@ -443,6 +457,7 @@ void Reading::KeepApart(const OpenTag& open) {
 }
 
 void Reading::PrintPendingSpace() {
+  if (followsWord_) return;  // a block may come first
   if (!std::exchange(pendingSpace_, false) || !std::exchange(flow_.lineHasText, false)) return;
   reader_.currentParagraph_ = flow_.text;
   const TQXCharAttr now = attr_.CA();

@@ -338,6 +338,8 @@ class Reading {
     bool hasBlankBeside = false;
   } lastInLine_;  // the last element within a line that has ended
   TQXCharAttr spaceAttr_;
+  bool lastBlankEndsLine_ = false;
+  bool followsWord_ = false;  // until the first paragraph: it goes on in the line of the text around it
   bool pendingPageBreak_ = false;
   int pendingClear_ = 0;       // what follows begins below pictures, as attr::ParFlags
   int hidingTags_ = 0;         // what they hold is hidden text

@@ -73,6 +73,8 @@ TEST(HostCursor, EditsText) {
       {[](C& c) { c.SelectText(1, 3), c.Set_CPPosInPar(0); }, "xone cat|cats Cat"},
       {[](C& c) { c.SelectText(1, 3), c.InputParagraph(0, nullptr); }, "one cat|x|cats Cat"},
       {[](C& c) { c.InputHTML(Wide("<b>Ω</b>")); }, "oneΩx cat|cats Cat"},
+      {[](C& c) { c.InputHTML(Wide(" <b>a</b> ")), c.InputHTML(Wide(" b\n")); }, "one a bx cat|cats Cat"},
+      {[](C& c) { c.GotoEnd(), c.InputHTML(Wide(" <p> a </p> ")); }, "one cat|cats Catax"},
       {[](C& c) { c.GotoEnd(), c.InputHTML(Wide("<table><tr><td>a</table>")); }, "one cat|cats Cat|[[a]]|x"},
       {[](C& c) {
          c.InputTable(0, nullptr), c.InputRowStart(0), c.InputCell(nullptr, nullptr);
