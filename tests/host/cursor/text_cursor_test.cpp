@@ -356,6 +356,20 @@ TEST(HostCursor, FillsAnEmptyTextBoxAlsoWhereUndoIsRecorded) {
   }
 }
 
+TEST(HostCursor, AListOfHtmlCountsByItselfInItsCell) {
+  TestHost host;
+  C& cursor = host.Cursor();
+  cursor.InputTable(0, nullptr), cursor.InputRowStart(0);
+  for (int cell = 0; cell < 2; ++cell)
+    cursor.InputCell(nullptr, nullptr), cursor.InputHTML(Wide("<ol><li>a<li>b</ol>"));
+  cursor.InputRowEnd();
+  host.Editor().ReformatAll({.initializeAll = true});
+  std::vector<int> numbers;
+  for (TParagraph* par = host.Editor().RTFData()->FindBody()->FirstPar(); par; par = par->Next())
+    if (par->Number() > 0) numbers.push_back(par->Number());
+  EXPECT_EQ(numbers, (std::vector{1, 2, 1, 2}));
+}
+
 TEST(HostCursor, HtmlIsAsLargeAsTheTextAroundIt) {
   for (const char* html :
        {"x", "<p>x</p>", "<p>a</p><p>x</p>", "<ul><li>x</ul>", "<table><tr><td>x</table>"}) {

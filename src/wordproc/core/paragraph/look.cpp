@@ -122,6 +122,9 @@ void TakeLookOfContent(TParagraph& par, const TParagraph& content) {
   const std::vector<uint32_t> ofCell = wordsOfCell();
   const int flags = BorderFlagsOf(par);
   par.TakeLook(content, LookPart::Layout);
+  // Else a list would go on counting from the one in the cell before.
+  const std::optional<int> start = content.AGet(attr::NumberStart);
+  start ? void(par.ASet(attr::NumberStart, *start)) : par.ADel(attr::NumberStart);
   if (!content.Has(paprIsTable)) {
     for (const uint32_t word : wordsOfCell()) par.ADel(AttrCode(word));
     for (const uint32_t word : ofCell) par.ASet(AttrCode(word), AttrValue(word));
