@@ -61,7 +61,8 @@ int MovedWithText(const Settings& settings, const TQXVirtPage& page, const TQXTe
                                             qxobjPositionInMargin};
   const auto& section = *settings.document.GetSectionProps(settings.document.NewSectionIDInReformat());
   const int movedTw = page.Twips().left - section.LeftMargin();
-  if (!settings.isBody || movedTw == 0 || object.Mode().HasAny(kFindTheirPlace)) return 0;
+  const bool hasMargins = TQXPagePropertyKinds{qxIsBody, qxIsHeader, qxIsFooter}.Has(settings.block.Kind());
+  if (!hasMargins || movedTw == 0 || object.Mode().HasAny(kFindTheirPlace)) return 0;
   const bool inText =
       object.Has(qxobjPosHRelativeToLeftMargin) ||
       (object.RelX() >= section.LeftMargin() &&

@@ -748,13 +748,18 @@ TEST(FloatingImages, MoveTheHangingIndentOfATypedNumberAlong) {
 }
 
 TEST(FloatingImages, StayInTheTextWhereMarginsMirror) {
-  SmallPages test(R"(a\page b)");
+  SmallPages test(R"({\header h}a\page b)");
   test.document->Header()->SetLeftMargin(432);
   test.document->Header()->SetMarginMirror(true);
-  for (const int par : {0, 1}) Float(test, par, 2, qxwrRight);
+  TQXRTFDataBlock& header = *test.document->Find(qxIsHeader, qxraOnAllPages, u"");
+  for (TParagraph* par : {&test.Par(0), &test.Par(1), header.FirstPar()}) {
+    TQXTextObj& image = test.InsertImage(*par, 0, 8, 1);
+    image.Include(qxobjRelativeToParagraph);
+    image.SetRelX(432);
+  }
   test.Layout();
-  for (const int page : {0, 1})
-    EXPECT_EQ(test.Page(page).ImageRef(0)->x, test.Page(page).Device().left) << page;
+  for (TQXVirtPage* page : {&test.Page(0), &test.Page(1), header.GetPages(0)})
+    EXPECT_EQ(page->ImageRef(0)->x, page->Device().left);
 }
 
 TEST(FloatingImages, LeaveNarrowRoomsBetweenThemEmpty) {
