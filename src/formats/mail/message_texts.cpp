@@ -82,6 +82,7 @@ Texts TextsIn(const TMimePart& part, bool repeatsPages) {
   const TMimePart* page = nullptr;  // the part before, if it is one
   Rank best = kNothing;             // of the alternatives
   for (const TMimePart& sub : part.subParts) {
+    if (part.secondary == "report" && sub.primary == "message") continue;  // it returns one
     const TMimePart* before = std::exchange(page, IsPage(sub) ? &sub : nullptr);
     if (repeatsPages && before && !IsPage(sub) && IsText(sub) && IsSeen(*before)) continue;
     if (isSequence && IsPicture(sub) && sub.disposition != "attachment") texts.push_back(&sub);
