@@ -190,6 +190,8 @@ struct IQXTextCursor : IDispatch {
   // loaded document goes on showing the headers that it has for its first, left or right pages and for its
   // sections; to reach all its pages, call ClearAllHeaders or ClearAllFooters before. The name is that of
   // kNamedPages, and "#3" for the third page with kGivenPage, which without a name means the cursor's page.
+  // It is the whole document's, wherever the cursor stands. A section gets its own through BlockAdd of the
+  // editor, with the number that GetProp(0) of its IQXPageSize answers.
   virtual Status InputHeader(int32_t range, const char16_t* name, const char16_t* text) = 0;
   // The same for a footer.
   virtual Status InputFooter(int32_t range, const char16_t* name, const char16_t* text) = 0;
