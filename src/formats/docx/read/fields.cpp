@@ -387,7 +387,7 @@ void Reading::ReadNoteReference(const Tag& tag, Notes& notes) {
     mark.Include(qxobjDrawAsText);
     markWithoutSign_ = &mark;
   }
-  CountPiece();
+  CountPiece(kPiecesOfNote);
   TQXRTFDataBlock* block = document_.Append(qxIsFootnote, qxraOnAllPages, name);
   if (!notes.try_emplace(tag.Long("id").value_or(0), block).second) block->FirstPar();
 }

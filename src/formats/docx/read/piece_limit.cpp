@@ -56,6 +56,8 @@ void CountPiecesIn(std::string_view part, TQXDOCXReadState& xml, const Tag& pare
   bool cellIsFresh = parent.kind == qxdocx_tc;  // its first paragraph is the cell itself
   xml.ForChildren(parent, [&](const Tag& tag) {
     if (tag.kind != qxdocx_p || !std::exchange(cellIsFresh, false)) left -= MakesPiece(tag);
+    if (tag.kind == qxdocx_footnoteReference || tag.Is(qxdoc_prefix_w, "endnoteReference"))
+      left -= kPiecesOfNote;
     if (const size_t start = xml.Position(); tag.name == "t")
       left -= PiecesOfText(part.substr(start, part.find('<', start) - start));
     if (left < 0) RefusePackage();
@@ -107,8 +109,8 @@ void Reading::RefuseTooManyPictures() const {
   if (pictureWorkLeft_ < 0) throw Error("The pictures of the package unfold to too much data");
 }
 
-void Reading::CountPiece() {
-  if (--piecesLeft_ < 0) RefusePackage();
+void Reading::CountPiece(int pieces) {
+  if ((piecesLeft_ -= pieces) < 0) RefusePackage();
 }
 
 void Reading::CountSharedText(size_t characters) {

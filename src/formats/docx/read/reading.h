@@ -272,7 +272,7 @@ class Reading {
   bool OnlyBody() const { return reader_.load.bodyOnly || opt_.onlyBody; }
 
   // ---- The limits of paragraphs, objects and pictures (piece_limit.cpp)
-  void CountPiece();
+  void CountPiece(int pieces = 1);
   void CountSharedText(size_t characters);  // that the package holds once, and the document each time
   void RefuseTooManyPieces(std::string_view xml) const;
   void CountPiecesOfText(std::string_view bytes);
@@ -527,6 +527,7 @@ void SetOrigin(Drawing& drawing, bool across, std::string_view origin);
 void SetAlignment(Drawing& drawing, bool across, std::string_view origin, std::u16string_view side);
 void ReadOldWrapping(const Tag& tag, Drawing& drawing);
 TQXTextObjFrames FrameOfLine(int64_t emu);
+constexpr int kPiecesOfNote = 3;  // beside its mark: it is a text of its own
 int64_t MostPiecesOf(int64_t packageSize);
 int64_t MostPictureWorkOf(int64_t packageSize);
 bool ShowsAnything(const TParagraph& par);
