@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "formats/html/reading.h"
+#include "platform/canvas/picture.h"
 #include "platform/http/download.h"
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
@@ -13,8 +14,33 @@
 #include "wordproc/core/basics/hex_data.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/paragraph/ground.h"
+#include "wordproc/core/textobjects/object.h"
 
 namespace vexa::html {
+namespace {
+
+// The mean of a picture on which light words would be seen. None for one that lets its ground through, or
+// that is too large to be decoded for this alone.
+Colour DarkColourOf(const TQXObject* picture) {
+  constexpr int kSamples = 16, kMostPixels = 4'000'000;
+  const TPicture* graphic = picture && !picture->IsTransparent() ? picture->Graphic() : nullptr;
+  if (!graphic || int64_t{graphic->Width()} * graphic->Height() > kMostPixels) return kNoColour;
+  const TBitmap& pixels = graphic->Bitmap();
+  if (pixels.Empty() || pixels.HasAlpha()) return kNoColour;
+  int red = 0, green = 0, blue = 0;
+  for (int i = 0; i < kSamples * kSamples; ++i) {
+    const Colour colour = pixels.Pixel(MulDiv(i % kSamples, pixels.Width() - 1, kSamples - 1),
+                                       MulDiv(i / kSamples, pixels.Height() - 1, kSamples - 1));
+    red += RedOf(colour);
+    green += GreenOf(colour);
+    blue += BlueOf(colour);
+  }
+  const auto mean = [](int sum) { return static_cast<uint8_t>(sum / (kSamples * kSamples)); };
+  const Colour colour = Rgb(mean(red), mean(green), mean(blue));
+  return IsLightAsPaper(colour) ? kNoColour : colour;
+}
+
+}  // namespace
 
 int TwipsOfPixels(int pixels) {
   constexpr int kMostPixels = 100'000;
@@ -111,6 +137,11 @@ void Reading::TakeLook(ElementLook& look, TParagraph& par) {
   par.SetBackgroundImageMode(
       {qxbkTile, qxbkFromCorner, par.Has(paprIsTable) ? qxbkPaintCellRect : qxbkFillAllLines});
   look.hasUnseenGround = !par.BackgroundImage();
+  // Other formats do not hold the picture, and light words on it would not be seen there.
+  const Colour dark = par.GiverOf({attr::BGColor}) ? kNoColour : DarkColourOf(par.BackgroundImage());
+  if (dark == kNoColour) return;
+  for (const uint8_t code : {attr::BGColor, attr::FGColor}) par.ASetColor(code, dark);
+  par.ASet(attr::ShadingValue, 100);
 }
 
 Colour Reading::GroundAround() const {

@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "formats/html/pages.h"
+#include "platform/images/formats.h"
+#include "platform/runtime/little_endian.h"
+#include "support/pdf_readers.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/section_props.h"
 
@@ -117,6 +120,19 @@ TEST(HtmlObjects, PercentagesOfPicturesCountTheRoomInTheirColumn) {
     const TParagraph* par = page.document->FirstBodyPar();
     while (!par->IsCell()) par = par->ChildPar();
     EXPECT_EQ(par->GetObjectRef(0)->Width(), width) << html;
+  }
+}
+
+// Other formats hold the colour and not the picture.
+TEST(HtmlObjects, ADarkPictureBehindTextGivesItsColourToTheGround) {
+  const test::TestFolder folder;
+  for (const auto& [pixel, ground] : {std::pair<Colour, Colour>{0x800000, 0x800000}, {0xFFFFFF, kNoColour}}) {
+    TBitmap picture(2, 2);
+    for (int i = 0; i < 4; ++i) picture.SetPixel(i % 2, i / 2, pixel);
+    test::WriteFile(folder.Path("a.bmp"), ByteText(WriteBmp(picture)));
+    const Page page("<table><td style='color:white;background-image:url(" + folder.Path("a.bmp") + ")'>a");
+    EXPECT_TRUE(page['a'].BackgroundImage());
+    EXPECT_EQ(page['a'].AGetColor(attr::BGColor), ground);
   }
 }
 
