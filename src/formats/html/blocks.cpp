@@ -150,7 +150,7 @@ void Reading::EnsureParagraph() {
                           (!around || around->plain) && hidingTags_ == 0;
     flow_.ended = false;
     const bool joinsLine = followsWord_;
-    const bool beginsWithSpace = joinsLine && pendingSpace_;
+    const bool beginsWithSpace = joinsLine && pendingSpace_ && !lastBlankEndsLine_;
     if (TParagraph* par = intoCell ? nullptr : &StartBlock(); par) {
       if (around) {
         par->TQXTextStyle::Assign(around->style.get());

@@ -172,8 +172,7 @@ void Reading::UseCharsetOfXml() {
 void Reading::Finish() {
   CloseFrom(0);
   while (Table()) EndTable();
-  // What is typed behind an inserted text goes on in its line. A file ends with a line end that means
-  // nothing.
+  // What is typed behind an inserted text goes on in its line. Line ends at its start and end mean nothing.
   if (reader_.load.isInserted && !reader_.load.paramObj && !lastBlankEndsLine_) {
     if (followsWord_ && pendingSpace_) EnsureParagraph();
     PrintPendingSpace();

@@ -45,6 +45,11 @@ bool IsText(const TMimePart& part) {
   return IsPage(part) || part.Is("text", "plain");
 }
 
+// Reports of mail servers hold the message that did not arrive.
+bool IsReturned(const TMimePart& part, const TMimePart& around) {
+  return part.Is("message", "rfc822") && around.secondary == "report";
+}
+
 bool IsSeen(const TMimePart& page) {
   return IsUtf16(page) || ShowsAnything(page.data);
 }
@@ -82,7 +87,7 @@ Texts TextsIn(const TMimePart& part, bool repeatsPages) {
   const TMimePart* page = nullptr;  // the part before, if it is one
   Rank best = kNothing;             // of the alternatives
   for (const TMimePart& sub : part.subParts) {
-    if (part.secondary == "report" && sub.primary == "message") continue;  // it returns one
+    if (IsReturned(sub, part)) continue;
     const TMimePart* before = std::exchange(page, IsPage(sub) ? &sub : nullptr);
     if (repeatsPages && before && !IsPage(sub) && IsText(sub) && IsSeen(*before)) continue;
     if (isSequence && IsPicture(sub) && sub.disposition != "attachment") texts.push_back(&sub);
@@ -133,7 +138,8 @@ const TMimePart* AttachedText(const TMimePart& part) {
   if ((IsText(part) && !SayNothing({&part})) || part.Is("message", "delivery-status")) return &part;
   const TMimePart* best = nullptr;
   for (const TMimePart& sub : part.subParts)
-    if (const TMimePart* text = AttachedText(sub); text && (!best || (IsPage(*text) && !IsPage(*best))))
+    if (const TMimePart* text = IsReturned(sub, part) ? nullptr : AttachedText(sub);
+        text && (!best || (IsPage(*text) && !IsPage(*best))))
       best = text;
   return best;
 }

@@ -35,7 +35,7 @@ TEST(Mail, TheBodyIsFoundAndDecoded) {
            {Multipart("alternative", {kPlain, kOther, kHtml}), "html"},
            {Multipart("related", {kHtml, kOther}), "html"},
            {Multipart("report", {"Content-Type: message/delivery-status\n\nAction: failed",
-                                 "Content-Type: message/rfc822\n\n\nreturned"}),
+                                 "Content-Type: message/rfc822\n\nContent-Type: text/html\n\nreturned"}),
             "Action: failed"},
            {Multipart("mixed", {kPlain, "Content-Disposition: attachment\nContent-Type: text/html\n\nx"}),
             "plain"},
