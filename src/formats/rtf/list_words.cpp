@@ -250,6 +250,10 @@ void Reading::EndListLevel() {
   const std::u16string text = style_->AGetDefStringProp(attr::NumberTEXT, {});
   if (style_->AGetDef(attr::CharCharset, 0) == kSymbolCharset && !std::ranges::all_of(text, isSign))
     style_->ADelAllIn({attr::CharFont, attr::CharCharset});
+  // Only other programs need them, beside the indent of the number.
+  if (const int indent = style_->AGetDef(attr::NumberINDENT, 0);
+      indent > 0 && style_->AGet(attr::IndentFirst) == -indent && style_->AGet(attr::IndentLeft) == indent)
+    style_->ADelAllIn({attr::IndentFirst, attr::IndentLeft});
   // It shows nothing at all.
   if (style_->AGetDef(attr::NumberMode, 0) == kNoNumberFormat + 1 &&
       style_->AGetFlag(attr::NumberFLAGS, kNothingAfterNumber) == tsTRUE)

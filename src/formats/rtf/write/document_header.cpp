@@ -395,6 +395,9 @@ void TQXRTFWriterEx::WriteListLevel(const TQXRTFNumberingStyle& style, int level
   if (style.IndentFirst() != 0 || style.IndentLeft() != 0) {
     Put("\\fi", style.IndentFirst());
     Put("\\li", style.IndentLeft());
+  } else if (mode > 0 && style.Indent() > 0) {
+    Put("\\fi", -style.Indent());  // as other programs say it
+    Put("\\li", style.Indent());
   }
   if (start) Put("\\levelstartat", *start);
 

@@ -166,7 +166,13 @@ TQXRTFWriterEx::ParFormat TQXRTFWriterEx::FormatOf(const TQXTextStyle& style, bo
   ParFormat format;
   const NumberingInfo numbering = style.GetNumberStyleEx();
   format[kNumbering] = NumberingWords(style, numbering);
-  const Indents indents = IndentsOf(style, numbering.style);
+  Indents indents = IndentsOf(style, numbering.style);
+  // Other programs take none from the list where a paragraph says nothing.
+  if (const auto* list = numbering.element;
+      list && !indents.first && !numbering.skipNumber && list->Indent() > 0) {
+    indents.first = -list->Indent();
+    indents.left = std::max(indents.left.value_or(0), list->Indent());
+  }
   format[kLeft] = WordIfSet("\\li", indents.left);
   format[kFirstLine] = WordIfSet("\\fi", indents.first);
   format[kRight] = WordIfSet("\\ri", indents.right);

@@ -670,5 +670,16 @@ TEST(RtfWriter, LinkedPicturesAndAttachedFilesComeBack) {
   EXPECT_EQ(loaded->Package(), package);
 }
 
+TEST(RtfWriter, ListsOfAHostHangInOtherPrograms) {
+  const auto document = DocumentWithText(u"a");
+  document->FirstBodyPar()->ASet(attr::NumberStyle, qx_1);
+  const std::string saved = document->AsANSIString(u"RTF");
+  EXPECT_NE(saved.find(R"(\levelnfc0\fi-360\li360)"), saved.npos) << saved;
+  const auto loaded = LoadBytes(saved, u"RTF");
+  const TQXRTFNumberingStyle& list = *loaded->FirstBodyPar()->GetNumberStyleEx().element;
+  EXPECT_EQ(list.Indent(), 360);
+  EXPECT_FALSE(list.TextStyle().AHasAttrib(attr::IndentLeft));
+}
+
 }  // namespace
 }  // namespace vexa
