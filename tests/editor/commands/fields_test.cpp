@@ -53,6 +53,19 @@ TEST(ObjectCommands, ProtectedTextAndLinksStay) {
   EXPECT_TRUE(editor->HyperlinkAtCP());
 }
 
+TEST(ObjectCommands, SelectedTextStaysWhereNothingMayBeTyped) {
+  const auto editor = EditorWith(R"(free {\qxprot1 fixed} end)");
+  editor->SetProtectedProp({ppProtected});
+  const auto replace = [&](int from, int count) {
+    editor->SetSelStart(from);
+    editor->SetSelLength(count);
+    editor->InputStringW(u"X");
+    return BodyOf(*editor);
+  };
+  EXPECT_EQ(replace(6, 2), "free fixed end");
+  EXPECT_EQ(replace(2, 5), "frXxed end");
+}
+
 TEST(ObjectCommands, EmbeddedTextStaysWhenNothingCanBeRead) {
   const auto editor = LetterWith("[a]");
   const auto load = [&](std::u16string_view format) {

@@ -1,5 +1,6 @@
 // Typed text, and the commands among it.
 #include <algorithm>
+#include <array>
 #include <utility>
 
 #include "platform/runtime/restored.h"
@@ -104,8 +105,18 @@ void Typist::Save(TParagraph& par, TQXUndoType type, TQXUndoKind kind) {
   if (undo_) document_.UndoBufferSaveTo(&par, type, kind);
 }
 
+bool Typist::StandsBetweenProtected() const {
+  const std::vector<TextSpan> spans = cursor_.SelectedSpans();
+  return spans.size() == 1 &&
+         std::ranges::all_of(std::array{spans[0].start, spans[0].end}, [&](TextPlace at) {
+           return at.par && Refused(*at.par, at.pos).Has(qxNoInsertChar);
+         });
+}
+
 bool Typist::ClearSelection(bool makesRoom) {
   const bool hadSelection = cursor_.IsSelected(true) || cursor_.ParBlockCount() > 0;
+  // Nothing is deleted for a text that would be refused.
+  if (makesRoom && hadSelection && StandsBetweenProtected()) return hadSelection;
   const Restored locked(state_.lockGUI, true);
   const ClearedText cleared = cursor_.ClearSelection({.makesRoom = makesRoom});
   if (!cleared) return hadSelection;

@@ -30,6 +30,7 @@ class Typist {
   int Pos() const { return cursor_.ActivePosInPar(); }
   bool AtEnd() const { return Pos() >= Par().CharCount(); }
   TQXProtectedMode Refused(TParagraph& par, int pos) const { return engine_.IsProtected(&par, pos, false); }
+  bool StandsBetweenProtected() const;  // the selection
   void Save(TParagraph& par, TQXUndoType type, TQXUndoKind kind);
   TQXProtectedMode RefusedInput(TQXProtectedModeFlag afterProtectedText) const;
   bool TypeText(std::u16string_view text);
