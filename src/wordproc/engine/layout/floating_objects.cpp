@@ -165,8 +165,14 @@ class WholeLines {
   }
   void Add(const TQXTextObj& object, int reach) {
     const int below = PushedAt(object) + reach;
-    taken_.push_back({object.RelX(), object.RelX() + BoundedTw(object.Width()), below});
     pushed_ = std::max(pushed_, below);
+    if (!areShared_) return;
+    const Taken taken{object.RelX(), object.RelX() + BoundedTw(object.Width()), below};
+    // A paragraph may have thousands of objects, most of them below others.
+    std::erase_if(taken_, [&](const Taken& other) {
+      return other.left >= taken.left && other.right <= taken.right && other.below <= taken.below;
+    });
+    taken_.push_back(taken);
   }
 
  private:
