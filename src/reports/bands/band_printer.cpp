@@ -83,7 +83,10 @@ std::u16string WithRowsToSum(std::u16string formula, int rows) {
   constexpr std::u16string_view kCall = u"SUMABOVE(";
   for (size_t at = 0; (at = UpperAscii(formula).find(kCall, at)) != formula.npos;) {
     at += kCall.size();
-    const size_t end = std::min(formula.find(u')', at), formula.size());
+    size_t end = at;
+    for (char16_t quote = 0; end < formula.size() && (quote || formula[end] != u')'); ++end)
+      if (const char16_t c = formula[end]; quote ? c == quote : c == u'\'' || c == u'"')
+        quote = quote ? 0 : c;
     const std::u16string_view argument = Trim(std::u16string_view(formula).substr(at, end - at));
     const bool isName =
         argument.find_first_of(u"'\"") == 0 && argument.find(argument[0], 1) == argument.size() - 1;

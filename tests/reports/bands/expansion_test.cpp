@@ -154,8 +154,8 @@ TEST(Expansion, ASectionWithoutItsHeadersHasThoseBeforeIt) {
 
 TEST(Expansion, ASubtotalAddsUpItsOwnRecord) {
   const std::string sum = RtfRow("sum", R"({\field{\*\fldinst CALC 1*SumAbove()}{\fldrslt }})");
-  const std::string sumOfField = RtfRow("sum", R"({\field{\*\fldinst CALC SumAbove('N')}{\fldrslt }})");
-  const std::string lines = "<<#B>>|" + RtfRow("line", "<<N>>") + "<<#/B>>|";
+  const std::string sumOfField = RtfRow("sum", R"({\field{\*\fldinst CALC SumAbove('N (EUR)')}{\fldrslt }})");
+  const std::string lines = "<<#B>>|" + RtfRow("line", "<<N (EUR)>>") + "<<#/B>>|";
   const std::pair<std::string, const char*> cases[] = {
       {RtfRow("opening", "100") + "<<#A>>|" + lines + sum + "<<#/A>>|" + sum, "110 10 120 "},
       {"<<#A>>|" + lines + "<<:FOOTER +between>>|" + sum + "<<#/A>>", "10 10 "},
@@ -164,7 +164,7 @@ TEST(Expansion, ASubtotalAddsUpItsOwnRecord) {
   for (const auto& [pattern, sums] : cases) {
     TestReport report(pattern);
     report.runs[u"A"] = report.runs[u"B"] = 2;
-    report.values[u"N"] = u"5";
+    report.values[u"N (EUR)"] = u"5";
     report.engine.options = {};  // the fields stay
     report.Run();
     std::string shown;
