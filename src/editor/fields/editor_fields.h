@@ -63,6 +63,8 @@ class EditorFields : public EditorTables {
   // These return the field's name; an empty one when there is none or OnEditFieldFocus refuses.
   std::u16string MoveToNextField(bool fromStart) override;
   std::u16string MoveToPreviousField(bool fromEnd) override;
+  // To the first one that begins at the place or behind it, or going back, before it.
+  std::u16string EnterFieldFrom(TextPlace from, bool back, const TQXTextObj* skipped = nullptr);
   void CheckEditFieldFocus() override;
 
   // ---- Mail merge (merge.cpp). It ends the undo history. Without allTexts, of the displayed text. ----
@@ -98,7 +100,6 @@ class EditorFields : public EditorTables {
   TQXTextObj* PutField(std::u16string_view name, std::u16string_view displayText, std::u16string_view command,
                        TQXInputCodeOptions options);
   bool FieldFocusRefused(TQXTextObj& field, bool enter);
-  std::u16string EnterFieldFrom(TextPlace from, bool back, const TQXTextObj* skipped);
   bool ArriveAtField(TextPlace opening);
 
   int lastFieldAtCP_ = 0;  // its running number

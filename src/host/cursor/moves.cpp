@@ -167,11 +167,21 @@ Status TQXTextCursor::EnumOpenObj(int32_t kind, int32_t param, int32_t* count) {
 // ---- Fields and text boxes ----
 
 bool TQXTextCursor::GoToMergeField(std::u16string_view name, int mode, int options) {
+  // The next field may begin where the last one ends, or what a host has typed in its place.
+  const auto passed = std::exchange(passedField_, std::nullopt);
+  const TQXTextObj* last = passed ? passed->Get() : nullptr;
+  const TextPlace here = Cursor().Place();
+  const bool isBehindLast = here && last && PlaceOfObject(last->EndTag(), 1) == here;
+
   bool found = false;
-  if (mode == kFromStart || mode == kFromCursor)
+  if (mode == kFromCursor && name.empty() && here && passed && (isBehindLast || !last))
+    found = !editor_.EnterFieldFrom(here, false).empty();
+  else if (mode == kBackFromCursor && isBehindLast)
+    found = !editor_.EnterFieldFrom(here, true, last).empty();
+  else if (mode == kFromStart || mode == kFromCursor)
     found = name.empty() ? !editor_.MoveToNextField(mode == kFromStart).empty()
                          : editor_.MoveToField(name, mode == kFromStart);
-  if (mode == kBackFromCursor || mode == kBackFromEnd)
+  else if (mode == kBackFromCursor || mode == kBackFromEnd)
     found = !editor_.MoveToPreviousField(mode == kBackFromEnd).empty();
   TQXTextObj* field = found ? editor_.FieldAtCP(false) : nullptr;
   if (field) field = field->StartTag();
@@ -180,6 +190,7 @@ bool TQXTextCursor::GoToMergeField(std::u16string_view name, int mode, int optio
   const bool inside = options & kFieldEnter;
   const TextPlace start = PlaceOfObject(field, inside ? 1 : 0);
   const TextPlace end = options & kFieldToEnd ? PlaceOfObject(field->EndTag(), inside ? 0 : 1) : TextPlace{};
+  if (end && !inside) passedField_ = field;
   Cursor().MoveTo(end ? end : start);
   if (end && options & kFieldSelect) {
     Cursor().SelectFromHere(start.par, start.pos);

@@ -236,9 +236,10 @@ class TQXTextCursor final : public HostObject<IQXTextCursor> {
   TQXCurrObjInterface& openObj_;
   OpenTable open_;
   Watched<TParagraph> lastMade_;
-  std::optional<uint32_t> attrBeforeNote_;  // with which text goes on in the body
-  bool afterAddTable_ = false;              // a section that the host starts now begins behind that table
-  int protectionOff_ = 0, undoOff_ = 0;     // so that a host cannot end what it has not begun
+  std::optional<Watched<TQXTextObj>> passedField_;  // found by the last search, which went to its end
+  std::optional<uint32_t> attrBeforeNote_;          // with which text goes on in the body
+  bool afterAddTable_ = false;           // a section that the host starts now begins behind that table
+  int protectionOff_ = 0, undoOff_ = 0;  // so that a host cannot end what it has not begun
 };
 
 }  // namespace vexa

@@ -102,6 +102,27 @@ TEST(HostCursor, EditsText) {
   }
 }
 
+TEST(HostCursor, GoesFromFieldToFieldWithoutABlankBetweenThem) {
+  constexpr int32_t kSelected = C::kFieldToEnd | C::kFieldSelect;
+  TestHost host("<a><b><c>");
+  C& cursor = host.Cursor();
+  cursor.FieldsFromTokens(Wide("<"), Wide(">"), nullptr);
+  const auto collect = [&](int32_t first, int32_t next) {
+    std::string names;
+    for (int32_t mode = first; names.size() < 9 && Ask(cursor, &C::MoveToField, nullptr, mode, kSelected);
+         mode = next)
+      names += Ask(host.Object(), &IQXTextObj::Get_Name);
+    return names;
+  };
+  EXPECT_EQ(collect(C::kFromStart, C::kFromCursor), "abc");
+  EXPECT_EQ(collect(C::kBackFromEnd, C::kBackFromCursor), "cba");
+
+  for (int32_t mode = C::kFromStart; Ask(cursor, &C::MoveToField, nullptr, mode, kSelected);
+       mode = C::kFromCursor)
+    cursor.InputText(Wide("x"));
+  EXPECT_EQ(host.Body(), "xxx");
+}
+
 TEST(HostCursor, BeginsAnEmptyTextWithTheFirstParagraph) {
   const CursorEdit edits[] = {
       {[](C& c) { c.InputParagraph(0, nullptr); }, "x"},
