@@ -3,6 +3,7 @@
 #include "wordproc/core/attributes/border.h"
 #include "wordproc/core/document/text_start.h"
 #include "wordproc/core/io/web_frames.h"
+#include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 
@@ -33,7 +34,7 @@ bool HaveEqualFrames(const TParagraph* upper, const TParagraph* lower) {
     return false;
   TBorder above, below;
   return upper->AGetBorder(above) && lower->AGetBorder(below) && above == below &&
-         TextEdgesOf(*upper) == TextEdgesOf(*lower);
+         GroundEdgesOf(*upper) == GroundEdgesOf(*lower);
 }
 
 }  // namespace vexa

@@ -1,8 +1,13 @@
 #include "wordproc/core/paragraph/ground.h"
 
+#include <algorithm>
+
 #include "platform/graphics/colours.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/colours.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/document/natural_heights.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 
@@ -19,6 +24,15 @@ Colour GroundOf(const TParagraph& par, Colour named) {
     fill.alpha = MulDiv(percent, 255, 100);
   }
   return QXShadeColor(fill.colour == kWhite ? fill.background : fill.colour, MulDiv(fill.alpha, 100, 255));
+}
+
+BorderIndents GroundEdgesOf(const TParagraph& par) {
+  BorderIndents edges = TextEdgesOf(par);
+  const TQXRTFDataCollectionBase* document = par.Document();
+  if (par.Cell() || !HasNaturalHeights(par, document && document->state.naturalHeights)) return edges;
+  const Indents own = IndentsOf(par, par.GetNumberStyle());
+  edges.left = own.left.value_or(0) + std::min(own.first.value_or(0), 0);
+  return edges;
 }
 
 bool IsDarkGround(Colour ground) {

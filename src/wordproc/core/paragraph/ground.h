@@ -6,9 +6,15 @@
 
 namespace vexa {
 
+struct BorderIndents;
+
 // The paragraph's shading, or that of its cell or table; no colour where nothing is filled. What is named
 // wins over the paragraph's colours.
 Colour GroundOf(const TParagraph& par, Colour named = kNoColour);
+
+// Where it begins and ends, as does a frame around it. In texts of other word processors it also lies under
+// text that begins before the margin.
+BorderIndents GroundEdgesOf(const TParagraph& par);
 
 // Black text could hardly be read on it, and is white where nobody has chosen its colour.
 bool IsDarkGround(Colour ground);

@@ -30,15 +30,6 @@ void DropStaleSelection(TParagraph& par, const TQXRTFDataCursor& cursor) {
   if (par.Has(paprIsSelected) && !cursor.BlockE()) par.ExcludeProp(paprIsSelected);
 }
 
-// In texts of other word processors a ground lies also under text that begins before the margin.
-BorderIndents EdgesOfText(const TParagraph& par, bool isOfOtherProgram) {
-  BorderIndents edges = TextEdgesOf(par);
-  if (!isOfOtherProgram || par.Cell()) return edges;
-  const Indents own = IndentsOf(par, par.GetNumberStyle());
-  edges.left = own.left.value_or(0) + std::min(own.first.value_or(0), 0);
-  return edges;
-}
-
 // From where to where the paragraph's frame reaches, and its ground if a frame or cell decides that. Blocks
 // of web pages and of other word processors stand within the paddings of their cell.
 std::optional<BorderIndents> EdgesOfFrame(const TParagraph& par, bool isOfOtherProgram) {
@@ -51,7 +42,7 @@ std::optional<BorderIndents> EdgesOfFrame(const TParagraph& par, bool isOfOtherP
     return edges;
   }
   if (!hasFrame || par.Has(paprIsTable)) return std::nullopt;
-  return EdgesOfText(par, isOfOtherProgram);
+  return GroundEdgesOf(par);
 }
 
 }  // namespace
@@ -94,7 +85,7 @@ void LinePainter::PaintBand() {
   if (cell && overrides_.parColor == kNoColour && !engine_.painting.filterPar && ShadingOf(*cell) == shading)
     return;
   if (!frame && par_ != par_->Cell()) {
-    BorderIndents text = EdgesOfText(*par_, isOfOtherProgram);
+    BorderIndents text = GroundEdgesOf(*par_);
     if (RightToLeft()) std::swap(text.left, text.right);
     band.left += std::min(state_.TwipsToX(text.left), line_.w);
     band.right = std::max(band.left, band.right - state_.TwipsToX(text.right));

@@ -60,6 +60,12 @@ TEST(ParagraphAttributes, AFrameEndsWhereFlagsLinesOrIndentsDiffer) {
   }
   EXPECT_EQ(tree[u"b"].CalcBorderLeftRightIndent()->left, 200);
   EXPECT_EQ(tree[u"c"].CalcBorderLeftRightIndent()->left, 400);
+  // Text before the margin has a wider frame only in texts of word processors.
+  tree[u"a"].SetIndentLeft(-300);
+  tree[u"b"].SetIndentLeft(0);
+  EXPECT_TRUE(FrameRunOf(tree[u"a"]).goesOn);
+  tree.Document().state.naturalHeights = true;
+  EXPECT_FALSE(FrameRunOf(tree[u"a"]).goesOn);
 }
 
 TEST(ParagraphAttributes, CharactersAreChangedAndKeepTheirFlags) {
