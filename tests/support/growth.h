@@ -16,6 +16,7 @@ namespace vexa {
 inline void ExpectAtMostTimes(double times, int small, int large, const std::function<double(int)>& timeFor) {
   constexpr int kTries = 4;
   mallopt(M_TRIM_THRESHOLD, INT_MAX);
+  mallopt(M_MMAP_MAX, 0);
   const double limit = times * timeFor(small);
   double best = timeFor(large);
   for (int i = 1; i < kTries && best >= limit; ++i) best = std::min(best, timeFor(large));

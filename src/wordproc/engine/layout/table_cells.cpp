@@ -110,10 +110,11 @@ bool TableLayout::FillRow(TParagraph& row, const RowLimits& limits, Position& at
 
 TableLayout::OpenCell* TableLayout::CellAbove(const CellBox& box) {
   if (!box.cell->Has(paprRowMerge)) return nullptr;
-  for (OpenCell& open : cells_)
-    if (open.box.cell->ParentPar() != box.cell->ParentPar() && (open.box.w == 0) == (box.w == 0) &&
-        std::abs(open.box.x - box.x) <= 3 * settings_.pixelStep)
+  for (OpenCell& open : cells_) {
+    if (open.box.cell->ParentPar() == box.cell->ParentPar()) break;  // the cells of its own row come last
+    if ((open.box.w == 0) == (box.w == 0) && std::abs(open.box.x - box.x) <= 3 * settings_.pixelStep)
       return &open;
+  }
   return nullptr;
 }
 
