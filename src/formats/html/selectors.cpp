@@ -14,6 +14,7 @@ namespace {
 constexpr size_t kMostParts = 16;
 constexpr size_t kMostRulesOfElement = 100;  // the strongest
 constexpr size_t kMostKnownPaths = 10'000;
+constexpr size_t kMostPlaces = 500;  // each is asked about each element
 // Pages whose elements are all of other kinds could take hours. Those of large shops need a hundredth.
 constexpr int64_t kMostSteps = 50'000'000;
 
@@ -61,6 +62,7 @@ bool ContextRules::Places::Has(int place) const {
 std::optional<int> ContextRules::ReadPlaces(std::u16string_view text) {
   Places places{.name = NumberOf(std::u16string(kNthChild).append(text))};
   if (std::ranges::count(places_, places.name, &Places::name) > 0) return places.name;
+  if (places_.size() == kMostPlaces) return std::nullopt;
   const size_t n = text.find(u'n');
   const auto number = [](std::u16string_view digits, int ofSign) {
     if (digits.starts_with(u'+')) digits.remove_prefix(1);
