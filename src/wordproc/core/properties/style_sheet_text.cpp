@@ -6,6 +6,7 @@
 #include "platform/files/stream.h"
 #include "platform/runtime/blanks.h"
 #include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
 #include "wordproc/core/attributes/attribute_items.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/text_bytes.h"
