@@ -20,10 +20,11 @@ inline bool RunsRightToLeft(const TParagraph& par) {
   return par.Has(paprRightToLeft) && par.Has(qxstHasArabicText);
 }
 
-// At the end of a line such a character takes no room, and hangs over the edge.
+// At the end of a line such a character takes no room, and hangs over the edge. Tabs can be seen: they make
+// the lines to sign on.
 inline bool HangsAtLineEnd(const TParagraph& par, int pos) {
   const char16_t c = par.CharItem(pos);
-  return par.CharPos()[pos].width == 0 || (c >= u'\t' && c <= u' ');
+  return par.CharPos()[pos].width == 0 || (c > u'\t' && c <= u' ');
 }
 
 }  // namespace vexa
