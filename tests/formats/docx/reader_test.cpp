@@ -231,6 +231,17 @@ TEST(DocxReader, KnowsHeadingsByTheNamesOfTheirStyles) {
   EXPECT_EQ(HeadingLevel(Par(*document)), 2);
 }
 
+TEST(DocxReader, AStyleThatNamesNoNextOneFollowsItself) {
+  const auto document = LoadDocx(
+      P(R("a"), "<w:pStyle w:val='Text'/>") + P(R("b"), "<w:pStyle w:val='Title'/>"),
+      {{"styles",
+        "<w:styles><w:style w:type='paragraph' w:styleId='Text'/>"
+        "<w:style w:type='paragraph' w:styleId='Title'><w:next w:val='Text'/></w:style></w:styles>"}});
+  for (int index : {0, 1})
+    EXPECT_EQ(document->RTFProps()->ParStyles().GetStyle(Par(*document, index).Style())->NextStyleName(),
+              u"Text");
+}
+
 TEST(DocxReader, FontsOfTheThemeGoBeforeThoseNamedBesideThem) {
   const auto document = LoadDocx(
       P(R("a", "<w:rFonts w:ascii='Arial' w:asciiTheme='majorHAnsi'/>") + R("b") +

@@ -120,7 +120,7 @@ void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
                   holder.AGetDef(attr::ParFlags, 0) | (*extras.newPage ? kPageBreakBefore : 0));
     element = props_.ParStyles().AddOfText(name);
     element->SetTextStyle(&holder);
-    element->SetNextStyleName(NameOfStyle(next, origin_));
+    element->SetNextStyleName(next.empty() ? name : NameOfStyle(next, origin_));
     element->TextStyle().SetStyleNr(0);
     if (extras.rightToLeft) rightToLeftOfStyle_[&element->TextStyle()] = *extras.rightToLeft;
     if (extras.noSpaceWithinStyle) noSpaceWithinStyle_[&element->TextStyle()] = *extras.noSpaceWithinStyle;
