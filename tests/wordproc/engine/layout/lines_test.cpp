@@ -149,6 +149,14 @@ page 1 1320x620
 )");
 }
 
+// They can be lines to sign on.
+TEST(Alignment, CountsTabsAtTheEnd) {
+  SmallPages test(R"(\qc a\tab\par\qr a\tab\par)");
+  test.Layout();
+  EXPECT_EQ(test.Column(0, 0), 8);
+  EXPECT_EQ(test.Column(0, 1), 16);
+}
+
 TEST(Alignment, JustifiesAllLinesButTheLast) {
   SmallPages test(R"(\qj aa bb cc dddddd e\line ff gg)", 5, 11);
   ASSERT_EQ(test.Lines(), (PageTexts{{"aa bb cc ", "dddddd e\\n", "ff gg"}}));
