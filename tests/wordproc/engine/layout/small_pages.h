@@ -97,4 +97,19 @@ inline std::string Row(const std::vector<std::string>& cells, const std::string&
   return definition + texts + R"(\row)" + kPar;
 }
 
+inline std::vector<size_t> LinesPerPage(SmallPages& test) {
+  std::vector<size_t> counts;
+  for (const auto& page : test.Lines()) counts.push_back(page.size());
+  return counts;
+}
+
+inline void StartColumns(TParagraph& par, int count) {
+  par.ASet(attr::COLUMNS, count);
+  par.ASet(attr::COLUMN_X, 288);
+}
+
+inline std::string Footnote(int lines) {
+  return R"({\chftn}{\footnote)" + kPar + Numbers(lines, R"(\line )") + "}";
+}
+
 }  // namespace vexa

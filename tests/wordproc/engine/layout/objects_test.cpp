@@ -1,0 +1,468 @@
+// Pictures and text boxes in lines, beside them and around them.
+#include "small_pages.h"
+#include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/properties/style_sheet.h"
+
+namespace vexa {
+namespace {
+
+TQXTextObj& Float(SmallPages& test, int par, int column, TTextObjWrap wrap, double lines = 1.5) {
+  TQXTextObj& image = test.InsertImage(test.Par(par), 0, 8, lines);
+  image.Include(qxobjRelativeToParagraph);
+  image.SetRelX(144 + 144 * column);
+  image.SetWrap(wrap);
+  return image;
+}
+
+TEST(FloatingImages, HaveTheTextGoRoundThem) {
+  const struct {
+    int column;
+    TTextObjWrap wrap;
+    std::vector<std::string> lines;
+    TQXPoint firstLine;
+  } cases[] = {
+      {0, qxwrAutomatic, {"@aaa bbb ccc ", "ddd eee fff ", "ggg hhh iii jjj"}, {564, 60}},
+      {12, qxwrAutomatic, {"@aaa bbb ccc ", "ddd eee fff ", "ggg hhh iii jjj"}, {60, 60}},
+      {6, qxwrRight, {"@aaa ", "bbb ", "ccc ddd eee fff ggg ", "hhh iii jjj"}, {924, 60}},
+      {0, qxwrLeft, {"@aaa bbb ccc ddd eee ", "fff ggg hhh iii jjj"}, {60, 211}},
+      {3, qxwrBoth, {"@aaa bbb ", "ccc ddd ", "eee fff ggg hhh iii ", "jjj"}, {744, 60}},
+      {6, qxwrUseWholeLine, {"@aaa bbb ccc ddd eee ", "fff ggg hhh iii jjj"}, {60, 210}},
+      {6, qxwrNone, {"@aaa bbb ccc ddd eee ", "fff ggg hhh iii jjj"}, {60, 60}},
+  };
+  for (const auto& test : cases) {
+    SmallPages pages("aaa bbb ccc ddd eee fff ggg hhh iii jjj");
+    Float(pages, 0, test.column, test.wrap);
+    EXPECT_EQ(pages.Lines(), PageTexts{test.lines}) << &test - cases;
+    const TQXVirtPageImageLineRef& first = pages.Page().Lines()[0];
+    EXPECT_EQ((TQXPoint{first.x + first.txoff, first.y}), test.firstLine) << &test - cases;
+    EXPECT_EQ(pages.Page().ImageRefCount(), 1);
+  }
+}
+
+TEST(FloatingImages, ShareTheirLinesInTextsOfOtherWordProcessors) {
+  for (const bool isOfOthers : {true, false}) {
+    SmallPages test("a", 10);
+    for (const int column : {0, 0, 10}) Float(test, 0, column, qxwrUseWholeLine);
+    test.document->state.naturalHeights = isOfOthers;
+    test.Layout();
+    std::vector<int> tops;
+    for (int index = 0; index < 3; ++index) tops.push_back(test.Page().ImageRef(index)->y);
+    EXPECT_EQ(tops, isOfOthers ? std::vector({60, 60, 210}) : std::vector({60, 210, 360}));
+    EXPECT_EQ(test.Page().Lines()[0].y, isOfOthers ? 360 : 510);
+  }
+}
+
+TEST(FloatingImages, HaveTheTextOnTheirWiderSideWhateverItsWords) {
+  const struct {
+    const char* why;
+    int column;
+    const char* text;
+    int x;
+  } cases[] = {
+      {"short words do not stand in the narrow room", 2, "a b ccccc a b ccccc a b ccccc", 684},
+      {"nor on the right", 10, "a b ccccc a b ccccc a b ccccc", 60},
+      {"lines beside a centred image begin at the margin", 6, "a b ccccc a b ccccc a b ccccc", 60},
+  };
+  for (const auto& test : cases) {
+    SmallPages pages(test.text);
+    Float(pages, 0, test.column, qxwrBoth, 3);
+    pages.Layout();
+    const auto lines = pages.Page().Lines();
+    ASSERT_GE(lines.size(), 3u);
+    for (int line = 0; line < 3; ++line)
+      EXPECT_EQ(lines[line].x + lines[line].txoff, test.x) << test.why << line;
+  }
+}
+
+TEST(FloatingImages, HaveALineBesideThemWhoseTabWasWiderBefore) {
+  SmallPages test(R"(\tx1728\tab a)");
+  test.Layout();
+  Float(test, 0, 0, qxwrAutomatic, 3);
+  EXPECT_EQ(test.Lines(), (PageTexts{{R"(@\ta)"}}));
+  EXPECT_EQ(test.Page().Lines()[0].y, 60);
+}
+
+TEST(FloatingImages, AboveTheirParagraphHaveItsLinesGoRoundThemToo) {
+  SmallPages test(R"(aaa bbb ccc ddd eee\par f)");
+  Float(test, 1, 12, qxwrAutomatic).SetRelY(-240);
+  EXPECT_EQ(test.Lines(), (PageTexts{{"aaa bbb ccc ", "ddd eee", "@f"}}));
+  EXPECT_EQ(test.Page().ImageRefCount(), 1);
+}
+
+TEST(FloatingImages, OfAHeaderHaveTheTextOfThePageGoRoundThemUnlessTheyFillIt) {
+  for (const auto& [height, lines] : {std::pair(4.0, PageTexts{{"aaa bbb ccc ", "ddd eee fff"}}),
+                                      {30.0, {{"aaa bbb ccc ddd eee ", "fff"}}}}) {
+    SmallPages test(R"({\header)" + kPar + "h}aaa bbb ccc ddd eee fff", 12);
+    test.document->Header()->SetMarginHeader(144);
+    TParagraph& header = *test.document->Find(qxIsHeader, qxraOnAllPages)->FirstPar();
+    TQXTextObj& logo = test.InsertImage(header, 0, height > 10 ? 20 : 8, height);
+    logo.Include(qxobjRelativeToParagraph);
+    logo.SetRelX(144 + (height > 10 ? 0 : 144 * 12));
+    logo.SetWrap(qxwrAutomatic);
+    EXPECT_EQ(test.Lines(), lines) << height;
+  }
+}
+
+TEST(FloatingImages, ShareNoRoomWithFootnotes) {
+  const struct {
+    const char* why;
+    int column;
+    TTextObjWrap wrap;
+    std::string words;  // of the footnote
+    TQXRect footnote;
+  } cases[] = {
+      {"beside the image", 0, qxwrBoth, "xxxxx xxxxx xxxxx", {564, 860, 1260, 1060}},
+      {"on its left", 12, qxwrBoth, "xxxxx xxxxx xxxxx", {60, 860, 756, 1060}},
+      {"as wide as the text where nothing is in the way",
+       0,
+       qxwrNone,
+       "xxxxx xxxxx xxxxx",
+       {60, 960, 1260, 1060}},
+      {"above an image that leaves no room beside it", 0, qxwrUseWholeLine, "xxxxx", {60, 760, 1260, 860}},
+  };
+  for (const bool isAnchoredBefore : {false, true}) {
+    for (const auto& test : cases) {
+      const std::string marked = R"(a{\chftn}{\footnote)" + kPar + test.words + "}";
+      SmallPages pages(isAnchoredBefore ? R"(b\par )" + marked : marked + R"(\par b)", 10);
+      TQXTextObj& image = Float(pages, isAnchoredBefore ? 0 : 1, test.column, test.wrap, 2);
+      image.Exclude(qxobjRelativeToParagraph);
+      image.Include(qxobjRelativeToPage);
+      image.SetRelY(144 + 8 * 240);
+      pages.Layout();
+      ASSERT_EQ(pages.Page().RTFDataCount(), 1);
+      const TQXVirtPageRTFDataFrame& frame = *pages.Page().GetRTFData(0);
+      EXPECT_EQ((TQXRect{frame.x, frame.y, frame.x + frame.w, frame.y + frame.h}), test.footnote)
+          << test.why << isAnchoredBefore;
+    }
+  }
+}
+
+TEST(FloatingImages, StandInColumnsThatAreBalancedNevertheless) {
+  SmallPages test(Numbers(10) + R"(\par end)", 12);
+  StartColumns(test.Par(0), 2);
+  StartColumns(test.Par(10), 1);
+  Float(test, 2, 5, qxwrLeft).SetWidth(3 * 144);
+  test.Layout();
+  EXPECT_EQ(test.Page().Lines().back().y, 560);
+}
+
+TEST(FloatingImages, MoveOnWithTheirParagraphWhenTheyPushItOffThePage) {
+  SmallPages test(R"(aaa bbb ccc ddd eee fff ggg hhh iii jjj kkk lll mmm nnn ooo ppp qqq rrr sss ttt\par z)");
+  Float(test, 1, 12, qxwrAutomatic).SetRelY(-480);
+  EXPECT_EQ(test.Lines(), (PageTexts{{"aaa bbb ccc ddd eee ", "fff ggg hhh iii jjj ", "kkk lll mmm nnn ooo ",
+                                      "ppp qqq rrr sss ttt"},
+                                     {"@z"}}));
+  EXPECT_EQ(test.Page(0).ImageRefCount(), 0);
+}
+
+TEST(FloatingImages, BehindTheTextLeaveItsPagesAloneInTextsOfOtherWordProcessors) {
+  for (const bool isOfOthers : {true, false}) {
+    SmallPages test(R"(a\par b\par c\par d\par e)");
+    Float(test, 3, 12, qxwrNone, 3);
+    test.document->state.naturalHeights = isOfOthers;
+    test.Layout();
+    EXPECT_EQ(test.Body().PageCount(), isOfOthers ? 1 : 2);
+  }
+}
+
+TEST(FloatingImages, CountFromTheMarginOfTheirCell) {
+  SmallPages test(Row({"a", "b"}));
+  for (int cell = 0; cell < 2; ++cell) {
+    TQXTextObj& image = test.InsertImage(*test.Par().GetCell(0, cell), 0, 1, 1);
+    image.SetMode({qxobjRelativeToParagraph, qxobjPosHRelativeToLeftMargin});
+    image._SetRelXUntranslated(144);
+  }
+  test.Layout();
+  ASSERT_EQ(test.Page().ImageRefCount(), 2);
+  EXPECT_EQ(test.Page().ImageRef(1)->x - test.Page().ImageRef(0)->x, 300);  // as wide as the first cell
+}
+
+TEST(FloatingImages, MakeTheirRowAsHighAsTheyAreWhenTextGoesAroundThem) {
+  for (const auto& [wrap, height] : {std::pair(qxwrBoth, 300), {qxwrNone, 100}}) {
+    SmallPages test(Row({"a", "b"}) + Row({"c", "d"}));
+    TQXTextObj& image = test.InsertImage(*test.Par().GetCell(0, 1), 0, 1, 3);
+    image.SetMode({qxobjRelativeToParagraph});
+    image.SetWrap(wrap);
+    test.Layout();
+    const auto lines = test.Page().Lines();
+    EXPECT_EQ(lines.back().y - lines.front().y, height);
+  }
+}
+
+TEST(FloatingImages, TakeTheHeadingAboveThemAlongUnlessTheyFillAPage) {
+  for (const auto& [height, expected] : {std::pair{1, std::vector<size_t>{4}}, {3, {2, 2}}, {5, {3, 1}}}) {
+    SmallPages test(R"(1\par 2\par\keepn heading\par)" + kPar + "text");
+    Float(test, 3, 0, qxwrAutomatic, height);
+    EXPECT_EQ(LinesPerPage(test), expected) << height;
+  }
+}
+
+TEST(FloatingImages, TakeTheirParagraphToTheNextPage) {
+  SmallPages test(Numbers(4));
+  Float(test, 3, 0, qxwrNone, 3).Include(qxobjPositionAtCenter);
+  test.Layout();
+  EXPECT_EQ(test.Page(0).ImageRefCount(), 0);
+  EXPECT_TRUE(test.Printed().ends_with(R"(
+page 2 1320x620, floating object
+  60,60 h100 "@4"
+  image 420,60 480x300
+)")) << test.Printed();
+}
+
+TEST(FloatingImages, TakeTheirParagraphPastColumnsThatAreAllTooLow) {
+  SmallPages test(Numbers(4));
+  StartColumns(test.Par(3), 3);
+  Float(test, 3, 0, qxwrLeft, 3);
+  EXPECT_EQ(LinesPerPage(test), (std::vector<size_t>{3, 1}));
+}
+
+// Of 8 characters, before `pos` in the text.
+TQXTextObj& BesideLine(SmallPages& test, TParagraph& par, int pos, double lines, bool atRight = false,
+                       double characters = 8) {
+  TQXTextObj& picture = test.InsertImage(par, pos, characters, lines);
+  picture.SetMode({qxobjRelativeToParagraph, qxobjMakesWay,
+                   atRight ? qxobjPositionAtRight : qxobjPosHRelativeToLeftMargin});
+  return picture;
+}
+
+// In characters and lines.
+std::vector<std::pair<double, double>> PlacesOfPictures(SmallPages& test, int page = 0) {
+  std::vector<std::pair<double, double>> places;
+  for (int index = 0; index < test.Page(page).ImageRefCount(); ++index)
+    places.emplace_back((test.Page(page).ImageRef(index)->x - 60) / 60.0,
+                        (test.Page(page).ImageRef(index)->y - 60) / 100.0);
+  return places;
+}
+
+TEST(PicturesBesideLines, StandBesideOrBelowThoseBeforeThem) {
+  using Places = std::vector<std::pair<double, double>>;
+  SmallPages test(R"(a\line b\par c\par d)");
+  BesideLine(test, test.Par(0), 2, 1.5);  // in its second line
+  BesideLine(test, test.Par(1), 0, 2);
+  BesideLine(test, test.Par(2), 0, 1);
+  test.Layout();
+  EXPECT_EQ(PlacesOfPictures(test), (Places{{0, 1}, {8, 2}, {0, 3}}));
+  EXPECT_NEAR(test.Column(0, 0), 0, 0.1);
+  EXPECT_NEAR(test.Column(1, 1), 16, 0.5);
+
+  SmallPages right("a");
+  for (const int lines : {2, 1, 1}) BesideLine(right, right.Par(), 0, lines, true);
+  right.Layout();
+  EXPECT_EQ(PlacesOfPictures(right), (Places{{12, 0}, {4, 0}, {12, 1}}));
+}
+
+TEST(PicturesBesideLines, GoOnOnTheNextPageWhereThisOneIsFull) {
+  SmallPages test("a");
+  for (int count = 0; count < 5; ++count) BesideLine(test, test.Par(), 0, 2, false, 20);
+  test.Layout();
+  ASSERT_EQ(test.Body().PageCount(), 3);
+  EXPECT_EQ(PlacesOfPictures(test, 0), PlacesOfPictures(test, 1));
+  EXPECT_EQ(test.Page(1).ImageRefCount(), 2);
+  EXPECT_EQ(test.Page(2).ImageRefCount(), 1);
+  EXPECT_NEAR(test.Page(2).Lines().front().y, 260, 1);  // below the last of them
+}
+
+TEST(PicturesBesideLines, AreLeftAboveByWhatBeginsBelowThem) {
+  const std::string picture = "<img align=left width=20 height=100>";
+  for (const std::string& source :
+       {picture + "a<br clear=all>b", picture + "<p>a</p><div style='clear:both'></div><p>b",
+        picture + "<p>a</p><p style='clear:left'></p><p>b", picture + "<p>a<p style='clear:left'>b",
+        picture + "a<br clear=left><table><td>b</table>", picture + "a<br clear=right>b"}) {
+    TestEngine test(LoadBytes(source, u"HTML"));
+    test.Layout();
+    const TQXVirtPage& page = *test.Body().GetPages(0);
+    const int below = page.ImageRef(0)->y + page.ImageRef(0)->h;
+    const TQXVirtPageImageLineRef& last = page.Lines().back();
+    EXPECT_EQ(last.par->CharItem(), u"b") << source;
+    EXPECT_EQ(last.y + last.tybase > below, source.find("right") == source.npos) << source;
+  }
+}
+
+TEST(PicturesBesideLines, StandWhereAHostPutsThem) {
+  SmallPages test(R"(a\par b)");
+  BesideLine(test, test.Par(0), 0, 3);
+  BesideLine(test, test.Par(1), 0, 1)._SetRelXUntranslated(144);
+  test.Layout();
+  EXPECT_EQ(test.Page().ImageRef(1)->x, 120);
+}
+
+TEST(FloatingImages, CoverNoNumberOfAList) {
+  const std::string item =
+      R"({\pntext 1.\tab}{\*\pn\pnlvlbody\pndec{\pntxta .}}\fi-432\li432 aaa bbb ccc ddd)";
+  for (const int column : {0, 4}) {
+    SmallPages test(item);
+    Float(test, 0, column, qxwrRight, 3);
+    test.Layout();
+    const auto lines = test.Page().Lines();
+    const TQXVirtPageImage& image = *test.Page().ImageRef(0);
+    ASSERT_GT(lines.size(), 1u);
+    EXPECT_GE(lines[0].x + lines[0].numberOff, image.x + image.w) << column;
+    EXPECT_EQ(lines[0].txoff - lines[0].numberOff, 180) << column;
+    EXPECT_EQ(lines[1].txoff, lines[0].txoff) << column;
+  }
+
+  SmallPages inItem(item);  // beside its text, as on web pages
+  BesideLine(inItem, inItem.Par(), 0, 3);
+  inItem.Layout();
+  EXPECT_EQ(inItem.Page().ImageRef(0)->x, 60 + 180);
+  EXPECT_EQ(inItem.Page().Lines()[0].numberOff, 0);
+  EXPECT_NEAR(inItem.Column(1), 11, 0.5);
+}
+
+TEST(FloatingImages, MoveTheHangingIndentOfATypedNumberAlong) {
+  SmallPages test(R"(\fi-432\li432 1.\tab aaa bbb ccc ddd)");
+  Float(test, 0, 0, qxwrRight, 3);
+  EXPECT_EQ(test.Lines(), (PageTexts{{R"(@1.\taaa bbb )", "ccc ddd"}}));
+  const double number = test.Column(1);
+  EXPECT_GT(number, 8);
+  EXPECT_EQ(test.Column(4), number + 3);
+  EXPECT_EQ(test.Column(12), number + 3);
+}
+
+TEST(FloatingImages, StayInTheTextWhereMarginsMirror) {
+  SmallPages test(R"({\header h}a\page b)");
+  test.document->Header()->SetLeftMargin(432);
+  test.document->Header()->SetMarginMirror(true);
+  TQXRTFDataBlock& header = *test.document->Find(qxIsHeader, qxraOnAllPages, u"");
+  for (TParagraph* par : {&test.Par(0), &test.Par(1), header.FirstPar()}) {
+    TQXTextObj& image = test.InsertImage(*par, 0, 8, 1);
+    image.Include(qxobjRelativeToParagraph);
+    image.SetRelX(432);
+  }
+  test.Layout();
+  for (TQXVirtPage* page : {&test.Page(0), &test.Page(1), header.GetPages(0)})
+    EXPECT_EQ(page->ImageRef(0)->x, page->Device().left);
+}
+
+TEST(FloatingImages, LeaveNarrowRoomsBetweenThemEmpty) {
+  SmallPages test("a bbb");
+  for (const int column : {0, 10}) Float(test, 0, column, qxwrBoth);
+  test.Layout();
+  EXPECT_EQ(test.Page().Lines()[0].y, 211);
+}
+
+TEST(FloatingImages, HaveTheTextOnTheWiderSideOfTheirColumnOrCell) {
+  SmallPages cells(Row({"a", "b"}, "", 10));
+  SmallPages columns(R"(\cols2\colsx0 a\column b)");
+  const auto place = [](SmallPages& test, TParagraph& par) {
+    TQXTextObj& image = test.InsertImage(par, 0, 4, 1);
+    image.SetMode({qxobjRelativeToParagraph, qxobjPosHRelativeToLeftMargin});
+    test.Layout();
+    return test.Page().ImageRef(0)->mode;
+  };
+  EXPECT_EQ(place(cells, *cells.Par().GetCell(0, 1)), TQXVirtPageImageMode{qxImgRightWrap});
+  EXPECT_EQ(place(columns, columns.Par(1)), TQXVirtPageImageMode{qxImgRightWrap});
+}
+
+TEST(FloatingImages, OfACellLeaveTheLinesOfOtherCellsAlone) {
+  SmallPages test(Row({"a", "b"}, "", 10));
+  TQXTextObj& image = test.InsertImage(*test.Par().GetCell(0, 0), 0, 4, 2);
+  image.SetMode({qxobjRelativeToParagraph, qxobjPosHRelativeToLeftMargin});
+  image.SetWrap(qxwrUseWholeLine);
+  test.Layout();
+  const auto topOf = [&](int column) {
+    const TLine& line = test.Par().GetCell(0, column)->Lines()[0];
+    return test.Page().Lines()[line.pageLineNr - 1].y;
+  };
+  EXPECT_GE(topOf(0), 260);
+  EXPECT_EQ(topOf(1), 60);
+}
+
+TEST(HiddenImages, TakeNoRoom) {
+  SmallPages test(R"(\pard a\par b\par c)", 10);
+  const uint32_t hidden = test.Attr(u"Courier New", 12, {afsHidden});
+  Float(test, 0, 0, qxwrUseWholeLine);
+  test.Par(0).SetCharAttr(0, hidden);
+  test.InsertImage(test.Par(1), 0, 2, 3);
+  test.Par(1).AddFlagAttr(0, 1, kCharHidden);
+  test.Layout();
+  EXPECT_EQ(test.Page().ImageRefCount(), 0);
+  const auto lines = test.Page().Lines();
+  EXPECT_EQ(lines[0].y, 60);
+  EXPECT_NEAR(lines[1].h, lines[2].h, 10);
+
+  test.engine.HideEmbeddedText(false, qxobjMergeField, {});
+  test.Layout();
+  EXPECT_EQ(test.Page().ImageRefCount(), 1);
+}
+
+TEST(HiddenImages, AreThoseOfAHiddenStyleToo) {
+  SmallPages test("a" + Footnote(1) + R"(\par b\par c)", 10);
+  Float(test, 0, 0, qxwrUseWholeLine);
+  Float(test, 1, 0, qxwrUseWholeLine);
+  TQXTextObj& shown = Float(test, 2, 0, qxwrUseWholeLine);
+  TQXRTFStyleElement& style = *test.Props().ParStyles().Add(u"Secret");
+  style.TextStyle().ASetCharStyle(true, {afsHidden});
+  test.Par(0).SetStyle(style.ID());
+  test.Par(1).InsertNewObject(0, qxobjSPANStyle, ObjectHalf::Opening, 0)->SetStyleName(u"Secret");
+  test.Layout();
+  ASSERT_EQ(test.Page().ImageRefCount(), 1);
+  EXPECT_EQ(test.Page().ImageRef(0)->textobj, &shown);
+  EXPECT_EQ(test.Page().RTFDataCount(), 0);
+}
+
+TEST(WebPages, HaveImagesFloatAtTheLeftOfTheirText) {
+  const std::string block = "<img align=left width=20 height=20></p><p>";
+  TestEngine test(
+      LoadBytes("<p>" + block + "a</p><br><br><table><tr><td>b<td><p>" + block + "c</table>", u"HTML"));
+  test.Layout();
+  const TQXVirtPage& page = *test.Body().GetPages(0);
+  ASSERT_EQ(page.ImageRefCount(), 2);
+  EXPECT_NEAR(page.ImageRef(0)->x, page.Device().left, 1);
+  const TParagraph* cell = page.ImageRef(1)->textobj->ParentPar()->Cell();
+  const auto box = std::ranges::find(page.Lines(), cell, &TQXVirtPageImageLineRef::par);
+  EXPECT_NEAR(page.ImageRef(1)->x, box->x + cell->layout.paddingL, 15);
+}
+
+TEST(InlineImages, StandOnTheBaselineAndShrinkToTheLine) {
+  SmallPages test(R"(\pard a\par b)", 10);
+  test.InsertImage(test.Par(0), 1, 2, 3);
+  test.InsertImage(test.Par(1), 1, 40, 4);
+  EXPECT_EQ(test.Lines(), (PageTexts{{"a@", "b", "@"}}));
+  const TQXVirtPageImage &small = *test.Page().ImageRef(0), &wide = *test.Page().ImageRef(1);
+  EXPECT_EQ((TQXRect{small.x, small.y, small.w, small.h}), (TQXRect{120, 60, 120, 300}));
+  EXPECT_EQ(test.Page().Lines()[0].tybase, 300);
+  EXPECT_EQ(wide.w, 1200 - 7);
+  EXPECT_NEAR(wide.h, 199, 1);
+}
+
+TEST(InlineImages, ShrinkToWhatAnEmptyPageLeavesAndSaySo) {
+  SmallPages test(R"(\pard a\par b)");
+  test.InsertImage(test.Par(1), 1, 10, 100000);
+  std::vector<std::u16string> messages;
+  test.document->OnStatus = [&](auto&, int code, std::u16string_view message, uint32_t) {
+    if (code == 11) messages.emplace_back(message);
+  };
+  EXPECT_EQ(test.Lines(), (PageTexts{{"a"}, {"b@"}}));
+  EXPECT_EQ(test.Page(1).Lines()[0].h, 500);
+  ASSERT_FALSE(messages.empty());
+  EXPECT_EQ(messages.back(), u"Image was shrinked on page 2");
+}
+
+TEST(TextBoxes, GrowWithTheirTextAndGetOneFrame) {
+  SmallPages test(
+      R"({\shp{\*\shpinst\shpleft0\shptop0\shpright1000\shpbottom100\shpwr3{\sp{\sn shapeType}{\sv 202}})"
+      R"({\shptxt)" +
+      kPar + R"(aaa bbb ccc}}}one\line two\line three)");
+  test.Layout();
+  ASSERT_EQ(test.Page().RTFDataCount(), 1);
+  const TQXVirtPageRTFDataFrame& frame = *test.Page().GetRTFData(0);
+  EXPECT_EQ(LayoutLines(*frame.rtfData), (PageTexts{{"aaa ", "bbb ", "ccc"}}));
+  EXPECT_EQ(frame.h, 360);
+  const TQXVirtPage::Line& first = frame.rtfData->StandardPage().Lines()[0];
+  EXPECT_EQ(std::pair(first.x, first.y), std::pair(60, 30));  // a tenth of an inch, and half of it
+}
+
+TEST(TextBoxes, ThatKeepTheirSizeDoNotGrowForEmptyParagraphsAtTheEnd) {
+  for (const auto& [fits, height] : {std::pair("0", 400), {"1", 660}}) {
+    SmallPages test(R"({\shp{\*\shpinst\shpleft0\shptop0\shpright1000\shpbottom960\shpwr3)"
+                    R"({\sp{\sn shapeType}{\sv 202}}{\sp{\sn fFitShapeToText}{\sv )" +
+                        std::string(fits) + R"(}}{\shptxt)" + kPar + R"(a\par b\par\par\par\par\par}}}one)",
+                    10);
+    test.Layout();
+    EXPECT_EQ(test.Page().GetRTFData(0)->h, height) << fits;
+  }
+}
+
+}  // namespace
+}  // namespace vexa
