@@ -1,13 +1,26 @@
 #include <gtest/gtest.h>
 
+#include <span>
+#include <utility>
+
 #include "platform/text/code_pages.h"
 #include "support/edited_text.h"
 
 namespace vexa {
 namespace {
 
+using Clearing = std::pair<std::u16string_view, std::string_view>;  // the text before and after
+
+void ExpectClearings(std::span<const Clearing> cases, SelectionClearing how = {}) {
+  for (const auto& [before, after] : cases) {
+    SCOPED_TRACE(ToUtf8(before));
+    EditedText text(before);
+    text.ExpectEdit([&] { EXPECT_TRUE(text.cursor.ClearSelection(how)); }, after);
+  }
+}
+
 TEST(Deletion, TakesTheSelectionOutAsOneStep) {
-  const std::pair<std::u16string_view, std::string_view> cases[] = {
+  const Clearing cases[] = {
       {u"a‹bc›d", "a^d"},
       {u"a›b|c|d‹e", "a^e"},
       {u"ab‹|›cd", "ab^cd"},
@@ -28,42 +41,30 @@ TEST(Deletion, TakesTheSelectionOutAsOneStep) {
       {u"a<f>b|c‹</f>›d", "ab|c^d"},
       {u"<f>a‹b|[[c</f>]]|d›e", "<f>a^</f>e"},
   };
-  for (const auto& [before, after] : cases) {
-    SCOPED_TRACE(ToUtf8(before));
-    EditedText text(before);
-    text.ExpectEdit([&] { EXPECT_TRUE(text.cursor.ClearSelection()); }, after);
-  }
+  ExpectClearings(cases);
 }
 
 TEST(Deletion, EmptiesSelectedCellsAndRemovesWholeRowsAndTables) {
-  const std::pair<std::u16string_view, std::string_view> cases[] = {
+  const Clearing cases[] = {
       {u"[[‹a[x]|b›|c]|[d|e|f]]", "[[^||c]|[d|e|f]]"},
       {u"[[‹a|b›]|[c|d]]", "[[^c|d]]"},
       {u"[[a|b]|[‹c|d›]]", "[[^a|b]]"},
       {u"x|[[‹a|b]|[c|d›]]", "x|^"},
       {u"<f>x|[[‹a</f>|b›]|[c|d]]", "x|[[^c|d]]"},
   };
-  for (const auto& [before, after] : cases) {
-    SCOPED_TRACE(ToUtf8(before));
-    EditedText text(before);
-    text.ExpectEdit([&] { EXPECT_TRUE(text.cursor.ClearSelection()); }, after);
-  }
+  ExpectClearings(cases);
 }
 
 // Merging would delete it there.
 TEST(Deletion, WhatTakesThePlaceStaysOutOfFieldsThatTheTextWasNotWhollyIn) {
-  const std::pair<std::u16string_view, std::string_view> cases[] = {
+  const Clearing cases[] = {
       {u"a<f>‹b</f>c›d", "a<f></f>^d"},
       {u"a‹b<f>c›d</f>", "a^<f>d</f>"},
       {u"<f>a‹b|c</f>d<g>e›f</g>", "<f>a</f>^<g>f</g>"},
       {u"a<f>‹b›</f>c", "a<f>^</f>c"},
       {u"<f>a<g>‹b</g>c›d</f>", "<f>a<g></g>^d</f>"},
   };
-  for (const auto& [before, after] : cases) {
-    SCOPED_TRACE(ToUtf8(before));
-    EditedText text(before);
-    text.ExpectEdit([&] { EXPECT_TRUE(text.cursor.ClearSelection({.makesRoom = true})); }, after);
-  }
+  ExpectClearings(cases, {.makesRoom = true});
 }
 
 TEST(Deletion, ARangeThatStartsInsideACellKeepsTheTextBeforeIt) {
