@@ -114,13 +114,18 @@ const TQXTextStyle* StyleSheet::OverruledAttributes(int id) const {
 
 std::u16string_view StyleSheet::NameOf(int number) const {
   const auto found = indexes_.find(number);
-  return number > 0 && found != indexes_.end() ? entries_[found->second].name : std::u16string_view();
+  return found != indexes_.end() ? entries_[found->second].name : std::u16string_view();
 }
 
 void StyleSheet::Link() {
+  // Text of the style 0 names none, and so it may not have been used yet.
+  if (indexes_.contains(0) &&
+      std::ranges::any_of(entries_, [](const Entry& entry) { return entry.element && entry.next == 0; }))
+    Get(0);
   for (const Entry& entry : entries_) {
     if (!entry.element) continue;
-    const std::u16string_view next = NameOf(entry.next), base = NameOf(entry.basedOn);
+    const std::u16string_view next = NameOf(entry.next);
+    const std::u16string_view base = entry.basedOn > 0 ? NameOf(entry.basedOn) : std::u16string_view();
     if (!next.empty()) entry.element->SetNextStyleName(next);
     if (!base.empty() && !SameText(base, entry.name)) entry.element->TextStyle().SetABaseStyleName(base);
     if (entry.isDefault) entry.element->SetIsDefault(true);

@@ -22,8 +22,8 @@ class StyleSheet {
 
     TQXTextStyle style;
     std::u16string name;
-    int number = 0, basedOn = kNoStyle, next = 0;  // as the file counts
-    int list = 0;                                  // that the file describes further on
+    int number = 0, basedOn = kNoStyle, next = kNoStyle;  // as the file counts
+    int list = 0;                                         // that the file describes further on
     bool isDefault = false;
     bool complete = false;
     int usedAs = 0;                         // the number in the document

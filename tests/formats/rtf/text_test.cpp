@@ -178,6 +178,23 @@ TEST(RtfStyles, BecomeStylesOfTheDocumentAndTheTextDoesNotRepeatThem) {
   EXPECT_FALSE(document->RTFProps()->ParStyles().FindStyle(u"Head"));
 }
 
+TEST(RtfStyles, TheStyleZeroCanFollowAHeading) {
+  constexpr std::string_view kNormal =
+      R"({\stylesheet{\f0\fs20\snext0 Normal;}{\s1\b\snext0 heading 1;}{\s2 Note;}}\s1\b a)";
+  for (const char16_t* format : {u"RTF", u"RTF-onlyusedstyles,"}) {
+    const auto document = LoadRtf(kNormal, format);
+    // The file that is saved says so, too.
+    const auto again = LoadRtf(document->AsANSIString(u"RTF"));
+    for (const auto* each : {&document, &again}) {
+      TParagraph& second = *Par(**each).SplitAt(1);
+      EXPECT_EQ(second.ABaseStyleName(), u"Normal");
+      EXPECT_EQ(second.AGetInherited(attr::CharFontSize), 1000);
+    }
+  }
+  const auto document = LoadRtf(kNormal);
+  EXPECT_EQ(document->RTFProps()->ParStyles().FindStyle(u"Note")->NextStyleName(), u"");
+}
+
 TEST(RtfStyles, OneThatWasThereLosesItsBase) {
   auto document = EmptyDocument();
   TQXRTFStyleCollection& styles = document->RTFProps()->ParStyles();

@@ -460,7 +460,8 @@ void TQXRTFWriterEx::WriteStyleSheet() {
     WriteCharProps(look, {});
     if (style.IsDefault()) Put("\\sdefault1");
     if (const int base = takesBack ? 0 : StyleNumber(values.ABaseStyleElement())) Put("\\sbasedon", base);
-    if (const int next = StyleNumber(sheet.FindFor(document, style.NextStyleName()))) Put("\\snext", next);
+    if (const TQXRTFStyleElement* next = sheet.FindFor(document, style.NextStyleName()))
+      Put("\\snext", StyleNumber(next));
     PutText(" ", isOfNotes ? kNotes : std::u16string_view(style.Name()), ";}");
   }
   Put("}\r\n");
