@@ -78,6 +78,11 @@ void GiveFollowingStyle(const TParagraph& first, TParagraph& second) {
     const TQXRTFStyleElement* next = sheet.FindFor(document, style->NextStyleName());
     if (!next) return;
     second.SetStyleNr(next->ID());
+    // The spaces and indents of a heading are not for the text below it; those of an item go with its number.
+    if (next != style) {
+      if (!second.AHasAttrib(attr::NumberStyle)) second.ADelAllFromTo(attr::IndentLeft, attr::IndentFirst);
+      second.ADelAllFromTo(attr::SpaceBefore, attr::SpaceAfter);
+    }
     if (DocumentHas(first, qxCopyNumberSettingsFromStyleOnEnter))
       second.AMerge(&next->TextStyle(), true, attr::NumberStyle, attr::Number_RES3);
   } else if (const int id = sheet.DefaultID(document); id >= 1 && !DocumentHas(first, qxNoDefaultParStyles)) {

@@ -123,13 +123,15 @@ TEST(ParagraphSplitting, EnterAtTheEndLeavesTheFrameAndTheHeading) {
   TParagraph& par = *tree.First();
   par.SetStyleNr(heading->ID());
   par.SetProperty(attr::BorderFlags, 15).SetProperty(attr::BGColor, 3).SetIndentLeft(720);
+  par.SetProperty(attr::SpaceBefore, 280).SetProperty(attr::Alignment, 1);
 
   TParagraph& inside = *par.SplitAt(2);
   EXPECT_EQ(inside.Style(), heading->ID());
   EXPECT_EQ(inside.AGet(attr::BorderFlags), 15);
   const TParagraph& behind = *inside.SplitAt(3);
   EXPECT_EQ(behind.Style(), body);
-  EXPECT_EQ(behind.IndentLeft(), 720);
+  EXPECT_FALSE(behind.AHasAttrib(attr::IndentLeft) || behind.AHasAttrib(attr::SpaceBefore));
+  EXPECT_EQ(behind.AGet(attr::Alignment), 1);
   EXPECT_FALSE(behind.AHasAttrib(attr::BorderFlags) || behind.AHasAttrib(attr::BGColor));
 }
 
