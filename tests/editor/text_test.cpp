@@ -105,6 +105,15 @@ TEST(EditorInput, ControlCharactersActAsKeys) {
   }
 }
 
+TEST(EditorInput, TextBelowAHeadingIsNoPartOfIt) {
+  auto editor = EditorWith(R"({\stylesheet{Normal;}{\s1\snext0 heading 1;}}{\s1)"
+                           R"({\*\bkmkstart _Toc1}Head{\*\bkmkend _Toc1}\par}\pard end)");
+  editor->TextCursor()->SetPlace({editor->FirstPar(), 5});
+  editor->InputString(u"\rnew");
+  EXPECT_EQ(BodyOf(*editor), "<_Toc1>Head</_Toc1>|new|end");
+  EXPECT_EQ(editor->FirstPar()->NextPar()->ABaseStyleName(), u"Normal");
+}
+
 TEST(EditorInput, KeysAreLaidOutOneByOneOnlyWhileSomebodyLooks) {
   auto editor = EditorWith(R"(one\par two)");
   const auto typeReturns = [&](bool look) {

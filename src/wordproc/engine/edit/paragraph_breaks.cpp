@@ -1,5 +1,6 @@
 // What the return key and the page break key do, in text, lists, reports and tables.
 #include "wordproc/core/cursor/text_walk.h"
+#include "wordproc/core/document/headings.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/tables/cell_places.h"
 #include "wordproc/engine/edit/typist.h"
@@ -23,6 +24,16 @@ bool ReachesLastRow(const TParagraph& cell) {
 bool EndsList(const TParagraph& par) {
   return par.ParagraphType() == qxIsHTML_LI && !par.NextPar() && par.ParentPar() &&
          par.ParentPar()->ParagraphType() == qxIsHTML_UOL;
+}
+
+// Other programs put a bookmark round each heading that a table of contents names. What is
+// typed behind the heading belongs to neither.
+int BehindMarksOfHeading(const TParagraph& par, int pos) {
+  const TQXRTFStyleElement* style = par.ABaseStyleElement();
+  if (HeadingLevel(par) == 0 && !(style && IsHeadingStyle(*style))) return pos;
+  int end = pos;
+  for (const TQXTextObj* mark; (mark = par.GetObjectRef(end)) && mark->ObjType() == qxobjBookmark;) ++end;
+  return end == par.CharCount() ? end : pos;
 }
 
 }  // namespace
@@ -84,9 +95,10 @@ TParagraph* Typist::NewParagraph(bool pageBreak) {
     return nullptr;
   }
 
-  const bool atEnd = AtEnd();
+  const int pos = BehindMarksOfHeading(par, Pos());
+  const bool atEnd = pos >= par.CharCount();
   if (!pageBreak && atEnd && EndsList(par) && !par.ParentTable()) return par.ParentPar()->SplitAt(0);
-  TParagraph* second = par.SplitAt(Pos());
+  TParagraph* second = par.SplitAt(pos);
   if (pageBreak)
     second->Include(paprNewPage);
   else
