@@ -27,6 +27,7 @@ std::string AttrTextOf(const TQXCustomHTMLTag& tag) {
 void ReadPageLayout(TQXRTFSectionProps& layout, const TQXCustomHTMLTag& tag) {
   layout.ASetQXSS(ToUtf8(tag.ParamString(u"qxcss")));
   layout.SetPageFrame(TQXPageFrameProps::FromBits(static_cast<uint8_t>(tag.ParamValue(u"frame", 0))));
+  layout.Layout().hasTitlePg = tag.ParamValue(u"titlepage", 0) != 0;
   layout.RecalcLayout(true);
 }
 

@@ -179,6 +179,7 @@ void TQUORILEWriter::WritePageFormat(const TQXRTFSectionProps& layout) {
   WriteString(" qxcss=\"" + layout.AGetQXSS() + '"');
   if (!layout.PageFrame().Empty()) WriteNumber("frame", layout.PageFrame().ToBits());
   if (layout.paper != kNoColour) WriteNumber("paper", static_cast<int>(layout.paper));
+  if (layout.Layout().hasTitlePg) WriteNumber("titlepage", 1);
   WriteString("/>");
 }
 

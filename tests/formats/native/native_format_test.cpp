@@ -145,8 +145,12 @@ TEST(NativeFormat, ABoxDoesNotTakeTheNumberingFromTheStyles) {
   EXPECT_EQ(copy->FirstBodyPar()->GetNumberStyleEle()->NumberText(), u"No. {1}");
 }
 
-TEST(NativeFormat, PageBordersComeBack) {
-  const auto copy = LoadBytes(LoadRtf(R"(\pgbrdrt a)")->AsANSIString(u"QUORILE"), u"QUORILE");
+TEST(NativeFormat, PageBordersAndTitlePagesComeBack) {
+  const auto original = LoadRtf(R"(\pgbrdrt a\sect\sectd\titlepg{\headerf title\par}b)");
+  const auto copy = LoadBytes(original->AsANSIString(u"QUORILE"), u"QUORILE");
+  EXPECT_FALSE(copy->Header()->Layout().hasTitlePg);
+  ASSERT_EQ(copy->SectionPropertyCount(), 1);
+  EXPECT_TRUE(copy->SectionProperty(0)->Layout().hasTitlePg);
   EXPECT_EQ(copy->Header()->PageFrame(), (TQXPageFrameProps{qxpag_Enabled, qxpag_Top}));
 }
 
