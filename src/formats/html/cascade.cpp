@@ -90,14 +90,14 @@ std::optional<ItemMark> SignOf(const TQXCSSParserStyle& rule) {
       std::u16string_view values = atom.sValue;
       if (values.ends_with(u')')) values.remove_suffix(1);
       values = SplitNameValue(values, u',').value;
-      if (hasLevels) sign.betweenLevels = TQXCSSParserAtom(SplitNameValue(values, u',').name).sValue;
+      if (hasLevels) sign.betweenLevels = CutMark(TQXCSSParserAtom(SplitNameValue(values, u',').name).sValue);
       if (hasLevels) values = SplitNameValue(values, u',').value;
       sign.mode = NumberModeNamed(Trim(values)).value_or(kNumberDecimal);
     }
   }
   const std::u16string_view before = sign.before;
-  sign.before = std::u16string(sign.mode == 0 ? Trim(before) : TrimLeft(before));
-  sign.after = Trim(std::u16string_view(sign.after));
+  sign.before = std::u16string(CutMark(sign.mode == 0 ? Trim(before) : TrimLeft(before)));
+  sign.after = std::u16string(CutMark(Trim(std::u16string_view(sign.after))));
   if (!isSaid) return std::nullopt;
   if (std::ranges::any_of(sign.before, [](char16_t c) { return c >= 0xE000 && c < 0xF900; }))
     sign.before = kBullet;

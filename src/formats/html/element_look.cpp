@@ -10,6 +10,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/attributes/values.h"
 #include "wordproc/core/basics/double_lines.h"
+#include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/paragraph/look.h"
 
 namespace vexa::html {
@@ -197,9 +198,9 @@ void BoxRule::Add(const TQXCSSParserStyle& rule) {
     if (d.CSS() == qxcss_white_space && d.AtomCount() > 0) blanks = BlanksKeptBy(d);
     if (d.CSS() == qxcss_list_style || d.CSS() == qxcss_list_style_type) {
       const auto text = std::ranges::find(d.Atoms(), qx_strValue, &TQXCSSParserAtom::Typ);
-      mark = text == d.Atoms().end() ? std::u16string() : text->sValue;
+      mark = text == d.Atoms().end() ? std::u16string() : std::u16string(CutMark(text->sValue));
     }
-    if (SameText(d.Name(), u"-qx-behind-numbers")) behindNumbers = d.GetStringValue({});
+    if (SameText(d.Name(), u"-qx-behind-numbers")) behindNumbers = CutMark(d.GetStringValue({}));
     if (SameText(d.Name(), u"-qx-number-indent") && d.AtomCount() > 0) numberIndent = d.GetAtoms(0).AsTwips();
     if (SameText(d.Name(), u"-qx-keeps-words")) keepsWords = true;
     if (SameText(d.Name(), u"display")) ReadDisplay(rule, d, *this);

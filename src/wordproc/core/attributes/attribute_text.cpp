@@ -19,6 +19,7 @@
 #include "wordproc/core/attributes/code_values.h"
 #include "wordproc/core/attributes/text_style.h"
 #include "wordproc/core/basics/colours.h"
+#include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 
@@ -29,8 +30,7 @@ constexpr std::string_view kNumberTextName = "NumberTextW";
 constexpr size_t kLongestNumberText = 40;
 
 std::u16string_view CutNumberText(std::u16string_view text) {
-  if (text.size() <= kLongestNumberText) return text;
-  return text.substr(0, kLongestNumberText - IsHighSurrogate(text[kLongestNumberText - 1]));
+  return CutMark(text, kLongestNumberText);
 }
 
 class AttrTextWriter {

@@ -8,6 +8,7 @@
 #include "wordproc/core/attributes/code_values.h"
 #include "wordproc/core/basics/characters.h"
 #include "wordproc/core/basics/colours.h"
+#include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/tag_parser.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -118,7 +119,10 @@ std::optional<std::u16string> TQXTextStyle::AGetStringProp(uint8_t code) const {
   RequireTextCode(code);
   const auto number = AGet(code);
   if (!number) return std::nullopt;
-  return ANumberToString(*number);
+  if (!props_) return std::u16string();
+  const std::u16string& text = props_->ANumberToString(*number);
+  const bool isMark = code == attr::NumberTEXTB || code == attr::NumberTEXTA || code == attr::NumberTEXT;
+  return std::u16string(isMark ? CutMark(text) : text);
 }
 
 std::u16string TQXTextStyle::AGetDefStringProp(uint8_t code, std::u16string_view defaultValue) const {

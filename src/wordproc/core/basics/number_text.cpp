@@ -4,6 +4,7 @@
 
 #include "platform/runtime/numbers.h"
 #include "platform/text/locale.h"
+#include "platform/text/unicode.h"
 
 namespace vexa {
 namespace {
@@ -28,6 +29,11 @@ std::u16string OrdinalText(int32_t value) {
 }
 
 }  // namespace
+
+std::u16string_view CutMark(std::u16string_view text, size_t longest) {
+  if (text.size() <= longest) return text;
+  return text.substr(0, longest - IsHighSurrogate(text[longest - 1]));
+}
 
 void QXIntToRoman(std::u16string& text, int32_t value, bool lowerCase) {
   struct Numeral {

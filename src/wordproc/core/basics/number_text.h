@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 
 namespace vexa {
 
@@ -29,6 +30,11 @@ constexpr bool IsSymbolNumberMode(int32_t mode) {
 // Empty for other modes, and for values below 1 in letters and Roman numerals, which end at 32,767: larger
 // numbers have digits. Letters run from a to z, aa to zz, and begin again.
 std::u16string QXNumberText(int32_t value, int32_t mode);
+
+// What stands beside a number, or in its place. A file may say any text, and each item of its list shows it
+// anew.
+constexpr size_t kLongestMark = 255;
+std::u16string_view CutMark(std::u16string_view text, size_t longest = kLongestMark);
 
 // A number as the host writes it, also with its thousands parted, and nothing else around it.
 std::optional<double> ParseHostNumber(std::u16string text);

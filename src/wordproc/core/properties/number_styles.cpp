@@ -10,6 +10,7 @@
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/document/document.h"
 
 namespace vexa {
@@ -90,7 +91,9 @@ TQXRTFNumberingStyle* TQXRTFNumberStyleCollection::GetOrAddStyle(int id) {
   return static_cast<TQXRTFNumberingStyle*>(found ? found : Append(id));
 }
 
-int TQXRTFNumberStyleCollection::AddNumberStyle(const NumberStyleRequest& request) {
+int TQXRTFNumberStyleCollection::AddNumberStyle(NumberStyleRequest request) {
+  request.textB = CutMark(request.textB);
+  request.textA = CutMark(request.textA);
   for (int index = 0; index < Count(); ++index)
     if (Fulfils(*Items(index), request)) return Items(index)->ID();
   TQXRTFNumberingStyle& style = *Add();

@@ -138,7 +138,7 @@ class TQXRTFNumberStyleCollection : public TQXRTFStyleCollection {
   // missing; throws for other names.
   TQXRTFNumberingStyle* Add(std::u16string_view name = {}, uint32_t usedBy = kAllDocuments) override;
   TQXRTFNumberingStyle* GetOrAddStyle(int id);
-  int AddNumberStyle(const NumberStyleRequest& request);  // the number of an equal style, or of a new one
+  int AddNumberStyle(NumberStyleRequest request);  // the number of an equal style, or of a new one
   TQXRTFNumberingStyle* AddOutlineStyle(int group, int level);  // finds it, or makes it
   // A new group with as many levels as the list has places; abstract itself when it has no such ancestor.
   int AddOutlineGroup(std::span<TQXRTFNumberingStyle*> levels, int abstractGroup);

@@ -5,6 +5,7 @@
 #include "platform/text/code_pages.h"
 #include "support/documents.h"
 #include "vexa/host/number_style.h"
+#include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 
@@ -45,6 +46,16 @@ TEST_F(Numbering, NineLevelsCountAndRestart) {
   EXPECT_EQ(NumbersOf(levels[0]->ID(), {1, 2, 3, 4, 5, 6, 7, 8, 9}), "1) a) i) (1) (a) (i) 1. a. i. ");
   ASSERT_EQ(styles.GetOutlineList().size(), 3u);
   EXPECT_EQ(styles.GetOutlineList()[0].text, u"I. A. 1. a) (i) (a) (1) (1) (1) ");
+}
+
+// Each item of a list shows it anew.
+TEST_F(Numbering, EndlessTextsBesideNumbersAreCut) {
+  const std::u16string endless(100'000, u'y');
+  const NumberStyleRequest request{.kind = qx_1, .textB = endless};
+  const int id = styles.AddNumberStyle(request);
+  EXPECT_EQ(styles.AddNumberStyle(request), id);
+  styles.FindNumberStyle(id, 1)->SetTextA(endless);
+  EXPECT_EQ(NumbersOf(id, {0}), std::string(kLongestMark, 'y') + '1' + std::string(kLongestMark, 'y') + ' ');
 }
 
 TEST_F(Numbering, ItemsOfALongRunFollowTheirOuterLevel) {
