@@ -121,6 +121,17 @@ TEST_F(MergingHost, TheTextOfAFormFieldStandsOnItsLine) {
   EXPECT_NEAR(PlaceOf(pdf, "Ingrid").top, PlaceOf(pdf, "beside").top, 1);
 }
 
+TEST_F(MergingHost, ACheckBoxStandsBesideItsWords) {
+  constexpr double kSheetHeight = 800;
+  for (const std::string line : {R"(\sb800 )", R"({\fs96 High} )"}) {
+    Load(line + R"({\field{\*\fldinst FORMCHECKBOX}{\fldrslt}} beside)");
+    const std::string pdf = Pdf(VEXA_CMD_PRINT);
+    const std::string top =
+        Ask(pdf, "qpdf --qdf --object-streams=disable $F - | grep -a -A4 /Rect | tail -1");
+    EXPECT_NEAR(kSheetHeight - std::atof(top.c_str()), PlaceOf(pdf, "beside").top, 2) << line;
+  }
+}
+
 TEST_F(MergingHost, AFieldChangesBetweenLinksPicturesAndTables) {
   Load("a <f> b");
   Command(VEXA_CMD_TOKENS_TO_FIELDS);

@@ -99,6 +99,12 @@ void LinePainter::PaintObject(Run& run) {
       QXGdiCommentTextW(state_.dc, record::Destination, box, textObj.Name());
     TQXRect field = box;
     if (textObj.NameIs(u"FORMEDITFIELD")) field.bottom = BaselineOf(run);
+    if (textObj.IsFORMCHECKBOX()) {
+      // Beside its words, whatever room the line has above them.
+      const TQXCharPos& measures = Measures(run.from);
+      field.top = BaselineOf(run) - measures.base;
+      field.bottom = field.top + measures.height;
+    }
     if (state_.ForPdf() && QXFormFieldPaintHook && QXFormFieldPaintHook(canvas_, textObj, field)) {
       state_.paintedInText.insert(&textObj);
       return;
