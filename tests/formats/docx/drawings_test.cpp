@@ -46,6 +46,43 @@ TEST(DocxDrawings, LieBehindTheTextOnlyWhereItDoesNotGoRoundThem) {
   }
 }
 
+TEST(DocxDrawings, CoverEachOtherAsInOtherPrograms) {
+  const auto anchor = [](int order, const std::string& wrap, const std::string& contents) {
+    return "<wp:anchor relativeHeight='" + IntToStr(order) + "'><wp:extent cx='" + IntToStr(order * 635) +
+           "' cy='635000'/><wp:wrap" + wrap + "/>" + contents + "</wp:anchor>";
+  };
+  const std::string picture = "<a:blip r:embed='image'/>",
+                    box = "<w:txbxContent>" + P(R("box")) + "</w:txbxContent>";
+  const struct {
+    std::string drawings;
+    std::vector<int> expected;  // their orders, which are their widths too
+  } cases[] = {
+      {anchor(500, "None", picture) + R("a") + anchor(900, "None", box) + anchor(200, "Square", picture),
+       {200, 500, 900}},
+      // Those that take whole lines stand below each other.
+      {anchor(500, "None", picture) + anchor(200, "TopAndBottom", picture), {500, 200}}};
+  for (const auto& [drawings, expected] : cases) {
+    const auto document = LoadDocx(P(drawings), {{"image", kOnePixelGif}});
+    std::vector<int> widths;
+    for (int pos = 0; pos < Par(*document).CharCount(); ++pos)
+      if (const TQXTextObj* object = Par(*document).GetObjectRef(pos)) widths.push_back(object->Width());
+    EXPECT_EQ(widths, expected);
+  }
+
+  // A picture does not hide the words of a box before it.
+  const auto document =
+      LoadDocx(P(anchor(1, "None", box) + anchor(2, "None", picture) + anchor(3, "None", picture)),
+               {{"image", kOnePixelGif}});
+  const std::string saved = PartOf(document->AsANSIString(u"DOCX"), "word/document.xml");
+  std::vector<int> orders;
+  constexpr std::string_view kName = "relativeHeight=\"";
+  for (size_t at = 0; (at = saved.find(kName, at)) != saved.npos; at += kName.size())
+    orders.push_back(std::atoi(saved.c_str() + at + kName.size()));
+  ASSERT_EQ(orders.size(), 3u);
+  EXPECT_LT(orders[1], orders[2]);
+  EXPECT_LT(orders[2], orders[0]);
+}
+
 // As far from the paper's edge as the margins say.
 TEST(DocxDrawings, CountFromTheMarginsOfThePage) {
   const auto place = [](const std::string& across, const std::string& down) {

@@ -100,6 +100,7 @@ void Reading::ReadDrawing(const Tag& tag) {
     drawing.modes.Put(qxobjObjectUnderText, tag.IsTrue("behindDoc"));
     drawing.modes.Put(qxobjMakesWay, origin_.PutsPicturesBesideLines() && tag.Word("allowOverlap") == "0");
     drawing.simplePosition = tag.IsTrue("simplePos");
+    drawing.order = tag.Long("relativeHeight").value_or(0);
   }
   FillDrawing(tag, drawing);
 }
@@ -122,6 +123,32 @@ void Reading::FillDrawing(const Tag& tag, Drawing& drawing) {
   object->_SetRelYUntranslated(drawing.y);
   SetSize(*object, drawing.width, drawing.height);
   if (object->Has(qxobjRelativeToPage) || CountsFromPage(drawing.across)) AlignOnPage(*object, drawing);
+  if (drawing.order)
+    at_.extras.drawings[object->Has(qxobjObjectUnderText)].push_back({*drawing.order, object});
+}
+
+// Our pages show those of a paragraph in the order of its text. There it also tells which of them takes whole
+// lines above the others, and stays.
+void Reading::StackDrawings(TParagraph& par) {
+  const auto takesLines = [](const StackedDrawing& drawing) {
+    return drawing.object->Wrap() == qxwrUseWholeLine;
+  };
+  for (std::vector<StackedDrawing>& drawings : std::exchange(at_.extras.drawings, {})) {
+    if (origin_.StacksDrawingsAsTheyCome() || std::ranges::is_sorted(drawings, {}, &StackedDrawing::order) ||
+        std::ranges::any_of(drawings, takesLines))
+      continue;
+    std::unordered_map<const TQXTextObj*, int> slots;
+    for (const StackedDrawing& drawing : drawings) slots[drawing.object] = 0;
+    std::vector<int> places;
+    for (int pos = 0; pos < par.CharCount(); ++pos)
+      if (const auto found = slots.find(par.GetObjectRef(pos)); found != slots.end()) {
+        found->second = par.GetObjectIndex(pos);
+        places.push_back(pos);
+      }
+    if (places.size() != drawings.size()) continue;
+    std::ranges::stable_sort(drawings, {}, &StackedDrawing::order);
+    for (size_t i = 0; i < places.size(); ++i) par.SetObjectIndex(places[i], slots[drawings[i].object]);
+  }
 }
 
 void Reading::LogLeftOut(std::u16string_view what, std::u16string_view name) const {

@@ -69,6 +69,7 @@ void Reading::ReadGroup(const Tag& tag, Drawing& whole) {
 void Reading::ReadPart(const Tag& tag, Drawing part) {
   Drawing& whole = *drawing_;
   part.whole = &whole;
+  part.order = whole.order;
   part.modes = {qxobjRelativeToParagraph};
   part.wrap = qxwrNone;
   FillDrawing(tag, part);

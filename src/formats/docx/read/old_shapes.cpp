@@ -69,7 +69,8 @@ Colour ColourOfShape(const Tag& tag, std::string_view attribute) {
 
 void ReadPlace(std::string_view style, Drawing& drawing) {
   drawing.modes.Add(qxobjRelativeToParagraph);
-  drawing.modes.Put(qxobjObjectUnderText, ValueInStyle(style, "z-index").starts_with('-'));
+  drawing.order = StrToIntDef(ValueInStyle(style, "z-index"), 0);
+  drawing.modes.Put(qxobjObjectUnderText, drawing.order < 0);
   drawing.wrap = qxwrNone;
   drawing.x = LengthInStyle(style, "margin-left");
   drawing.y = LengthInStyle(style, "margin-top");

@@ -58,6 +58,8 @@ class Origin {
   bool LocksFieldsForGood() const { return !isOurs_; }
   // All drawings of a header may be marked as lying behind the text, which goes round them all the same.
   bool WrapsTextRoundWhatIsBehind() const { return !isOurs_; }
+  // The text of boxes lies before all pictures on our pages. Their order says so to other programs alone.
+  bool StacksDrawingsAsTheyCome() const { return isOurs_; }
   // Pictures that may not overlap come from web pages. Other programs only mean what they say.
   bool PutsPicturesBesideLines() const { return isOurs_; }
 

@@ -152,6 +152,7 @@ void Reading::FinishParagraph() {
     return;
   }
 
+  StackDrawings(par);
   for (const auto& [ofTable, code, name] : at_.extras.names)
     if (TParagraph* named = ofTable ? par.ParentTable() : &par)
       code == 0 ? named->SetName(name) : named->ASetStringProp(code, name);

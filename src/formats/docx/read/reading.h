@@ -41,6 +41,12 @@ struct NameInBookmarks {
   std::u16string name;
 };
 
+// One that floats. Those with a larger order cover the others.
+struct StackedDrawing {
+  int64_t order;
+  const TQXTextObj* object;
+};
+
 // What a paragraph or style says beside its attributes.
 struct ParagraphExtras {
   std::vector<TabChange> tabs;
@@ -48,7 +54,8 @@ struct ParagraphExtras {
   std::optional<bool> newPage, rightToLeft, noSpaceWithinStyle;
   WebSpaces webSpaces;
   std::vector<NameInBookmarks> names;
-  TQXCharAttr mark;  // the look of the paragraph's end
+  TQXCharAttr mark;                                     // the look of the paragraph's end
+  std::array<std::vector<StackedDrawing>, 2> drawings;  // before its text, and behind it
   bool endsSection = false;
   bool showsText = false;  // which is hidden with its paragraph, and so only for other programs
   bool deleted = false;    // its end, by a change that is tracked
@@ -223,6 +230,7 @@ struct Drawing {
   TTextObjWrap wrap = qxwrAutomatic;
   int x = 0, y = 0, width = 0, height = 0;
   bool simplePosition = false;
+  std::optional<int64_t> order = {};    // where it floats
   DrawingPlace across = {}, down = {};  // with a distance only from an outer margin; else that is x or y
   Colour fill = kNoColour;              // of a text box
   bool saysFill = false;                // itself, and not its style
@@ -407,6 +415,7 @@ class Reading {
   void ReadDrawingElement(const Tag& tag, Drawing& drawing);
   void ReadDrawingPosition(const Tag& tag, Drawing& drawing);
   void PlaceAlignedDrawings();
+  void StackDrawings(TParagraph& par);
   void ReadOutline(const Tag& tag, Drawing& drawing);
   void ReadFrameOfPicture(const Tag& tag, Drawing& drawing);
   void FillDrawing(const Tag& tag, Drawing& drawing);

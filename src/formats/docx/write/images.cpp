@@ -79,6 +79,14 @@ std::string_view WrappingOf(TTextObjWrap wrap) {
   }
 }
 
+// On our pages the later drawing covers the earlier, but not the text of a box. One with a ground may be that
+// of later pictures.
+int OrderOf(const TQXTextObj& object, int number) {
+  constexpr int kBeforePictures = 1 << 28;
+  const auto* box = dynamic_cast<const TQXORTFTextBox*>(object.ObjRef());
+  return box && box->Fill() == kNoColour ? kBeforePictures + number : number;
+}
+
 // By which a host finds it. Other programs show and change the drawing's own name.
 WAttributes OwnNameOf(const TQXTextObj& object) {
   const bool isMadeUp = object.ObjRef() && object.Name() == object.ObjRef()->ObjName();
@@ -153,10 +161,12 @@ void TQXDOCXWriter::OpenDrawing(const TQXTextObj& object, const TQXCharAttr& loo
   const TQXTextObj& around = saving_->boxAround ? *saving_->boxAround : object;
   out.WriteString(Floats(around) ? "<wp:anchor" : "<wp:inline");
   out.WriteString(kDistances);
+  const std::string number = IntToStr(++saving_->drawings);
   if (Floats(around)) {
     out.WriteString(object.Has(qxobjObjectUnderText) ? R"( behindDoc="1")" : R"( behindDoc="0")");
     out.WriteString(around.StandsBesideLine() ? R"( allowOverlap="0")" : R"( allowOverlap="1")");
-    out.WriteString(R"( layoutInCell="0" locked="0" relativeHeight="251659264" simplePos="0">)");
+    out.WriteString(R"( layoutInCell="0" locked="0" simplePos="0" relativeHeight=")" +
+                    IntToStr(OrderOf(object, saving_->drawings)) + "\">");
 
     out.WriteString(PositionOf(*this, object, around) + "<wp:extent" + ExtentOf(object) +
                     R"(<wp:effectExtent l="0" t="0" r="0" b="0"/>)");
@@ -170,7 +180,7 @@ void TQXDOCXWriter::OpenDrawing(const TQXTextObj& object, const TQXCharAttr& loo
                                : !embedded->FileName().empty() ? embedded->FileName()
                                                                : embedded->StreamName();
   // The words for a missing picture, which our pages show in its place.
-  out.WriteString("<wp:docPr id=\"" + IntToStr(++saving_->drawings) + "\" name=\"" + QXDOCXXMLEncode(name) +
+  out.WriteString("<wp:docPr id=\"" + number + "\" name=\"" + QXDOCXXMLEncode(name) +
                   (!embedded && object.Has(qxobjDrawAsText) ? "\" descr=\"" + QXDOCXXMLEncode(name) : "") +
                   '"' + std::string(OwnNameOf(object)) + "/>");
   out.WriteString(
