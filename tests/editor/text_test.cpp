@@ -138,6 +138,14 @@ TEST(EditorInput, TextTakesThePlaceAndLookOfTheSelection) {
   EXPECT_TRUE(editor->FirstPar()->IsCharStyle(2, {afsBold}));
 }
 
+TEST(EditorInput, AskingHowTheSelectionLooksChangesNothingThatIsTypedElsewhere) {
+  auto editor = EditorWith(R"(a{\b bold}z)");
+  editor->SetSelPosLen(1, 4);
+  const uint32_t typing = editor->RTFData()->DefaultAttr()->CharAttr();
+  EXPECT_EQ(editor->SelectedTextAttr().GetStyles(), (WrtStyle{afsBold}));
+  EXPECT_EQ(editor->RTFData()->DefaultAttr()->CharAttr(), typing);
+}
+
 TEST(EditorInput, WhatReplacesATableStaysApartFromTheTextBehind) {
   auto editor = EditorWith("one\\par " + kTable + "end");
   editor->TextCursor()->SetPlace({editor->FirstPar()->NextPar()->GetCell(0, 0), 0});

@@ -47,8 +47,6 @@ bool TQXSelectedTextAttrInterface::Gather(MergedAttributes& merged) const {
   }
   if (!merged.hasRun)
     merged.AddRun(*selection.start.par, selection.start.par->GetCharAttr(selection.start.pos));
-  // What is typed over the selection looks like it.
-  if (cursor.IsSelected(true) && !document.DefaultAttr()->Frozen()) document.DefaultAttr()->SetCA(merged.ca);
   return true;
 }
 
