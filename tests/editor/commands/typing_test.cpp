@@ -156,6 +156,13 @@ TEST(EngineCommands, FootnotesAndJoinedTables) {
   EXPECT_FALSE(text.memo.InputFootnote(u"in a footnote", {}));
 }
 
+TEST(EngineCommands, AFootnoteLooksAsThoseOfAWordProcessor) {
+  EditedInEditor text(u"a");
+  text.document.RTFProps()->ParStyles().AddFor(text.document.InRTFProps(), u"footnote text");
+  text.memo.InputFootnote(u"", {qxPlaceCursorInFootnote});
+  EXPECT_EQ(text.editor.ActiveStyleName(), u"footnote text");
+}
+
 TEST(EngineCommands, ExternPagesAreTriedNewestFirstAndLeaveNoTrace) {
   EditedInEditor text(u"a");
   const auto* older = text.memo.ExternPageRefAdd(qxFirstPage, 0, 1, nullptr, new TObject);

@@ -794,6 +794,20 @@ TEST(DocxReader, InsertedFilesLeaveTheStylesOfTheDocumentAlone) {
   }
 }
 
+TEST(DocxReader, NumbersOfNotesAreRaisedByTheirStyle) {
+  const auto document = LoadDocx(
+      P("<w:r><w:footnoteReference w:id='2'/></w:r>"),
+      {{"footnotes", "<w:footnotes><w:footnote w:id='2'>" +
+                         P("<w:r><w:rPr><w:rStyle w:val='Mark'/></w:rPr><w:footnoteRef/></w:r>" + R("a")) +
+                         "</w:footnote></w:footnotes>"},
+       {"styles",
+        "<w:styles><w:style w:type='character' w:styleId='Mark'><w:rPr><w:vertAlign w:val='superscript'/>"
+        "</w:rPr></w:style></w:styles>"}});
+  const TParagraph& note = *document->Find(qxIsFootnote, qxraOnAllPages, u"FOOT_1")->FirstPar();
+  EXPECT_TRUE(note.IsCharStyle(0, {afsSuper}));
+  EXPECT_FALSE(note.IsCharStyle(1, {afsSuper}));
+}
+
 TEST(DocxReader, KeepsTheTextOfEndnotesAndDiagrams) {
   const auto document = LoadDocx(
       P("<w:r><w:footnoteReference w:id='2'/><w:endnoteReference w:id='2'/></w:r>"

@@ -194,7 +194,7 @@ ComplexScriptLook Reading::ReadRunProperties(const Tag& parent, TQXCharAttr& loo
     ReadRunProperty(tag, look);
   });
   if (isComplex) TakeComplexScriptLook(look, complex);
-  if (!style.empty() && InVisibleLink()) TakeLookOfLinks(look, std::move(style));
+  if (!style.empty()) TakeCharacterStyle(look, std::move(style));
   return complex;
 }
 
@@ -215,18 +215,24 @@ void Reading::TakeComplexScriptLook(TQXCharAttr& look, ComplexScriptLook complex
   SetFont(look, complex.font);
 }
 
-// Of styles of characters only what makes links look like ones has an effect.
-void Reading::TakeLookOfLinks(TQXCharAttr& look, std::u16string id) const {
+// Of styles of characters only what raises the numbers of notes and makes links look like ones has an effect.
+void Reading::TakeCharacterStyle(TQXCharAttr& look, std::u16string id) const {
+  const auto decide = [&](const TQXCharAttr& said, TOneWrtStyle style) {
+    const bool counts = said.StyleMask().Has(style) && !look.StyleMask().Has(style);
+    if (counts) Decide(look, style, said.StylesOn().Has(style));
+    return counts;
+  };
   for (int i = 0; i < kLongestStyleChain; ++i) {
     const auto style = characterStyles_.find(id);
     if (style == characterStyles_.end()) return;
     const TQXCharAttr& said = style->second.look;
-    if (said.Has(attr::CharColor) && !look.Has(attr::CharColor))
-      look.Set(attr::CharColor, said.Value(attr::CharColor));
-    if (said.StyleMask().Has(afsUnderline) && !look.StyleMask().Has(afsUnderline)) {
-      Decide(look, afsUnderline, said.StylesOn().Has(afsUnderline));
-      for (const uint8_t code : {attr::UnderlineMode, attr::UnderlineColor})
-        if (said.Has(code)) look.Set(code, said.Value(code));
+    decide(said, afsSuper);
+    if (InVisibleLink()) {
+      if (said.Has(attr::CharColor) && !look.Has(attr::CharColor))
+        look.Set(attr::CharColor, said.Value(attr::CharColor));
+      if (decide(said, afsUnderline))
+        for (const uint8_t code : {attr::UnderlineMode, attr::UnderlineColor})
+          if (said.Has(code)) look.Set(code, said.Value(code));
     }
     id = style->second.basedOn;
   }

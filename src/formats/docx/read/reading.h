@@ -327,7 +327,7 @@ class Reading {
   void ReadParagraphProperty(const Tag& tag, TQXTextStyle& target, ParagraphExtras& extras);
   ComplexScriptLook ReadRunProperties(const Tag& parent, TQXCharAttr& look, bool* deleted = nullptr);
   void TakeComplexScriptLook(TQXCharAttr& look, ComplexScriptLook complex);
-  void TakeLookOfLinks(TQXCharAttr& look, std::u16string id) const;
+  void TakeCharacterStyle(TQXCharAttr& look, std::u16string id) const;
   void ReadRunProperty(const Tag& tag, TQXCharAttr& look);
   void ReadFonts(const Tag& tag, TQXCharAttr& look);
   void SetFont(TQXCharAttr& look, const std::u16string& name);

@@ -16,10 +16,11 @@ namespace vexa {
 namespace {
 
 int FootnoteStyleNr(const TQXRTFDataCollectionBase& document) {
-  constexpr std::u16string_view kName = u"footnote";
+  constexpr std::u16string_view kName = u"footnote", kNameInWordProcessors = u"footnote text";
   constexpr float kSmallerBy = 2;  // points
   TQXRTFStyleCollection& styles = document.RTFProps()->ParStyles();
-  if (const TQXRTFStyleElement* known = styles.FindFor(document.InRTFProps(), kName)) return known->ID();
+  for (const std::u16string_view name : {kName, kNameInWordProcessors})
+    if (const TQXRTFStyleElement* known = styles.FindFor(document.InRTFProps(), name)) return known->ID();
   TQXRTFStyleElement* style = styles.AddFor(document.InRTFProps(), kName);
   style->TextStyle().ASetFontName(QXDefaultFontName());
   style->TextStyle().ASet(attr::CharFontSize, QXStoredFontSize(QXDefaultFontSize - kSmallerBy));
