@@ -288,6 +288,16 @@ TEST(DocxDrawings, StayAlignedInTheirColumn) {
     }
 }
 
+TEST(DocxDrawings, StayInTheirCell) {
+  const auto document = LoadDocx(
+      Table(Cell(P("<w:r><wp:anchor><wp:positionH relativeFrom='column'><wp:posOffset>63500</wp:posOffset>"
+                   "</wp:positionH><w:txbxContent>" +
+                   P(R("box")) + "</w:txbxContent></wp:anchor></w:r>"))));
+  const std::string saved = PartOf(document->AsANSIString(u"DOCX"), "word/document.xml");
+  EXPECT_NE(saved.find(R"(relativeFrom="column"><wp:posOffset>63500<)"), saved.npos);
+  EXPECT_NE(saved.find(R"(layoutInCell="1")"), saved.npos);
+}
+
 // A group in a group: 2000 units stand for 1000 twips, and in the inner one 100 for 500.
 TEST(DocxDrawings, PartsOfGroupsStandInTheirPlaces) {
   const std::string text = "<w:txbxContent>" + P(R("box")) + "</w:txbxContent>";

@@ -13,6 +13,7 @@
 #include "wordproc/core/io/missing_picture.h"
 #include "wordproc/core/io/number_format.h"
 #include "wordproc/core/io/picture_size.h"
+#include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/core/textobjects/rule_place.h"
@@ -44,19 +45,25 @@ bool Floats(const TQXTextObj& object) {
   return object.Has(qxobjRelativeToParagraph) || object.Has(qxobjRelativeToPage);
 }
 
+// Other programs take a text box that counts from the margin in a cell for one of the page.
+bool CountsFromCell(const TQXTextObj& object) {
+  const bool fromMargin =
+      object.Mode().HasAny({qxobjPosHRelativeToLeftMargin, qxobjPositionAtCenter, qxobjPositionAtRight});
+  return fromMargin && object.PositionMode() == qxotPar && object.ParentPar() && object.ParentPar()->Cell();
+}
+
 // The one around it is a text box that it stands in, or itself.
 std::string PositionOf(TQXCustomTextWriter& writer, const TQXTextObj& inner, const TQXTextObj& object) {
   const bool isInner = &inner != &object;
   const int moreX = isInner ? inner.RelXUntranslated() : 0, moreY = isInner ? inner.RelYUntranslated() : 0;
   const auto offset = [](const std::string& emu) { return "<wp:posOffset>" + emu + "</wp:posOffset>"; };
-  const bool fromLeftMargin = object.Has(qxobjPosHRelativeToLeftMargin);
-  std::string across =
-      (fromLeftMargin ? "\"margin\">" : "\"page\">") + offset(Emu(object.RelXUntranslated() + moreX));
   const std::optional<int> columns = StartOfColumns(writer, object);
+  const std::string room = columns || CountsFromCell(object) ? "\"column\">" : "\"margin\">";
+  const bool fromLeftMargin = object.Has(qxobjPosHRelativeToLeftMargin);
+  std::string across = (fromLeftMargin ? room : "\"page\">") + offset(Emu(object.RelXUntranslated() + moreX));
   if (columns) across = "\"column\">" + offset(Emu(object.RelX() - *columns + moreX));
   // On a page, only the distance counts.
   const bool isAligned = !object.Has(qxobjRelativeToPage);
-  const std::string room = columns ? "\"column\">" : "\"margin\">";
   if (isAligned && object.Has(qxobjPositionAtCenter)) across = room + "<wp:align>center</wp:align>";
   if (isAligned && object.Has(qxobjPositionAtRight)) across = room + "<wp:align>right</wp:align>";
   if (isAligned && object.Has(qxobjPositionInMargin)) across = "\"outsideMargin\">" + offset("4000");
@@ -165,7 +172,8 @@ void TQXDOCXWriter::OpenDrawing(const TQXTextObj& object, const TQXCharAttr& loo
   if (Floats(around)) {
     out.WriteString(object.Has(qxobjObjectUnderText) ? R"( behindDoc="1")" : R"( behindDoc="0")");
     out.WriteString(around.StandsBesideLine() ? R"( allowOverlap="0")" : R"( allowOverlap="1")");
-    out.WriteString(R"( layoutInCell="0" locked="0" simplePos="0" relativeHeight=")" +
+    out.WriteString(CountsFromCell(around) ? R"( layoutInCell="1")" : R"( layoutInCell="0")");
+    out.WriteString(R"( locked="0" simplePos="0" relativeHeight=")" +
                     IntToStr(OrderOf(object, saving_->drawings)) + "\">");
 
     out.WriteString(PositionOf(*this, object, around) + "<wp:extent" + ExtentOf(object) +
