@@ -9,10 +9,16 @@ bool BeginsWithAddress(std::u16string_view text) {
 }
 
 size_t AddressLength(std::u16string_view text) {
+  constexpr std::u16string_view kEndOfSentence = u".,;:!?)]}>\"'", kOpening = u"([{", kClosing = u")]}";
   size_t length = 0;
-  while (length < text.size() && !IsBlank(text[length]) && text[length] != u'\u00A0') ++length;
-  constexpr std::u16string_view kEndOfSentence = u".,;:!?)]}>\"'";
-  while (length > 0 && kEndOfSentence.find(text[length - 1]) != kEndOfSentence.npos) --length;
+  int open = 0;
+  for (size_t i = 0; i < text.size() && !IsBlank(text[i]) && text[i] != u'\u00A0'; ++i) {
+    // As in "C_(language)".
+    const bool closes = open > 0 && kClosing.find(text[i]) != kClosing.npos;
+    if (closes) --open;
+    if (kOpening.find(text[i]) != kOpening.npos) ++open;
+    if (closes || kEndOfSentence.find(text[i]) == kEndOfSentence.npos) length = i + 1;
+  }
   return length;
 }
 

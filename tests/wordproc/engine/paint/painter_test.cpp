@@ -130,6 +130,7 @@ TEST(Painter, AnAddressInPiecesIsOneLink) {
       {"https://d.example/" + Repeated(path, 6), "https://d.example/" + Repeated(path, 6), 14},
       {R"(https://e.example/short{\super 1}. More)", "https://e.example/short", 1},
       {R"(\fs8 In https://f.example/{\b https://g.example})", "", 0},
+      {"https://h.example/C_(x)). Or", "https://h.example/C_(x)", 1},
   };
   for (const Case& each : cases) {
     SCOPED_TRACE(each.text);
