@@ -215,7 +215,8 @@ void LinePainter::PaintTab(Run& run) {
   const int left = CellAt(run.from).x, right = left + CellAt(run.from).advance;
   const bool mirrored = RightToLeft();
   auto twips = [&](int pixels) { return MulDiv(pixels, kTwipsPerInch, state_.resolution.x); };
-  auto behindStart = [&](int x) { return twips(mirrored ? line_.x + line_.w - x : x - line_.x); };
+  auto behind = [&](int start, int x) { return twips(mirrored ? start - x : x - start); };
+  const int margin = mirrored ? line_.x + line_.w : line_.x;
   if (state_.marks.Active()) {
     // Those who read by the structure see no gap, and would join the words on both sides.
     UseFontOf(run);
@@ -226,10 +227,15 @@ void LinePainter::PaintTab(Run& run) {
   constexpr int kSlack = 10;
   const int indent = par_->AGetDefInherited(attr::IndentLeft, 0);
   const bool toIndent = line_.lineNr == 0 && par_->AGetDefInherited(attr::IndentFirst, 0) < 0 &&
-                        std::abs(behindStart(mirrored ? left : right) - indent) < kSlack;
+                        std::abs(behind(margin, mirrored ? left : right) - indent) < kSlack;
+  // The stops of a line that is moved as a whole count from where its text begins.
+  const Cell& first = CellAt(first_);
+  const bool isMoved =
+      alignment_ == kAlignedCentre || alignment_ == (mirrored ? kAlignedLeft : kAlignedRight);
+  const int start = !isMoved ? margin : mirrored ? first.x + first.advance : first.x;
   const TabStop stop =
       toIndent ? TabStop{}
-               : TabStopBehind(*par_, behindStart(mirrored ? right : left) + kSlack, twips(line_.w));
+               : TabStopBehind(*par_, behind(start, mirrored ? right : left) + kSlack, twips(line_.w));
   const Colour colour = stop.colour != 0 && !state_.gray
                             ? state_.FontColour(state_.props.GetColorTable(stop.colour))
                             : ColourOf(run);

@@ -561,6 +561,14 @@ TEST(Painter, NumbersRestartAndLeadersKeepToTheirStop) {
   EXPECT_EQ(Count(text, R"(A Heading ?\.+ ?3.*Page 1)"), 1) << text;
 }
 
+TEST(Painter, LeadersMoveWithTheirLine) {
+  for (const std::string alignment : {R"(\qc)", R"(\qr)"}) {
+    LaidOut test(R"(\pard)" + alignment + R"(\tldot\tx2000\tlhyph\tx4000 A\tab B\tab C\par)");
+    const std::string text = OneLine(PdfText(PaintedPdf(test.engine)));
+    EXPECT_EQ(Count(text, R"(A ?\.{10,} ?B ?-{10,} ?C)"), 1) << text;
+  }
+}
+
 TEST(Painter, FootersReachTheRightMarginWhateverThePagesNumber) {
   for (const std::string alignment : {R"(\qr)", R"(\qj)"}) {
     std::string text =
