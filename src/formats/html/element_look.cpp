@@ -62,19 +62,23 @@ std::optional<KeptBlanks> BlanksKeptBy(const TQXCSSParserStyleElement& d) {
 
 constexpr int kBlankWidth = 60;  // twips, in text of usual size
 
-// How far, in twips, it keeps what stands to the left or right away. Nothing for other properties.
-std::optional<int> RoomBesideSaidBy(const TQXCSSParserStyleElement& d) {
+// How far, in twips, it keeps what stands to the left or right away. Nothing for other properties and sides.
+struct RoomBeside {
+  std::optional<int> left = {}, right = {};
+};
+
+RoomBeside RoomBesideSaidBy(const TQXCSSParserStyleElement& d) {
   const int count = d.AtomCount();
   const auto room = [&d](int value) {
     const TQXCSSParserAtom& atom = d.GetAtoms(value);
     return atom.fValue <= 0 ? 0 : atom.IsLength() ? std::max(atom.AsTwips(), 1) : kBlankWidth;
   };
-  if (count == 0) return std::nullopt;
+  if (count == 0) return {};
   if (d.CSS() == qxcss_margin || d.CSS() == qxcss_padding)
-    return std::max(room(count > 1), count > 3 ? room(3) : 0);
-  const bool isOfSide = d.CSS() == qxcss_margin_left || d.CSS() == qxcss_margin_right ||
-                        d.CSS() == qxcss_padding_left || d.CSS() == qxcss_padding_right;
-  return isOfSide || SameText(d.Name(), u"min-width") ? std::optional(room(0)) : std::nullopt;
+    return {.left = room(count > 3 ? 3 : count > 1), .right = room(count > 1)};
+  if (d.CSS() == qxcss_margin_left || d.CSS() == qxcss_padding_left) return {.left = room(0)};
+  const bool isAtRight = d.CSS() == qxcss_margin_right || d.CSS() == qxcss_padding_right;
+  return isAtRight || SameText(d.Name(), u"min-width") ? RoomBeside{.right = room(0)} : RoomBeside{};
 }
 
 // Whether letters would not stand in its lines. Nothing for other properties.
@@ -208,9 +212,15 @@ void BoxRule::Add(const TQXCSSParserStyle& rule) {
     if (d.CSS() == qxcss_position) isPlaced = d.HasValue(u"absolute") || d.HasValue(u"fixed");
     if (const std::optional<bool> isLow = LowLinesSaidBy(d))
       if (!hasLowLines || d.CSS() == qxcss_line_height) hasLowLines = isLow;
-    if (const std::optional<int> room = RoomBesideSaidBy(d)) {
+    const RoomBeside beside = RoomBesideSaidBy(d);
+    for (const auto& [room, hasBlank] : {std::pair(beside.left, &BoxRule::hasBlankAtLeft),
+                                         std::pair(beside.right, &BoxRule::hasBlankAtRight)}) {
+      if (!room) continue;
       hasRoomBeside = *room > 0 || hasRoomBeside == true;
       hasBlankBeside = *room >= kBlankWidth || hasBlankBeside == true;
+      const bool isMargin =
+          d.CSS() == qxcss_margin || d.CSS() == qxcss_margin_left || d.CSS() == qxcss_margin_right;
+      if (isMargin) this->*hasBlank = *room >= kBlankWidth;
     }
     if (d.CSS() == qxcss_color && d.AtomCount() > 0)
       takesColour = d.HasValue(u"inherit") || d.HasValue(u"currentcolor");
@@ -236,7 +246,8 @@ void BoxRule::Underlay(const BoxRule& weaker) {
   if (!hasOwnLines) hasOwnLines = weaker.hasOwnLines;
   if (!items) items = weaker.items;
   for (auto setsOff : {&BoxRule::floats, &BoxRule::isPlaced, &BoxRule::isColumn, &BoxRule::isInlineBox,
-                       &BoxRule::hasRoomBeside, &BoxRule::hasBlankBeside, &BoxRule::hasLowLines})
+                       &BoxRule::hasRoomBeside, &BoxRule::hasBlankBeside, &BoxRule::hasBlankAtLeft,
+                       &BoxRule::hasBlankAtRight, &BoxRule::hasLowLines})
     if (!(this->*setsOff)) this->*setsOff = weaker.*setsOff;
   if (place == 0) place = weaker.place;
   openSides |= weaker.openSides;

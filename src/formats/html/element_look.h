@@ -47,8 +47,9 @@ struct BoxRule {
   std::optional<Items> items = {};
   // What sets an element within a line off from the text beside it.
   std::optional<bool> floats = {}, isPlaced = {}, isColumn = {}, isInlineBox = {}, hasRoomBeside = {};
-  std::optional<bool> hasBlankBeside = {};  // that room is as wide as a blank
-  std::optional<bool> hasLowLines = {};     // lower than letters, as those of cells that are lines or room
+  std::optional<bool> hasBlankBeside = {};                        // that room is as wide as a blank
+  std::optional<bool> hasBlankAtLeft = {}, hasBlankAtRight = {};  // outside of the element: its margin
+  std::optional<bool> hasLowLines = {};  // lower than letters, as those of cells that are lines or room
   // Of its text, in sizes of the text around it; 0 where the rule says the size itself.
   std::optional<double> fontShare = {};
   std::optional<bool> isShown = {};

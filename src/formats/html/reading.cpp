@@ -22,6 +22,7 @@ namespace {
 
 constexpr int kFragmentLookAhead = 500;
 constexpr size_t kLongestEntity = 32;
+constexpr size_t kLongestLetter = 8;  // in bytes, also as an entity
 
 bool IsBehindWord(TextPlace place) {
   return place && place.pos > 0 && !IsBlank(place.par->CharItem()[place.pos - 1]);
@@ -422,21 +423,35 @@ void Reading::PartWords() {
   if (!captured_ && !DropsText() && flow_.lineHasText) ExpectSpace();
 }
 
-// Asked as it opens. A large letter at the start of a text belongs to its word.
+// Asked as its element opens: a large letter at the start of a text belongs to its word.
+bool Reading::IsInitial() const {
+  const std::string_view text = reader_.Rest().substr(0, reader_.Rest().find('<'));
+  if (flow_.lineHasText || text.size() > kLongestLetter) return false;
+  const std::u16string letter = Decoded(text);
+  return letter.size() == 1 && !(letter[0] >= u'0' && letter[0] <= u'9');
+}
+
+// Asked as it opens.
 bool Reading::StandsApart(const OpenTag& open) const {
   if (open.name == u"button" || open.name == u"select") return true;
-  if (!open.look.box.StandsApart()) return false;
-  constexpr size_t kLongestLetter = 8;  // bytes
-  const std::string_view text = reader_.Rest().substr(0, reader_.Rest().find('<'));
-  if (flow_.lineHasText || text.size() > kLongestLetter) return true;
-  const std::u16string letter = Decoded(text);
-  return letter.size() != 1 || (letter[0] >= u'0' && letter[0] <= u'9');
+  return open.look.box.StandsApart() && !IsInitial();
+}
+
+// A margin has the place of a blank, but not before a comma.
+void Reading::PartFromNextWord(const OpenTag& open, bool isEnd) {
+  const BoxRule& box = open.look.box;
+  const bool isAtRight = isEnd != open.look.runsToLeft;
+  if (open.hides || !IsInLine(open) || (isAtRight ? box.hasBlankAtRight : box.hasBlankAtLeft) != true) return;
+  constexpr std::u16string_view kNoWord = u"<,.;:!?)]}%'\"\u00A0";
+  const std::u16string next = Decoded(reader_.Rest().substr(0, kLongestLetter));
+  if (!next.empty() && next[0] > u' ' && kNoWord.find(next[0]) == kNoWord.npos) PartWords();
 }
 
 // As it opens. Elements that follow each other without a blank, such as the links of a menu, may have margins
 // or paddings in its place.
 void Reading::KeepApartFromLast(const OpenTag& open) {
-  if (open.hides || !IsInLine(open) || lastInLine_.end != tagStart_) return;
+  if (open.hides || !IsInLine(open)) return;
+  if (lastInLine_.end != tagStart_) return PartFromNextWord(open, false);
   if (lastInLine_.hasBlankBeside || open.look.box.hasBlankBeside == true) PartWords();
 }
 

@@ -152,9 +152,11 @@ class Reading {
   void UnhideAttributes();
   void ExpectSpace();
   void PartWords();
+  bool IsInitial() const;
   bool StandsApart(const OpenTag& open) const;
   void KeepApart(const OpenTag& open);
   void KeepApartFromLast(const OpenTag& open);
+  void PartFromNextWord(const OpenTag& open, bool isEnd);
   void PrintPendingSpace();
 
   // ---- Tags (tags.cpp)

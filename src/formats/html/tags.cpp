@@ -77,6 +77,7 @@ void Reading::Dispatch(Tag& read) {
                  (info.element == Unknown || info.element >= kFirstBodyElement) && !open.look.isShown &&
                  !(info.element == Row && open.look.box.keepsWords);
     open.standsApart = StandsApart(open);
+    if (open.look.box.hasBlankAtRight == true && IsInitial()) open.look.box.hasBlankAtRight = false;
     KeepApart(open);
     KeepApartFromLast(open);
     StartHiding(open);
@@ -346,6 +347,7 @@ void Reading::Close(const OpenTag& open) {
   if (open.acted) CloseElement(open);
   EndHiding(open);
   KeepApart(open);
+  PartFromNextWord(open, true);
   if (IsInLine(open))
     lastInLine_ = {reader_.GetReadPosition(), !open.hides && open.look.box.hasBlankBeside == true};
 }

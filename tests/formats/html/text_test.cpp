@@ -59,20 +59,24 @@ TEST(HtmlText, CommentsEndAsInBrowsers) {
 
 // Where a browser shows them beside each other, two numbers must not become another one.
 TEST(HtmlText, WhatStandsApartIsPartedByABlank) {
-  ExpectTrees({{"Items: 3<span style='float:right'>12.50</span>", "Items: 3 12.50"},
-               {"<style>.f{float:left}</style><span class=f>2</span><span class=f>30</span>c", "2 30 c"},
-               {"<style>.f{float:left}.n{float:none}</style>a<b class='f n'>b</b>c", "abc"},
-               {"<span style='float:left'>W</span>elcome", "Welcome"},
-               {"a<span style='position:absolute'>b</span>", "a b"},
-               {"<i style='display:table-cell'>1</i><i style='display:table-cell'>2</i>", "1 2"},
-               {"1<span style='display:inline-block'>.5</span>", "1.5"},
-               {"1<span style='display:inline-block;width:9pt'>2</span>3", "1 2 3"},
-               {"1<span style='display:inline-block;padding:0 9px'>2</span>3", "1 2 3"},
-               {"<i style='margin-right:9px'>1</i><i>2</i><i style='padding:0 9px'>3</i>, 4", "1 2 3, 4"},
-               {"<i style='padding:0 1px'>1</i><i>2</i>", "12"},
-               {"a<select><option>10</option><option>20</select>b<button>c</button><button>d</button>",
-                "a 10 20 b c d"},
-               {"<input type=radio>a<input type=radio>b<input type=hidden>c", "a bc"}});
+  ExpectTrees(
+      {{"Items: 3<span style='float:right'>12.50</span>", "Items: 3 12.50"},
+       {"<style>.f{float:left}</style><span class=f>2</span><span class=f>30</span>c", "2 30 c"},
+       {"<style>.f{float:left}.n{float:none}</style>a<b class='f n'>b</b>c", "abc"},
+       {"<span style='float:left'>W</span>elcome", "Welcome"},
+       {"a<span style='position:absolute'>b</span>", "a b"},
+       {"<i style='display:table-cell'>1</i><i style='display:table-cell'>2</i>", "1 2"},
+       {"1<span style='display:inline-block'>.5</span>", "1.5"},
+       {"1<span style='display:inline-block;width:9pt'>2</span>3", "1 2 3"},
+       {"1<span style='display:inline-block;padding:0 9px'>2</span>3", "1 2 3"},
+       {"<i style='margin-right:9px'>1</i><i>2</i><i style='padding:0 9px'>3</i>, 4", "1 2 3, 4"},
+       {"<i style='padding:0 1px'>1</i><i>2</i>", "12"},
+       {"<b style='margin-right:9px'>Sum:</b>84 <b style='margin:0 9px 0 0'>a</b>, b", "Sum: 84 a, b"},
+       {"Sum:<b style='margin-left:9px'>&euro;84</b>a<b style='margin-left:9px'>.</b>", "Sum: \u20AC84a."},
+       {"<b style='margin-right:9px'>W</b>elcome", "Welcome"},
+       {"a<select><option>10</option><option>20</select>b<button>c</button><button>d</button>",
+        "a 10 20 b c d"},
+       {"<input type=radio>a<input type=radio>b<input type=hidden>c", "a bc"}});
 }
 
 TEST(HtmlText, Characters) {
