@@ -77,7 +77,9 @@ void TParagraph::SetObjectIndex(int pos, int slot) {
 TQXTextObj* TParagraph::SetObjectRef(int pos, std::unique_ptr<TQXTextObj> object) {
   const int slot = AttachObject(std::move(object));
   SetObjectIndex(pos, slot);
-  return GetQXTextObj(slot);
+  TQXTextObj* placed = GetQXTextObj(slot);
+  if (placed) placed->lastPosInPar = pos;
+  return placed;
 }
 
 std::unique_ptr<TQXTextObj> TParagraph::ReleaseObject(const TQXTextObj& object) {
@@ -141,11 +143,13 @@ bool TParagraph::HasObjects(int start, int length) const {
 }
 
 int TParagraph::PositionOfObject(const TQXTextObj* object) const {
+  if (object && GetObjectRef(object->lastPosInPar) == object) return object->lastPosInPar;
   int slot = object ? ObjectSlotCount() : 0;
   while (slot > 0 && GetQXTextObj(slot) != object) --slot;
   if (slot == 0) return -1;
   const auto found = std::ranges::find(objects_->slotOfChar, slot);
-  return found == objects_->slotOfChar.end() ? -1 : static_cast<int>(found - objects_->slotOfChar.begin());
+  if (found == objects_->slotOfChar.end()) return -1;
+  return object->lastPosInPar = static_cast<int>(found - objects_->slotOfChar.begin());
 }
 
 TQXTextObj* TParagraph::OpenObjectAt(int pos, TQXTextObjType type) const {

@@ -236,6 +236,9 @@ class TQXTextObj : public TObject {
   const Handlers& Events() const { return ReadRare().events; }
   Handlers& NeedEvents() { return NeedRare().events; }  // to set them
 
+  // Where its paragraph last found it. Mostly it is still there, and need not be searched for.
+  mutable int lastPosInPar = 0;
+
   std::unique_ptr<TObject> hostTicket;  // while a host knows this object by a number; never copied
 
  protected:

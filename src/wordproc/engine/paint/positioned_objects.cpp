@@ -131,15 +131,21 @@ void DrawSelectionFrame(TQXPagePaintState& state, const TQXTextObj& object, cons
   state.Outline({x, y, x + box.Width(), y + box.Height() + 1});
 }
 
+// A paragraph may go on from hundreds of pages before.
+int StartOnPage(TParagraph& par, const TQXVirtPage& page) {
+  const TQXVirtPageImageLineRef* line = page.GetLine(page.FindPar(&par));
+  return line && line->Has(lineflag::OutsideSpans) ? par.LineOffset(line->lineNr) : 0;
+}
+
 // How the text looks in which the object stands.
-TQXPaintExtraParams LookAround(TQXPagePaintState& state, const TQXTextObj& object) {
+TQXPaintExtraParams LookAround(TQXPagePaintState& state, const TQXVirtPage& page, const TQXTextObj& object) {
   TQXPaintExtraParams look;
   TParagraph* par = object.ParentPar();
   if (!par) return look;
   auto& last = state.lastObject;
   if (std::exchange(last.par, par) != par) {
-    last.pos = 0;
-    last.spans.emplace(*par);
+    last.pos = StartOnPage(*par, page);
+    last.spans.emplace(*par, last.pos);
   }
   const int count = par->CharCount();
   int pos = std::min(last.pos, count);
@@ -241,7 +247,7 @@ void PaintImageRef(TQXPagePaintState& state, const Layer& layer, TQXVirtPageImag
   object.SetParentRTFPage(layer.page.RTFPageNr());
   object.BeforeDisplay(state.canvas, state.pageRect);
 
-  const TQXPaintExtraParams look = LookAround(state, object);
+  const TQXPaintExtraParams look = LookAround(state, layer.page, object);
   const PlacedObject placed{object, state.canvas, box, layer.page, ObjectPaintModes(state), look};
   TQXTextObjectPaintResult steps{qxObjPaintContents, qxObjPaintFrame};
   steps.Put(qxobjPaintSelection, &object == state.selectedObject);
