@@ -281,7 +281,8 @@ void LinePainter::PaintTurnedText(const Run& run, const Object& object) {
   canvas_.Font().SetOrientation(angle);
   constexpr int64_t kLargestBitmap = 16'000'000;
   const int64_t pixels = int64_t{box.Width()} * box.Height();
-  if (mode.Has(qxPrintAsBitmap) && pixels > 0 && pixels < kLargestBitmap) {
+  if (mode.Has(qxPrintAsBitmap) && pixels > 0 && pixels < kLargestBitmap &&
+      (!state_.ForPdf() || state_.TakesPixels({box.Width(), box.Height()}))) {
     TBitmap bitmap(box.Width(), box.Height());
     {
       RasterContext raster(bitmap);

@@ -111,6 +111,15 @@ void TQXPagePaintState::CountLinks(int64_t count) {
   CountRepeated(kLink * count);
 }
 
+bool TQXPagePaintState::TakesPixels(TQXSize size) {
+  constexpr int64_t kMost = 1 << 25, kPicture = 20'000;  // what the smallest costs
+  const int64_t pixels = kPicture + int64_t{size.cx} * size.cy;
+  int64_t& taken = engine.pdfStructure.pixels;
+  if (pixels > kMost - taken) return false;
+  taken += pixels;
+  return true;
+}
+
 Colour TQXPagePaintState::FontColour(Colour wanted) const {
   return Has(qxpAllFontsAreBlack) && wanted != kPaintWhite ? kPaintBlack : wanted;
 }

@@ -60,6 +60,11 @@ struct TQXPagePaintState {
   void CountRepeated(int64_t characters);
   void CountLinks(int64_t count);
 
+  // A few bytes can ask for a watermark as large as the page, or for thousands of texts that are drawn as
+  // pictures. What all those of a PDF may take is bounded, in time and in memory; the others enter it as they
+  // are.
+  bool TakesPixels(TQXSize size);
+
   TQXRTFEnginePaint& engine;
   TQXRTFDataCollectionBase& data;
   TQXRTFProps& props;

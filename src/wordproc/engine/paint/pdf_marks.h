@@ -42,7 +42,7 @@ struct PdfStructure {
     repeated.clear();
     longTargets.clear();
     repeatedCharacters = 0;
-    metafilePixels = 0;
+    pixels = 0;
     metafileLength = 0;
   }
 
@@ -54,9 +54,9 @@ struct PdfStructure {
   std::unordered_map<uint64_t, int64_t> linksOfRepeated;  // by the same
   int64_t links = 0;                                      // painted so far
   LineInLink lineInLink;
-  int64_t repeatedCharacters = 0;                               // of headers, painted anew on each page
-  int64_t metafileLength = 0;                                   // of those that have a size of their own
-  int64_t metafilePixels = 0;                                   // that watermarks have taken
+  int64_t repeatedCharacters = 0;  // of headers, painted anew on each page
+  int64_t metafileLength = 0;      // of those that have a size of their own
+  int64_t pixels = 0;              // that drawings and texts have taken which become pictures
   std::unordered_map<const TQXTextObj*, uint32_t> longTargets;  // of links, which their records name
 };
 

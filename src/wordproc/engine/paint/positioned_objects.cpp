@@ -156,18 +156,6 @@ TQXPaintExtraParams LookAround(TQXPagePaintState& state, const TQXVirtPage& page
   return look;
 }
 
-// A few bytes can stand for a watermark as large as the page. What all those of a PDF may take is bounded, in
-// time and in memory; the others enter it as the drawings that they are.
-bool TakesPixels(TQXPagePaintState& state, const TQXRect& box) {
-  constexpr int64_t kMost = 1 << 25;
-  const TQXSize size = QXPixelsOnPaper(state.dc, box);
-  const int64_t pixels = int64_t{size.cx} * size.cy;
-  int64_t& taken = state.engine.pdfStructure.metafilePixels;
-  if (pixels > kMost - taken) return false;
-  taken += pixels;
-  return true;
-}
-
 void PaintContents(TQXPagePaintState& state, TQXVirtPageImage& image, const PlacedObject& placed) {
   TQXRTFEnginePaint& engine = state.engine;
   TQXTextObj& object = placed.textObj;
@@ -184,7 +172,8 @@ void PaintContents(TQXPagePaintState& state, TQXVirtPageImage& image, const Plac
   const auto paint = [&] {
     auto* image = dynamic_cast<TQXOCustomImage*>(object.ObjRef());
     std::optional<Restored<bool>> asDrawing;
-    if (isShared && image && image->exportAsBitmap && !TakesPixels(state, placed.rect))
+    if (isShared && image && image->exportAsBitmap &&
+        !state.TakesPixels(QXPixelsOnPaper(state.dc, placed.rect)))
       asDrawing.emplace(image->exportAsBitmap, false);
     object.ObjRef()->PaintEx(state.canvas, placed.rect, &object, placed.modes, state.resolution.x,
                              state.resolution.y, &engine);
