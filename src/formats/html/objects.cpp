@@ -259,13 +259,16 @@ TQXTextObj* Reading::AddField(const Tag& tag) {
 // ---- Text boxes. Where there can be none, their text stays in the paragraph.
 
 bool Reading::OpenTextBox(const Tag& tag) {
-  if (reader_.load.bodyOnly || outerFlows_.size() == kMostNestedBoxes || DropsText()) return false;
-  // The name is all that ties a box to its text, so no two may share one.
-  std::u16string name = Param(tag, u"name");
+  if (outerFlows_.size() == kMostNestedBoxes || DropsText()) return false;
+  // The name is all that ties a box to its text, so no two may share one. The document has its own already
+  // where this text is inserted.
+  const bool isInserted = reader_.load.bodyOnly;
+  const std::u16string given = Param(tag, u"name");
+  std::u16string name = isInserted ? document_.UniqueName(qxIsOwnerSelected, u"TOBJ") : given;
   while (name.empty() || !boxNames_.insert(FoldAscii(name)).second)
     name = u"TOBJ" + IntToStr16(++lastTextBoxNr);
 
-  TQXTextObj& object = *AddObject(qxobjImage, name);
+  TQXTextObj& object = *AddObject(qxobjImage, isInserted && !given.empty() ? given : name);
   object.SetWidth(WithinBounds(tag.ParamValue(u"w", kDefaultBoxSize)));
   object.SetHeight(WithinBounds(tag.ParamValue(u"h", kDefaultBoxSize)));
   object.SetMode({qxobjRelativeToParagraph});
@@ -278,7 +281,10 @@ bool Reading::OpenTextBox(const Tag& tag) {
   object.SetObjRef(std::move(box));
 
   attr_.Clear();
-  reader_.SelectDestinationFromTag(tag, qxIsOwnerSelected, false, name);
+  if (isInserted)
+    reader_.SetDestination(document_.Append(qxIsOwnerSelected, qxraNamed, name));
+  else
+    reader_.SelectDestinationFromTag(tag, qxIsOwnerSelected, false, name);
   outerFlows_.push_back(std::exchange(flow_, {.block = reader_.workRTFData_}));
   return true;
 }

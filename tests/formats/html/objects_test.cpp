@@ -4,6 +4,7 @@
 #include "platform/images/formats.h"
 #include "platform/runtime/little_endian.h"
 #include "support/pdf_readers.h"
+#include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/section_props.h"
 
@@ -67,6 +68,12 @@ TEST(HtmlObjects, Objects) {
       "a<textbox name=A><textcode><table><td></textcode>b<textbox name=B>c</textbox>d</textbox>e");
   EXPECT_EQ(PrintBody(*boxes.document), "a<A/>e");
   EXPECT_EQ(PrintBlock(*boxes.document->FindAnyName(u"A")), "b<B/>d");
+  // An inserted box keeps away from that of its name.
+  boxes.document->Cursor()->SetPlace({boxes.document->FirstBodyPar(), 0});
+  TMemoryStream piece("f<textbox name=A>g</textbox>");
+  boxes.document->LoadFromStream(piece, {.formatName = u"HTML", .insertText = true});
+  EXPECT_EQ(PrintDocument(*boxes.document),
+            "body: f<A/>a<A/>e\nselected: b<B/>d\nselected: c\nselected: g\n");
 
   const Page section("a<section style='width:5in;margin-left:1in'/>b");
   EXPECT_TRUE(section['b'].IsNewPage());
