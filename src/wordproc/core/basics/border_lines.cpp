@@ -71,6 +71,8 @@ class BorderPainter {
     PaintBand(type);
   }
 
+  int32_t Pieces() const { return pieces_; }
+
  private:
   void Line(int32_t x1, int32_t y1, int32_t x2, int32_t y2) {
     canvas_.MoveTo(x1, y1);
@@ -220,7 +222,8 @@ class BorderPainter {
     // No page has room for more dots, but a border of absurd width is longer than any page.
     constexpr int64_t kMostUnits = 4096;
     const int64_t unit =
-        std::max<int64_t>({vertical ? band_.Width() : band_.Height(), (far - near) / kMostUnits, 0}) + 1;
+        (std::max<int64_t>({vertical ? band_.Width() : band_.Height(), (far - near) / kMostUnits, 0}) + 1) *
+        style_.coarseness;
     // After an odd number of lengths, free and filled ones have changed places: the pattern has two rounds.
     const int64_t round = std::accumulate(lengths.begin(), lengths.end(), int64_t{0}) * unit * 2;
     int64_t start = near / round * round;
@@ -234,6 +237,7 @@ class BorderPainter {
           (vertical ? part.top : part.left) = static_cast<int32_t>(std::max(start, near));
           (vertical ? part.bottom : part.right) = static_cast<int32_t>(std::min(end, far));
           canvas_.FillRect(part);
+          ++pieces_;
         }
         filled = !filled;
         start = end;
@@ -246,6 +250,7 @@ class BorderPainter {
   const QXBorderLineStyle& style_;
   TQXRect band_;
   int32_t thickness_ = 0;
+  int32_t pieces_ = 0;
 };
 
 }  // namespace
@@ -260,9 +265,11 @@ bool QXBorderIsPenLine(int32_t type, int32_t width) {
   return type == kLineHair || (width < kBandWidth && (type == kLineSingle || type == kLineDotted));
 }
 
-void QXDrawBorderLine(TCanvas& canvas, const TQXRect& rect, TOneBorderType side,
-                      const QXBorderLineStyle& style) {
-  BorderPainter(canvas, rect, side, style).Paint();
+int32_t QXDrawBorderLine(TCanvas& canvas, const TQXRect& rect, TOneBorderType side,
+                         const QXBorderLineStyle& style) {
+  BorderPainter painter(canvas, rect, side, style);
+  painter.Paint();
+  return painter.Pieces();
 }
 
 void QXDrawObjectFrame(TCanvas& canvas, int32_t x, int32_t y, int32_t width, int32_t height,

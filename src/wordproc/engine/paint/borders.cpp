@@ -53,7 +53,9 @@ void DrawGridLines(TQXPagePaintState& state, const PageLine& line, TBorderTypes 
 
 void DrawSide(TQXPagePaintState& state, const CellBorders::Side& line) {
   state.marks.Decoration();
-  QXDrawBorderLine(state.canvas, line.rect, line.side, line.style);
+  QXBorderLineStyle style = line.style;
+  style.coarseness = state.Coarseness();
+  state.pieces += QXDrawBorderLine(state.canvas, line.rect, line.side, style);
 }
 
 // Draws the grid lines, and calls take(side) for each border.

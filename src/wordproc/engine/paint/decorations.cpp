@@ -18,8 +18,6 @@ constexpr Wave kHeavyWave{0, -2, -4, -4, -4, -2, 0, 2, 4, 4, 4, 2};
 constexpr Wave kFineWave{0, -1, -1, 0, 0, -1, -1, 0, 0, -1, -1, 0};
 
 constexpr int kMostWaveSteps = 2000;  // the width of a page; a wider wave is drawn out
-constexpr int kWavePointsOfAPage =
-    50'000;  // with waves under all lines; where more are wanted, they get coarser
 
 // Values of attr::UnderlineMode.
 enum UnderlineKind {
@@ -44,15 +42,15 @@ constexpr Dashes kDashes[] = {{4, 2, 4, 2, 4, 2}, {4, 2, 1, 2, 0, 0}, {4, 2, 1, 
 
 void DrawWave(TQXPagePaintState& state, const Wave& wave, int left, int right, int y, Colour colour) {
   const int u = (state.unit + 1) / 2;
-  const int step = std::max(u, (right - left) / kMostWaveSteps) * (1 + state.wavePoints / kWavePointsOfAPage);
+  const int64_t step = int64_t{std::max(u, (right - left) / kMostWaveSteps)} * state.Coarseness();
   std::vector<TQXPoint> points{{left, y}};
   size_t i = 1;
   const auto height = [&](size_t at) { return wave[at % wave.size()]; };
-  for (int x = left + 2 * step; x < right; x += step, ++i)
+  for (int64_t x = left + 2 * step; x < right; x += step, ++i)
     // Only its corners, since a page can hold thousands of waves.
     if (i == 1 || x + step >= right || height(i) - height(i - 1) != height(i + 1) - height(i))
-      points.push_back({x, y + height(i) * u});
-  state.wavePoints += static_cast<int>(points.size());
+      points.push_back({static_cast<int32_t>(x), y + height(i) * u});
+  state.pieces += static_cast<int>(points.size());
   state.UsePen(colour, &wave == &kHeavyWave ? 2 * u : u);
   state.canvas.Polyline(points);
 }
@@ -66,18 +64,21 @@ void DrawUnderline(TQXPagePaintState& state, const UnderlineParams& line, int fo
     state.Fill({left, centre - width / 2, right, centre - width / 2 + width}, line.lineColor);
   };
   auto dashed = [&](const Dashes& dashes, int width) {
-    for (int x = left, step = 0; x < right; ++step) {
-      const int end = std::min(right, x + dashes[step % dashes.size()] * width);
+    const int64_t unit = int64_t{width} * state.Coarseness();
+    for (int x = left, step = 0; x < right; ++step, ++state.pieces) {
+      const auto end = static_cast<int>(std::min<int64_t>(right, x + dashes[step % dashes.size()] * unit));
       if (step % 2 == 0 && end > x) state.Fill({x, y + u, end, y + u + width}, line.lineColor);
       x = end;
     }
   };
   auto dotted = [&](int width, int dotsAnInch) {
     state.UsePen(line.lineColor, width);
-    const int centre = y + u + width / 2, step = std::max(state.resolution.x / dotsAnInch, 2);
+    const int resolution = state.resolution.x * state.Coarseness();
+    const int centre = y + u + width / 2, step = std::max(resolution / dotsAnInch, 2);
     const int length = std::max(right - left - width, 0) / step * step;  // else the last two dots would touch
-    QXPaintPatternLine(state.canvas, state.resolution.x, {left + width / 2, centre},
+    QXPaintPatternLine(state.canvas, resolution, {left + width / 2, centre},
                        {left + width / 2 + length, centre}, dotsAnInch, QXLinePattern::Dotted);
+    state.pieces += length / step;
   };
   if (mode >= kDashUnderline && mode <= kDashDotDotUnderline)
     return dashed(kDashes[mode - kDashUnderline], u);

@@ -120,6 +120,12 @@ bool TQXPagePaintState::TakesPixels(TQXSize size) {
   return true;
 }
 
+int TQXPagePaintState::Coarseness() const {
+  constexpr int kPiecesOfAPage = 50'000;  // waves under all lines have fewer
+  constexpr int kMostSteps = 5;
+  return 1 << 3 * std::min(pieces / kPiecesOfAPage, kMostSteps);
+}
+
 Colour TQXPagePaintState::FontColour(Colour wanted) const {
   return Has(qxpAllFontsAreBlack) && wanted != kPaintWhite ? kPaintBlack : wanted;
 }

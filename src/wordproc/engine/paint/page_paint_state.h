@@ -65,6 +65,10 @@ struct TQXPagePaintState {
   // are.
   bool TakesPixels(TQXSize size);
 
+  // Waves, dashes and dots are drawn piece by piece. Behind tens of thousands of them, more than a page of print
+  // has, the pieces of its further lines are so many times as long.
+  int Coarseness() const;
+
   TQXRTFEnginePaint& engine;
   TQXRTFDataCollectionBase& data;
   TQXRTFProps& props;
@@ -87,7 +91,7 @@ struct TQXPagePaintState {
 
   bool gray = false;
   bool inRepeatedDrawing = false;
-  int wavePoints = 0;         // drawn so far
+  int pieces = 0;             // of waves, dashes and dots, drawn so far
   bool textModeOpen = false;  // the PDF device places every letter exactly
   bool hookHandlesBorders = false, hookHandlesBackgrounds = false;
   std::unordered_set<const TQXTextObj*> paintedInText;  // images that the layers leave out

@@ -491,6 +491,15 @@ struct Underlines : LaidOut {
   std::vector<Line> found;
 };
 
+// On the largest sheet that there is. Each line has thousands of dashes or dots.
+TEST(Painter, APageHasOnlySoManyDashes) {
+  for (const char* look : {R"(\uldash)", R"(\uld)", R"(\brdrb\brdrdot\brdrw20)"}) {
+    LaidOut test(R"(\paperw288000\paperh288000\margl0\margr0\tx287000\fs2)" + std::string(look) +
+                 Repeated(R"(\tab\par)", 1000));
+    EXPECT_LT(Unpacked(PaintedPdf(test.engine)).size(), 10'000'000u) << look;
+  }
+}
+
 TEST(Painter, JustifiedTextKeepsItsLinesToFillIn) {
   constexpr int kInch = TestEngine::kResolution;
   for (const std::string& text :
