@@ -108,6 +108,7 @@ void PageFlow::OpenPage(PageBreakReason reason) {
     page->info.startedBy = reason;
     page->info.startedWithFF = reason == PageBreakReason::HardBreak;
     pages_.push_back(page);
+    CountRepeated(page->FreeRectCount());
     wishes.PlaceForeseenObjects(index);
     if (page->FreeRectCount() > 0) return PlaceWaitingFootnotes(*page, running.waitingFootnotes);
   }
@@ -203,6 +204,7 @@ void PageFlow::StartColumns(Position& at) {
     page.SetHorzColumns(at.y, 1, 0, height, 0);
   const int first = page.SetHorzColumns(at.y, columns.count, columns.gapTw, columns.heightTw, columns.flags);
   if (first < 0) return;
+  CountRepeated(columns.count);
   if (hasGivenHeight) page.DisableBalance();
   at.slot.rect = first;
   at.y = Rect(at.slot).y;
@@ -213,6 +215,12 @@ int PageFlow::AddRecord(const Position& at, const TQXVirtPageImageLineRef& recor
   TQXVirtPage& page = Page(at);
   page.SetLastPrintedYPos(record.Bottom());
   return page.AddLine(record, at.slot.rect);
+}
+
+void PageFlow::CountRepeated(int64_t records) {
+  constexpr int64_t kMost = 15;  // for each page that the document may have
+  if ((repeated_ += records) > kMost * settings_.document.state.maxPages)
+    throw Error("Columns or the rows that tables repeat are too many for so many pages");
 }
 
 void PageFlow::NoteBookmark(const TQXTextObj& bookmark, const Position& at) {

@@ -125,6 +125,9 @@ class PageFlow {
   void StartColumns(Position& at);  // those that running.next names
 
   int AddRecord(const Position& at, const TQXVirtPageImageLineRef& record);
+  // What a page has without a byte of the file: columns, and the rows that tables repeat. Throws an Error when
+  // it is more than fits into memory.
+  void CountRepeated(int64_t records);
   void NoteBookmark(const TQXTextObj& bookmark, const Position& at);
   void NoteTable(TParagraph& table);
 
@@ -159,6 +162,7 @@ class PageFlow {
   std::deque<PageOpening> openings_;     // growing copies none of them
   std::vector<Bookmark> bookmarks_;
   std::vector<TParagraph*> tables_;
+  int64_t repeated_ = 0;
   TQXVirtPage scratch_{nullptr};
   bool measuring_ = false;
   int measuredColumnStep_ = kUnlimited;  // of the rectangle that the one to measure in stands for

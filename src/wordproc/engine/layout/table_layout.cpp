@@ -213,6 +213,7 @@ Measurement TableLayout::MeasureRows(const Position& at, const std::function<TPa
 }
 
 void TableLayout::Stamp(const RepeatedRows& rows, const Position& at) {
+  pages_.CountRepeated(std::ssize(rows.lines) + std::ssize(rows.images) + std::ssize(rows.frames));
   TQXVirtPage& page = pages_.Page(at);
   const int x = pages_.Rect(at.slot).x;
   auto moved = [&](auto placed) {

@@ -412,6 +412,16 @@ TEST(ImpossibleGeometry, AFileMayBoundItsPages) {
   EXPECT_EQ(ErrorOfLayout(test), "");
 }
 
+TEST(ImpossibleGeometry, AFileMayBoundTheCopiesOfItsHeadingRows) {
+  const std::string rows = Row({Numbers(11)});
+  SmallPages test(Row({Numbers(60)}, R"(\trhdr\trrh-240)") + rows);
+  test.document->state.maxPages = 3;
+  EXPECT_EQ(ErrorOfLayout(test), "Columns or the rows that tables repeat are too many for so many pages");
+  SmallPages usual(Row({"H"}, R"(\trhdr\trrh-240)") + rows);
+  usual.document->state.maxPages = 3;
+  EXPECT_EQ(ErrorOfLayout(usual), "");
+}
+
 TEST(ImpossibleGeometry, APageLowerThanALineIsAnError) {
   SmallPages test(R"(\pard\fs200 a)");
   EXPECT_EQ(ErrorOfLayout(test), "Page too small [10000]");
