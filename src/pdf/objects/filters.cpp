@@ -58,8 +58,10 @@ void GiveRoom(z_stream& stream, std::string& out, size_t done) {
 }  // namespace
 
 std::string ZCompress(std::string_view data, int32_t level) {
-  // None, fastest, default and best. Level 4 takes three quarters of the time of 5, for 2 % more bytes.
-  constexpr std::array kLevels = {0, 1, 4, 9};
+  // None, fastest, default and best. Level 4 takes three quarters of the time of 5, for 2 % more bytes, and 9
+  // up to five times that of 7, for 2 % less: thousands of equal lines on a page would take a third of a
+  // second.
+  constexpr std::array kLevels = {0, 1, 4, 7};
   constexpr int kDefault = 2;
   bool known = level >= 0 && level < static_cast<int32_t>(kLevels.size());
   libdeflate_compressor& compressor = CompressorOf(kLevels[size_t(known ? level : kDefault)]);

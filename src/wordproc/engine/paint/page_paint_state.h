@@ -65,8 +65,8 @@ struct TQXPagePaintState {
   // are.
   bool TakesPixels(TQXSize size);
 
-  // Waves, dashes and dots are drawn piece by piece. Behind tens of thousands of them, more than a page of print
-  // has, the pieces of its further lines are so many times as long.
+  // Waves, dashes and dots are drawn piece by piece. Behind tens of thousands of them, more than a page of
+  // print has, the pieces of its further lines are so many times as long.
   int Coarseness() const;
 
   TQXRTFEnginePaint& engine;
