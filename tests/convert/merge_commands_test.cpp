@@ -76,6 +76,16 @@ TEST_F(MergingHost, FieldsTakeTextsLinksAndTheirOwnLook) {
   EXPECT_TRUE(Holds(PdfInfo(pdf, "-url"), "https://example.org/"));
 }
 
+TEST_F(MergingHost, ATableOfContentsIsNoField) {
+  Load(R"({\field{\*\fldinst TOC \\o "1-3"}{\fldrslt Prices 2}}\par Dear <Name>)");
+  Command(VEXA_CMD_TOKENS_TO_FIELDS);
+  onField = [](std::u16string_view name, IQXFieldContents& field) {
+    field.Set_StringValue(WideText(name == u"Name" ? u"Ingrid" : u""));
+  };
+  Command(VEXA_CMD_MERGE);
+  EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)), "Prices 2 Dear Ingrid ");
+}
+
 TEST_F(MergingHost, FormattedValuesAreAsLargeAsTheirFieldUnlessTheySayOtherwise) {
   for (const char16_t* value :
        {u"<html><p>one</p><ol><li>two</ol><span style='font-size:11pt'>small</span>",

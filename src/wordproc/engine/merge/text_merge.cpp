@@ -47,7 +47,8 @@ class FieldMerge {
   bool Accepts(const TQXTextObj* object) const {
     return IsStartTag(object) && object->ObjType() == request_.mergeObjType &&
            (object->Has(qxobjUseForMailmerge) || !request_.options.Has(qxrequireMergeFlag)) &&
-           (request_.fieldName.empty() || object->CompareName(request_.fieldName)) &&
+           (request_.fieldName.empty() ? object->Name() != kContentsFieldName
+                                       : object->CompareName(request_.fieldName)) &&
            (request_.fieldCommand.empty() || object->CompareSource(request_.fieldCommand)) &&
            (!request_.checkField || request_.checkField(object->Name()));
   }
