@@ -195,6 +195,21 @@ TEST(HostAttributes, TextTypedBesideBoldTextAndLinksLooksAsItsPlace) {
   EXPECT_EQ(lookOfTyped(added + 1), IQXAttrInterface::kItalic);
 }
 
+TEST(HostAttributes, ANewRowLooksAsTheOneThatItCopiesUnlessTheHostHasChosenALook) {
+  using C = IQXTextCursor;
+  TestHost host(R"(\trowd\cellx900\intbl{\b Head}\cell\row\trowd\cellx900\intbl one\cell\row\pard end)");
+  const auto lookOfTyped = [&] {
+    EXPECT_TRUE(Ask(host.Cursor(), &C::AppendRow, Wide(""), 0));
+    host.Cursor().InputText(Wide("x"));
+    return Ask(host.Par(), &P::GetCharStyleAt, 0);
+  };
+  ASSERT_TRUE(Ask(host.Cursor(), &C::MoveToTable, Wide("")));
+  EXPECT_EQ(lookOfTyped(), 0);
+  ASSERT_TRUE(Ask(host.Cursor(), &C::MoveToTable, Wide("")));
+  host.Objects().writingTextAttr.HostInterface()->SetStyles(IQXAttrInterface::kItalic);
+  EXPECT_EQ(lookOfTyped(), IQXAttrInterface::kItalic);
+}
+
 // The number of a paragraph looks as its end.
 TEST(HostAttributes, ALookForTheSelectionReachesTheEndsOfItsParagraphs) {
   TestHost host(R"(one\par two\par three\par four)");
