@@ -38,7 +38,9 @@ void BuildTableOfContents(TQXDllRichText& editor, int bits, bool layOut) {
   mode.Put(qxtocUseParIsOutline, !(bits & 8));
   mode.Put(qxtocCreateOutlineBookmarks, !(bits & 16));
   mode.Put(qxtocCreateHyperlinkNumbers, !(bits & 32));
-  editor.CreateTableOfContents({.name = kContentsFieldName, .bookMarkId = u"_Toc", .mode = mode});
+  // What a word processor needs to make it anew: all levels, also of paragraphs without its heading styles.
+  constexpr std::u16string_view kSwitches = uR"(\o "1-9" \h \z \u)";
+  editor.CreateTableOfContents({.name = kSwitches, .bookMarkId = u"_Toc", .mode = mode});
   if (!layOut) return;
   editor.ReformatAll();
   editor.DelayedReformat(false);

@@ -339,7 +339,7 @@ TEST(HostEditor, AStyleSheetLeavesTheTextOfTheOtherEditorAsItIs) {
   EXPECT_EQ(sizes(true), "2500 ");
 }
 
-TEST(HostEditor, AContentsTableHasTheNumbersOfItsHeadings) {
+TEST(HostEditor, AContentsTableHasTheNumbersOfItsHeadingsAndCanBeMadeAnewElsewhere) {
   Session s;
   IQXTextCursor& cursor = *Ask(s.editor, &Ed::Get_TextCursor);
   IQXParInterface& style = *Ask(s.editor, &Ed::Get_CurrStyle);
@@ -354,6 +354,8 @@ TEST(HostEditor, AContentsTableHasTheNumbersOfItsHeadings) {
   cursor.GotoStart();
   Ask(s.editor, &Ed::TextCommand, kCmdTableOfContents, 0, 0);
   EXPECT_NE(s.Text().find("II. Second"), std::string::npos) << s.Text();
+  const std::string saved = Ask(s.editor, &Ed::SaveToString, 0, Wide("RTF"));
+  EXPECT_NE(saved.find(R"({TOC \\o "1-9" \\h \\z \\u})"), std::string::npos) << saved;
 }
 
 TEST(HostEditor, TheNumberOfAFirstHeadingLooksAsItsStyle) {
