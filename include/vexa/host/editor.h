@@ -211,7 +211,7 @@ struct IQXEditor : IDispatch {
   virtual Status AppendOtherText(int32_t mode) = 0;
   // Deletes the text that stands on a page.
   virtual Status DeletePage(int32_t page) = 0;
-  // For paragraphs whose merge fields are all empty: mode 0 deletes them, 0x100 hides them and shows the
+  // For paragraphs that hold only empty merge fields: mode 0 deletes them, 0x100 hides them and shows the
   // others, and 0x300 only hides them. 0x101 shows all paragraphs.
   virtual Status DeleteParWithCondition(int32_t mode) = 0;
   // Deletes the empty paragraphs at the end of the text, and the blanks behind its last word.
