@@ -428,6 +428,15 @@ TEST(DocxWriter, SectionsComeBackWithTheirStartsAndHeaders) {
   EXPECT_EQ(PrintBlock(*again->Find(qxIsHeader, qxraOnAllPages, {}, start.SectionID())), "next");
 }
 
+TEST(DocxWriter, OtherPaperTurnsThePageInOtherProgramsToo) {
+  const std::string body =
+      BodyXml(R"(a\sect\sectd\sbknone\pgwsxn9000 b\sect\sectd\sbknone\pgwsxn9000\marglsxn99 c)");
+  std::string starts;
+  constexpr std::string_view kType = "<w:type w:val=\"";
+  for (size_t at = 0; (at = body.find(kType, at)) != body.npos;) starts += body[at += kType.size()];
+  EXPECT_EQ(starts, "nnc");  // next page, next page, continuous
+}
+
 // The document's headers are those of a section without its own, also where one begins the text.
 TEST(DocxWriter, TheFirstSectionShowsTheHeadersOfTheDocument) {
   const auto document = LoadRtf(R"(\titlepg{\header all}{\headerf first}{\footer foot}a\par b)");

@@ -8,7 +8,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/paragraph/paragraph.h"
-#include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/properties/paper_change.h"
 
 namespace vexa {
 namespace {
@@ -100,7 +100,11 @@ void TQXDOCXWriter::ChangeSection(const TParagraph& par) {
     section.countsPagesAnew = countsAnew;
     section.hasText = false;
   }
-  if (const TParagraph* starter = SectionStarter(par)) section.id = starter->SectionID();
+  if (const TParagraph* starter = SectionStarter(par)) {
+    const TQXRTFSectionProps& before = PageOfSection();
+    section.id = starter->SectionID();
+    if (HasOtherPaper(PageOfSection(), before)) section.start = QXDOCXSectionStart::NextPage;
+  }
   section.columns = ColumnsOf(par, section.columns);
   if (!par.AHasAttrib(attr::COLUMNS)) return;
   section.columnDistance = par.AGetDef(attr::COLUMN_X, section.columnDistance);

@@ -10,7 +10,7 @@
 #include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/document/print_parameter.h"
 #include "wordproc/core/paragraph/paragraph.h"
-#include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/properties/paper_change.h"
 
 namespace vexa {
 namespace {
@@ -266,8 +266,9 @@ void TQXRTFWriterEx::EnterSectionGroup() {
 void TQXRTFWriterEx::WriteSectionBreak(const TParagraph& par, bool newPage) {
   file_.sectionStart = &par;
   const int id = par.CurrentSectionID();
-  const bool isNew = std::exchange(file_.sectionID, id) != id;
   const TQXRTFSectionProps& section = *RTFDataCollection().GetSectionProps(id);
+  newPage |= HasOtherPaper(section, *RTFDataCollection().GetSectionProps(file_.sectionID));
+  const bool isNew = std::exchange(file_.sectionID, id) != id;
   const TQXRTFSectionPropsSelect says = isNew ? section.Select() : TQXRTFSectionPropsSelect();
   Put("\\sect");
   LeaveSectionGroup();

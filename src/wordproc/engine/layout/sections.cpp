@@ -1,9 +1,7 @@
 // What can start with a paragraph: a page, a column, a section, a set of columns.
-#include <cstdlib>
-
 #include "wordproc/core/document/text_start.h"
 #include "wordproc/core/paragraph/look.h"
-#include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/properties/paper_change.h"
 #include "wordproc/engine/layout/format_run.h"
 
 namespace vexa::layout {
@@ -13,13 +11,6 @@ bool StartsSection(const TParagraph& par) {
   return par.Has(paprNewSection) && par.SectionID() != 0;
 }
 
-// Programs round a paper size in different ways, and texts that were pasted together name them all.
-bool IsSamePaper(const TQXRTFSectionProps& a, const TQXRTFSectionProps& b) {
-  constexpr int kRoundingTw = 113;  // 2 mm
-  return std::abs(a.PageWidth() - b.PageWidth()) <= kRoundingTw &&
-         std::abs(a.PageHeight() - b.PageHeight()) <= kRoundingTw;
-}
-
 bool CountsPagesAnew(const TParagraph& par) {
   return par.Has(paprPagenrRestart);
 }
@@ -27,9 +18,8 @@ bool CountsPagesAnew(const TParagraph& par) {
 bool ChangesPaper(const Settings& settings, const TParagraph& par) {
   if (!StartsSection(par) || !settings.Has(qxfSectionsWithPagesizeStartNewPage)) return false;
   TQXRTFDataCollectionBase& document = settings.document;
-  const TQXRTFSectionProps* section = document.GetSectionProps(par.SectionID());
-  return section->Select().Has(qxsec_PageSize) &&
-         !IsSamePaper(*section, *document.GetSectionProps(document.NewSectionIDInReformat()));
+  return HasOtherPaper(*document.GetSectionProps(par.SectionID()),
+                       *document.GetSectionProps(document.NewSectionIDInReformat()));
 }
 
 // The paragraph itself, or one of the rows that lead it if it is a table.

@@ -82,6 +82,7 @@ TEST(RtfWriter, WritesTheWords) {
       {R"({\header secret\par}a)", "secret", u"RTF-onlybody,", false},
       {R"(\cols2 a\sect\sectd\sbknone\cols1 b)", R"(\sect}\sectd\sbknone\cols1{)"},
       {R"(\cols2 a\column b)", R"(}\cols2{)"},
+      {R"(a\sect\sectd\sbknone\pgwsxn9000 b)", R"(\sbkpage)"},
       {R"(\cols2 a\sect\sectd\sbkcol b)", "\\par\r\n\\column"},
       {R"(\trowd\cellx4000\intbl\li900 a\par\pard\intbl b\cell\row)", "a\\par\r\n\\li0"},
       {R"(\tblstart1\trowd\cellx4000\intbl\keepn a\cell\row\tblend1)", R"(\intbl\keepn)"},
