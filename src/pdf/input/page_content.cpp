@@ -1,5 +1,6 @@
 #include "pdf/input/page_content.h"
 
+#include <algorithm>
 #include <unordered_map>
 
 #include "pdf/objects/filters.h"
@@ -13,8 +14,9 @@ namespace {
 // What all contents together may take once they are decoded: pages can share streams, and damaged files do it
 // without end.
 constexpr int64_t kDecodedPerByte = 1000;
-constexpr int64_t kMostOfOnePage = 1 << 28;
 constexpr int64_t kMostRepeated = 1 << 24;  // of streams that a page names again
+constexpr int64_t kSearchedOfAny = 1 << 26, kSearchedPerByte = 10;
+constexpr int64_t kMostOfFilter = 1 << 26;  // that another one decodes
 constexpr size_t kCostOfPart = 300;         // as looking a stream up takes as long as decoding so many bytes
 constexpr size_t kMostFilters = 16;
 
@@ -30,10 +32,22 @@ std::string FilterNames(const InputPdf& file, const InputDictionary& dictionary)
   return names;
 }
 
+void Inflate(std::string_view data, const std::function<void(std::string_view)>& take) {
+  bool any = false;
+  const bool whole = ZDecompress(data, [&](std::string_view piece) {
+    any = true;
+    take(piece);
+  });
+  if (!whole && !any) throw Error("Problem in input PDF file");  // half a page is better than none
+}
+
 }  // namespace
 
 InputContentReader::InputContentReader(TQXPDFFile& output, const InputPdf& file)
-    : output(output), file(file), budget(file.Size() * kDecodedPerByte) {}
+    : output(output),
+      file(file),
+      budget(file.Size() * kDecodedPerByte),
+      searchLeft(kSearchedOfAny + file.Size() * kSearchedPerByte) {}
 
 void InputContentReader::Spend(size_t bytes) {
   budget -= static_cast<int64_t>(bytes);
@@ -64,15 +78,27 @@ bool InputContentReader::HasPredictor(const InputObject& stream) const {
   return file.Resolve(EntryOf(parameters, "Predictor")).AsInteger() > 1;
 }
 
-std::string InputContentReader::Decode(const InputObject& stream, std::string_view data) {
+// What the last filter unfolds is never there as a whole.
+void InputContentReader::Decode(const InputObject& stream, std::string_view data, const TakePiece& take) {
   if (HasPredictor(stream)) throw Error("The contents of a page have a predictor");
+  const auto spend = [&](std::string_view piece) {
+    Spend(piece.size());
+    take(piece);
+  };
+  std::string filters = FilterNames(file, InputDictionary(stream.value));
+  if (filters.find("/LZW") != std::string::npos) throw Error("LZWDecode is not supported!");
+  const size_t last = filters.rfind('/');
+  const bool inflates =
+      last != filters.npos && (filters.substr(last) == "/FlateDecode" || filters.substr(last) == "/Fl");
+  if (inflates) filters.resize(last);
+  if (filters.empty()) return inflates ? Inflate(data, spend) : spend(data);
+
   TQXPDFStream decoder(&output, 'I');
   decoder.FContents = data;
-  decoder.FFilters = FilterNames(file, InputDictionary(stream.value));
-  if (decoder.FFilters.find("/LZW") != std::string::npos) throw Error("LZWDecode is not supported!");
-  decoder.DecodeInputFilters(std::min(budget, kMostOfOnePage));
+  decoder.FFilters = filters;
+  decoder.DecodeInputFilters(std::min(budget, kMostOfFilter));
   Spend(decoder.FContents.size());
-  return std::move(decoder.FContents);
+  inflates ? Inflate(decoder.FContents, spend) : take(decoder.FContents);
 }
 
 // Contents that are copied as they are stored need not be decoded, but readers must be able to.
@@ -86,39 +112,49 @@ void InputContentReader::Check(const InputPage& page) {
       if (stream.data.size() < 2 || stream.data[0] != '\x80' || (stream.data[1] & 0x80))
         throw Error("The contents of a page are damaged");
     } else if (filters.find("/LZW") == std::string::npos && !HasPredictor(stream)) {
-      Decode(stream, stream.data.substr(0, kStart));
+      Decode(stream, stream.data.substr(0, kStart), [](std::string_view) {});
     }
   }
 }
 
-std::string InputContentReader::Decoded(const InputPage& page) {
-  std::string content;
+void InputContentReader::Decode(const InputPage& page, const TakePiece& take) {
   std::unordered_map<int32_t, int64_t> sizes;  // by object number
   for (const InputObject& stream : Streams(page)) {
     const auto known = sizes.find(stream.number);
     if (known != sizes.end()) repeated += known->second;
     if (repeated > kMostRepeated) throw Error("A page repeats its contents too often");
-    const std::string part = Decode(stream, stream.data);
-    sizes[stream.number] = std::ssize(part);
-    if (std::ssize(content) + std::ssize(part) > kMostOfOnePage)
-      throw Error("The contents of a page are too large");
-    content += part + "\n";
+    int64_t size = 0;
+    Decode(stream, stream.data, [&](std::string_view piece) {
+      size += std::ssize(piece);
+      take(piece);
+    });
+    sizes[stream.number] = size;
+    take("\n");
   }
+}
+
+std::string InputContentReader::Decoded(const InputPage& page, int64_t limit) {
+  std::string content;
+  Decode(page, [&](std::string_view piece) {
+    if (std::ssize(content) + std::ssize(piece) > limit) throw Error("The contents of a page are too large");
+    content += piece;
+  });
   return content;
 }
 
 bool InputContentReader::ShowsText(const InputPage& page) try {
   constexpr int64_t kInvisible = 3;
-  const std::string content = Decoded(page);
+  const std::string content = Decoded(page, std::min(searchLeft, kMostOfOnePage));
+  searchLeft -= std::ssize(content);
   InputScanner scanner(content);
-  std::vector<int64_t> levels{0};  // how letters are drawn on each
+  std::vector<bool> hidesLetters{false};  // on each level of saved states
   InputValue last;
   for (InputValue token = scanner.Value(); token.kind != InputValue::None; token = scanner.Value()) {
-    if (token.IsWord("q")) levels.push_back(levels.back());
-    if (token.IsWord("Q") && levels.size() > 1) levels.pop_back();
-    if (token.IsWord("Tr")) levels.back() = last.AsInteger();
+    if (token.IsWord("q")) hidesLetters.push_back(hidesLetters.back());
+    if (token.IsWord("Q") && hidesLetters.size() > 1) hidesLetters.pop_back();
+    if (token.IsWord("Tr")) hidesLetters.back() = last.AsInteger() == kInvisible;
     const bool isText = token.IsWord("Tj") || token.IsWord("TJ") || token.IsWord("'") || token.IsWord("\"");
-    if (isText && levels.back() != kInvisible) return true;
+    if (isText && !hidesLetters.back()) return true;
     last = token;
   }
   return false;
@@ -136,7 +172,9 @@ InputContent InputContentReader::Stored(const InputPage& page) {
     content.filter = dictionary.Find("Filter").text;
     content.parameters = dictionary.Find("DecodeParms").text;
   } else if (!streams.empty()) {
-    content.joined = ZCompress(Decoded(page), 2);
+    ZCompressor joined;
+    Decode(page, [&](std::string_view piece) { joined.Add(piece); });
+    content.joined = joined.Finish();
     content.filter = "/FlateDecode";
   }
   return content;

@@ -1,6 +1,7 @@
 // The drawing operators of an input page, which may be spread over several streams.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 #include <unordered_set>
@@ -22,19 +23,25 @@ class InputContentReader {
   InputContentReader(TQXPDFFile& output, const InputPdf& file);
   void Check(const InputPage& page);  // raises an Error when its streams are damaged from the start
   InputContent Stored(const InputPage& page);
-  std::string Decoded(const InputPage& page);
+  std::string Decoded(const InputPage& page) { return Decoded(page, kMostOfOnePage); }
   // False when all its words are invisible, as those behind a scanned picture. Its forms are not looked into.
   bool ShowsText(const InputPage& page);
 
  private:
+  using TakePiece = std::function<void(std::string_view piece)>;
+  static constexpr int64_t kMostOfOnePage = 1 << 28;
+
   std::vector<InputObject> Streams(const InputPage& page);
   bool HasPredictor(const InputObject& stream) const;
   void Spend(size_t bytes);
-  std::string Decode(const InputObject& stream, std::string_view data);
+  void Decode(const InputObject& stream, std::string_view data, const TakePiece& take);
+  void Decode(const InputPage& page, const TakePiece& take);
+  std::string Decoded(const InputPage& page, int64_t limit);
   TQXPDFFile& output;
   const InputPdf& file;
   int64_t budget;
   std::unordered_set<int32_t> checked;  // streams, by their numbers; pages may share them
+  int64_t searchLeft;                   // bytes that may be searched for text, which takes long
   int64_t repeated = 0;                 // bytes of streams that a page names more than once
 };
 

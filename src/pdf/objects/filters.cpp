@@ -50,11 +50,6 @@ void Feed(z_stream& stream, std::string_view data, size_t& fed) {
   fed += part;
 }
 
-void GiveRoom(z_stream& stream, std::string& out, size_t done) {
-  stream.next_out = reinterpret_cast<Bytef*>(out.data() + done);
-  stream.avail_out = static_cast<uInt>(std::min(kPiece, out.size() - done));
-}
-
 }  // namespace
 
 std::string ZCompress(std::string_view data, int32_t level) {
@@ -113,25 +108,30 @@ std::string ZCompressor::Finish() {
   return std::move(state_->out);
 }
 
-std::string ZDecompress(std::string_view data, int64_t limit, bool* damaged) {
-  if (damaged) *damaged = true;
+bool ZDecompress(std::string_view data, const std::function<void(std::string_view piece)>& take) {
   Inflater stream;
   if (int code = inflateInit(&stream); code != Z_OK) RaiseCompressionError(code);
 
-  auto most = static_cast<size_t>(std::max<int64_t>(limit, 0));
-  std::string out(std::max<size_t>(data.size() * 4, 1024), '\0');
-  size_t fed = 0, done = 0;
+  std::string piece(std::clamp<size_t>(data.size() * 4, 1 << 10, 1 << 16), '\0');
+  size_t fed = 0;
   for (;;) {
     Feed(stream, data, fed);
-    if (done == out.size()) out.resize(out.size() * 2);
-    GiveRoom(stream, out, done);
+    stream.next_out = reinterpret_cast<Bytef*>(piece.data());
+    stream.avail_out = static_cast<uInt>(piece.size());
     int code = inflate(&stream, Z_NO_FLUSH);
-    done = static_cast<size_t>(reinterpret_cast<char*>(stream.next_out) - out.data());
-    if (done > most) throw EZLibError("The decompressed data are too long");
-    if (code == Z_STREAM_END && damaged) *damaged = false;
-    if (code != Z_OK) break;  // the end, or the damage; data that end too early are a buffer error
+    if (size_t size = piece.size() - stream.avail_out) take(std::string_view(piece).substr(0, size));
+    if (code != Z_OK) return code == Z_STREAM_END;  // data that end too early are a buffer error
   }
-  out.resize(done);
+}
+
+std::string ZDecompress(std::string_view data, int64_t limit, bool* damaged) {
+  if (damaged) *damaged = true;
+  std::string out;
+  const bool whole = ZDecompress(data, [&](std::string_view piece) {
+    out += piece;
+    if (std::ssize(out) > limit) throw EZLibError("The decompressed data are too long");
+  });
+  if (damaged) *damaged = !whole;
   return out;
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -33,6 +34,9 @@ class ZCompressor {
   struct State;
   std::unique_ptr<State> state_;
 };
+// Hands over piece by piece what the data unfold to. False where they are damaged: then what came before has
+// been handed over.
+bool ZDecompress(std::string_view data, const std::function<void(std::string_view piece)>& take);
 // Damaged data give what came before the damage. Raises an EZLibError behind the limit, against bombs.
 std::string ZDecompress(std::string_view data, int64_t limit = int64_t(1) << 30, bool* damaged = nullptr);
 
