@@ -410,6 +410,19 @@ void Reading::SizeImage(const Tag& tag, const BoxRule& look, TQXTextObj& image) 
 
 // ---- Rules, tabs and pages
 
+// Only paragraphs have lines of dashes and dots, as those to cut along.
+void Reading::DrawPatternedRule(const TQXTextStyle& look, TOneBorderType line, int left, int right) {
+  EnsureParagraph();
+  if (flow_.text->Has(paprIsTable)) StartBlock();  // the cell has lines of its own
+  TParagraph& par = *flow_.text;
+  par.AMerge(Flattened(look).get(), true, attr::kFirstBorder, attr::BorderFlags);
+  par.ASet(attr::BorderFlags, QXBorderCodesOf(line).flag);
+  par.ASet(attr::IndentLeft, par.AGetDefInherited(attr::IndentLeft, 0) + left);
+  par.ASet(attr::IndentRight, par.AGetDefInherited(attr::IndentRight, 0) + right);
+  ShowEmptyBlock(par);
+  ++flow_.contentsBegun;
+}
+
 void Reading::ReadRule(const Tag& tag, const ElementLook& ofRule) {
   if (!OutsideTableStructure() && Table()->row)
     Table()->row->ASetAdd(attr::BorderFlags, QXBorderCodesOf(BlTop).flag);
@@ -421,23 +434,36 @@ void Reading::ReadRule(const Tag& tag, const ElementLook& ofRule) {
   if (tag.HasParam(u"color")) look.ASetColorString(attr::CharColor, Param(tag, u"color"));
   constexpr int kUsualRoom = 120;  // twips
   flow_.roomAbove = std::max(flow_.roomAbove, look.AGetDefInherited(attr::SpaceBefore, kUsualRoom));
-  TQXTextObj& rule = *AddObject(qxobjHorizontalLine, {});
-  flow_.text->ADel(attr::Alignment);
+  const TOneBorderType line = BorderFlagsOf(look) & QXBorderCodesOf(BlTop).flag ? BlTop : BLBottom;
+  const bool hasLine = (BorderFlagsOf(look) & QXBorderCodesOf(line).flag) != 0;
   const int whole = document_.Header()->TextAreaWidth();
   const int share = look.AGetDefInherited(attr::COLWIDTH_PC, 0);
   const int width =
       share > 0 ? MulDiv(whole, share, kWholeWidthPC)
                 : look.AGetDefInherited(attr::COLWIDTH, LengthParam(tag, u"width", whole, 0).value_or(0));
-  rule.SetWidth(width);
   // A short one stands in the middle, unless the page says otherwise.
   const bool centred = ofRule.box.place == kBoxCentred,
              fromLeft = !centred && (look.GiverOf({attr::IndentLeft}) || tag.ParamEqual(u"align", u"left")),
              fromRight =
                  !centred && (look.GiverOf({attr::IndentRight}) || tag.ParamEqual(u"align", u"right"));
-  if (width > 0 && width < whole && !fromLeft) {
+  const int free = width > 0 && width < whole ? whole - width : 0;
+  const int left = fromLeft ? 0 : fromRight ? free : free / 2;
+  const int type = hasLine ? look.AGetBorderType(line) : 0;
+  // The width of a cell is not known yet.
+  if ((type == kLineDashed || type == kLineDotted) && (free == 0 || flow_.tables.empty()) &&
+      hidingTags_ == 0) {
+    DrawPatternedRule(look, line, left, free - left);
+    EndBlock();
+    flow_.roomAbove = look.AGetDefInherited(attr::SpaceAfter, kUsualRoom);
+    return;
+  }
+  TQXTextObj& rule = *AddObject(qxobjHorizontalLine, {});
+  flow_.text->ADel(attr::Alignment);
+  rule.SetWidth(width);
+  if (free > 0 && !fromLeft) {
     if (flow_.tables.empty())
-      rule.SetCParam(fromRight ? whole - width : (whole - width) / 2);
-    else  // the width of a cell is not known yet
+      rule.SetCParam(left);
+    else
       rule.Include(fromRight ? qxobjPositionAtRight : qxobjPositionAtCenter);
   }
   rule.SetHeight(WithinBounds(tag.HasParam(u"size")
@@ -445,9 +471,7 @@ void Reading::ReadRule(const Tag& tag, const ElementLook& ofRule) {
                                   : TwipsOfPixels(tag.ParamValue(u"height", 0))));
   if (ofRule.box.ground != CSSGround::NotSaid && ofRule.box.height && ofRule.box.height->twips > 0)
     rule.SetHeight(WithinBounds(*ofRule.box.height->twips));
-  if (const TOneBorderType line = BorderFlagsOf(look) & QXBorderCodesOf(BlTop).flag ? BlTop : BLBottom;
-      BorderFlagsOf(look) & QXBorderCodesOf(line).flag)
-    rule.SetHeight(CssWidthOfLine(look.AGetBorderType(line), look.AGetBorderWidth(line)));
+  if (hasLine) rule.SetHeight(CssWidthOfLine(look.AGetBorderType(line), look.AGetBorderWidth(line)));
   rule.SetIParam(static_cast<int>(ColourOfRule(look)));
   EndBlock();
   flow_.roomAbove = look.AGetDefInherited(attr::SpaceAfter, kUsualRoom);

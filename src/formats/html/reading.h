@@ -305,6 +305,7 @@ class Reading {
   void LoadPicture(TQXTextObj& image, const std::u16string& source);
   void SizeImage(const Tag& tag, const BoxRule& look, TQXTextObj& image);
   void ReadRule(const Tag& tag, const ElementLook& ofRule);
+  void DrawPatternedRule(const TQXTextStyle& look, TOneBorderType line, int left, int right);
   void ReadTab(const Tag& tag);
   void ReadPage(const Tag& tag, bool newSection);
 

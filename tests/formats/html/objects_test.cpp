@@ -19,6 +19,16 @@ TEST(HtmlObjects, RulesHaveTheColourOfTheirBorder) {
   for (const auto& [html, colour] : rules) EXPECT_EQ(Page(html).Object().IParam(), colour) << html;
 }
 
+TEST(HtmlObjects, LinesToCutAlongAreDashed) {
+  for (const std::string html : {"a<hr style='border:0;border-top:1px dashed red'>b",
+                                 "<table><td>a<hr style='border:0;border-top:1px dashed red'>b</table>"}) {
+    const Page page(html);
+    const TParagraph& rule = *page['b'].PrevPar();
+    EXPECT_EQ(rule.AGetBorderType(BlTop), kLineDashed) << html;
+    EXPECT_EQ(BorderFlagsOf(rule), QXBorderCodesOf(BlTop).flag) << html;
+  }
+}
+
 TEST(HtmlObjects, ALinkAroundBlocksDecidesHowTheyLook) {
   const Page page(
       "<a href=u style='color:red;text-decoration:none'><h3>a</h3><div><p>b</div><table><tr><td>c</table></a>"
