@@ -231,6 +231,13 @@ TEST(DocxReader, KnowsHeadingsByTheNamesOfTheirStyles) {
   EXPECT_EQ(HeadingLevel(Par(*document)), 2);
 }
 
+TEST(DocxReader, APageNumberInAFrameStandsAtItsSide) {
+  const std::string frame = "<w:framePr w:wrap='around' w:hAnchor='margin' w:xAlign='right'";
+  const auto document = LoadDocx(P(R("1"), frame + "/>") + P(R("Address"), frame + " w:w='7920'/>"));
+  EXPECT_EQ(Par(*document).Align(), kAlignedRight);
+  EXPECT_EQ(Par(*document, 1).Align(), kAlignedLeft);
+}
+
 TEST(DocxReader, AStyleThatNamesNoNextOneFollowsItself) {
   const auto document = LoadDocx(
       P(R("a"), "<w:pStyle w:val='Text'/>") + P(R("b"), "<w:pStyle w:val='Title'/>"),
