@@ -1,5 +1,5 @@
-// The sheet of labels on which a document is printed. Lengths are inches or centimetres; values that make no
-// sheet are ignored.
+// The sheet of labels on which a document is printed, without its headers and footers. Lengths are inches or
+// centimetres; values that make no sheet are ignored.
 #pragma once
 
 #include "vexa/host/dispatch.h"

@@ -108,6 +108,7 @@ class PageFurnishing {
     page_.info.abortInit = page_.info.endsWithText = false;
     if (const std::optional<PageBox> sheet = LabelSheetOf(body_)) {
       paper_ = *sheet;
+      onLabels_ = true;
       return;
     }
     PageBox paper = section_.Paper();
@@ -172,7 +173,9 @@ class PageFurnishing {
     page_.KeepTextOff(std::move(images));
   }
 
+  // Over labels, those of a letter would be printed on the addresses.
   TQXRTFDataBlock* Choose(TQXPagePropertyKind kind) {
+    if (onLabels_) return nullptr;
     const TQXPrintHeaderFooter choice = document_.PrintParameter()->printHeaderFooter;
     if (!PrintsHeaderAndFooter(choice, pageNumber_, printedNr_, LastPage())) return nullptr;
     if (choice == qxrUseOnlyALLPAGEStext) return document_.Find(kind, qxraOnAllPages);
@@ -293,7 +296,8 @@ class PageFurnishing {
   const int xRes_, yRes_;
   const int printedNr_;
   const bool outerPage_;
-  PageBox paper_;               // twips, with the margins that the text would have without header and footer
+  PageBox paper_;  // twips, with the margins that the text would have without header and footer
+  bool onLabels_ = false;
   bool givenMargins_ = false;   // the window that shows the page leaves none for a header or footer
   PageStart::Columns columns_;  // the host may choose others for this page
   int pushedDown_ = 0;          // device units

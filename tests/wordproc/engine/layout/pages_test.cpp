@@ -229,6 +229,15 @@ page 2 1200x1200, page break
 )");
 }
 
+TEST(Labels, HaveNoHeadersAndFooters) {
+  SmallPages test(R"({\header head\par}{\footer foot\par}a)");
+  test.Layout();
+  EXPECT_EQ(test.Page().RTFDataCount(), 2);
+  PutOnLabels(test, 0);
+  test.Layout();
+  EXPECT_EQ(test.Page().RTFDataCount(), 0);
+}
+
 TEST(Labels, KeepTheirTablesOffTheNextOne) {
   SmallPages test(R"(\trowd\cellx720\cellx2592\pard\intbl a\cell b\cell\row)");
   PutOnLabels(test, 0);
