@@ -3,13 +3,27 @@
 
 #include <algorithm>
 
+#include "editor/objects/editor_change.h"
 #include "host/paragraph/tree_edits.h"
 #include "wordproc/core/cursor/text_marker.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 #include "wordproc/core/tables/cell_text.h"
+#include "wordproc/core/textobjects/object_blocks.h"
 
 namespace vexa {
+namespace {
+
+// The text of a note, text box or header that was taken back is kept for redo.
+bool IsShown(const TQXRTFDataCollectionBase& document, const TQXRTFDataBlock& text) {
+  if (text.Kind() != qxIsFootnote && text.Kind() != qxIsOwnerSelected) return text.Kind() != qxIsDeleted;
+  return bool(FindObjectFrom({document.FirstPar(), 0}, true, [&](const TQXTextObj& object, TextPlace) {
+    return object.ObjType() == qxobjFootnote ? text.Kind() == qxIsFootnote && object.Name() == text.Name()
+                                             : QXTextObjUsesDataBlock(&object, &text);
+  }));
+}
+
+}  // namespace
 
 int32_t TQXTextCursor::Pin(TQXTextObj* object) {
   currObj_.SetThisObj(object);
@@ -338,7 +352,8 @@ bool TQXTextCursor::StayInText(const std::function<bool()>& change) {
   TQXRTFDataBlock* text = Cursor().RTFData();
   const TextMarker place(Cursor(), Cursor().Place());
   const bool done = change();
-  if (text && Cursor().RTFData() != text && Document().Verify(text) && place.Place())
+  if (text && Cursor().RTFData() != text && Document().Verify(text) && place.Place() &&
+      IsShown(Document(), *text))
     Cursor().MoveTo(place.Place());
   return done;
 }

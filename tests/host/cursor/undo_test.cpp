@@ -156,6 +156,26 @@ TEST(HostUndo, ANewFooterGoesAgain) {
   EXPECT_EQ(PrintBlock(*footer()), "first");
 }
 
+// What is typed next would be lost.
+TEST(HostUndo, TheCursorLeavesATextThatIsTakenBack) {
+  int64_t made = 0;
+  const std::function<void(IQXTextCursor&)> entered[] = {
+      [&](auto& cursor) { cursor.InputFootnote(IQXTextCursor::kNoteWithNumber, nullptr, &made); },
+      [&](auto& cursor) { cursor.InputTextbox(900, nullptr, &made); },
+      [](auto& cursor) { cursor.InputHeader(0, nullptr, nullptr); }};
+  for (const auto& enter : entered) {
+    TestHost host("a text");
+    host.Editor().SetEditOptions({qxActivateUndo, qxActivateRedo});
+    host.Cursor().Set_CPPosition(1);
+    enter(host.Cursor());
+    host.Cursor().InputText(Wide("in"));
+    EXPECT_TRUE(Ask(host.Cursor(), &IQXTextCursor::Undo));
+    EXPECT_TRUE(Ask(host.Cursor(), &IQXTextCursor::Undo));
+    host.Cursor().InputText(Wide("b"));
+    EXPECT_EQ(PrintBody(*host.Editor().RTFData()), "ab text");
+  }
+}
+
 TEST(HostUndo, ATableThatIsTheWholeTextReturnsAlone) {
   TestHost host("only");
   TQXDllRichText& editor = host.Editor();
