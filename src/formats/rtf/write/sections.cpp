@@ -114,8 +114,11 @@ void TQXRTFWriterEx::WriteElements(int sectionID) {
       HandDown(*block, qxraOnFirstPage);
       continue;
     }
-    // Other programs take one for all pages as one for those behind the title page.
-    if (titlePage && block->Range() == qxraOnAllPages && !HasAny(blocks, block->Kind(), {qxraOnFirstPage})) {
+    // Other programs take one for all pages, or for those at the right, as one for those behind the title
+    // page.
+    if (titlePage && !HasAny(blocks, block->Kind(), {qxraOnFirstPage}) &&
+        (block->Range() == qxraOnOddPages ||
+         (block->Range() == qxraOnAllPages && !HasAny(blocks, block->Kind(), {qxraOnOddPages})))) {
       const Restored range(file_.rangeOfElement, std::optional(qxraOnFirstPage));
       const Restored again(file_.elementStandsAgain, file_.specialPages && !rtfOpt.noQuorileProps);
       WriteElement(*block);

@@ -601,6 +601,15 @@ TEST(RtfWriter, AClearTitlePageStaysClear) {
   EXPECT_TRUE(SavedAndLoaded(*document)->Find(qxIsHeader, qxraOnFirstPage));
 }
 
+TEST(RtfWriter, ATitlePageWithAFooterOfItsOwnKeepsTheHeaderOfRightPages) {
+  const auto document = LoadRtf(R"(\facingp{\headerr right}{\headerl left}a)");
+  document->Get(qxIsFooter, qxraOnFirstPage, {})->FirstPar()->SetText(u"first");
+  const auto copy = SavedAndLoaded(*document);
+  const TQXRTFDataBlock* header = copy->Find(qxIsHeader, qxraOnFirstPage);
+  ASSERT_TRUE(header);
+  EXPECT_EQ(header->_FirstPar()->CharItem(), u"right");
+}
+
 TEST(RtfWriter, AHeaderForLaterPagesStaysOffTheFirstBesideATextForTheLast) {
   const auto document = LoadRtf("a");
   document->Get(qxIsHeader, qxraNotOnFirstPage, {})->FirstPar()->SetText(u"rest");
