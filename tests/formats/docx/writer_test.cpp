@@ -167,6 +167,24 @@ TEST(DocxWriter, TablesStayApartAndInPlaceInOtherPrograms) {
   EXPECT_NE(PartOf(package, "word/settings.xml").find(R"(w:val="15")"), std::string::npos);
 }
 
+// Other programs join paragraphs with equal lines, also with those of a style.
+TEST(DocxWriter, EachParagraphOfAFormKeepsItsLine) {
+  for (const bool styled : {false, true}) {
+    const auto document = LoadRtf(R"(a\par b)");
+    auto& styles = document->RTFProps()->ParStyles();
+    TQXTextStyle* style = styles.AddStyle(u"Line");
+    for (int number : {0, 1}) {
+      TParagraph& par = Par(*document, number);
+      if (styled) par.SetStyle(styles.GetID(style));
+      TQXTextStyle& drawing = styled ? *style : par;
+      drawing.ASet(attr::BorderFlags, kBottomBorderFlag);
+      drawing.ASet(attr::BorderWidth, 16);
+    }
+    const std::string body = PartOf(document->AsANSIString(u"DOCX"), "word/document.xml");
+    EXPECT_NE(body.find(R"(<w:bottom w:val="single" w:sz="9")", body.find("</w:p>")), std::string::npos);
+  }
+}
+
 // Other programs heed only breaks in the outermost table.
 TEST(DocxWriter, ATableThatBeginsWithAnotherBreaksThePage) {
   const auto document = LoadRtf(

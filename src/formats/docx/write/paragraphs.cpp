@@ -107,7 +107,7 @@ WAttributes BorderParams(const TQXTextStyle& style, TOneBorderType side, int dis
   const std::string_view name = QXDOCXBorderNames[type < std::size(QXDOCXBorderNames) ? type : 0];
   WAttributes line("val", name);
   line.Exact("line", static_cast<int>(type), QXDOCXLineOf(name).value_or(kLineSingle));
-  if (const int width = value(codes.width, attr::BorderWidth, 0); width > 0) {
+  if (const int width = value(codes.width, attr::BorderWidth, 0); width > 0 || wider) {
     const int ofEach = WidthOfEachLine(static_cast<int32_t>(type), width);
     const int eighths = std::clamp((ofEach + 1) / 2 + wider, kThinnest, kDocxWidestLine);
     line("sz", eighths).Exact("width", width, 2 * eighths);
@@ -436,8 +436,9 @@ void TQXDOCXWriter::WriteBorders(TQXDOCXItemType tag, const TQXTextStyle& style,
   const TQXTextStyle* giver = style.GiverOf({attr::BorderFlags});
   // Other programs pad the ground of a paragraph only up to its lines.
   const int ground = par ? PlainGroundOf(style) : 0;
-  // Those of its style stand there, unless their distance is another here.
-  if (ofText && giver != &style && !ownPadding && ground == 0) return;
+  const bool wider = ofText && par && text_.frames.IsWider();
+  // Those of its style stand there, unless their distance or width is another here.
+  if (ofText && giver != &style && !ownPadding && ground == 0 && !wider) return;
   if (!giver) giver = &style;
   const TQXTextStyle* base = ofText || tag == qxdocx_tcBorders ? style.ABaseStyle() : nullptr;
   const int inherited = base ? BorderFlagsOf(*base) : 0;
@@ -447,7 +448,7 @@ void TQXDOCXWriter::WriteBorders(TQXDOCXItemType tag, const TQXTextStyle& style,
   const auto write = [&](TQXDOCXItemType element, TOneBorderType side, int distance) {
     const QXBorderCodes codes = QXBorderCodesOf(side);
     if (flags & codes.flag)
-      Out().WriteProperty(element, BorderParams(*giver, side, distance, ofText && text_.frames.IsWider()));
+      Out().WriteProperty(element, BorderParams(*giver, side, distance, wider));
     else if (ground > 0 && distance > 0)
       Out().WriteProperty(element, GroundParams(RTFProps().GetColorTable(ground), distance));
     else if ((inherited & codes.flag) || giver->AGet(codes.type) == kLineNone)

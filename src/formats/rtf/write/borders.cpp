@@ -98,11 +98,10 @@ std::string TQXRTFWriterEx::BorderWords(const TQXTextStyle& style, BorderOwner o
       continue;
     }
     const auto line = static_cast<size_t>(value(codes.type, attr::BorderType));
-    const int width = value(codes.width, attr::BorderWidth) + moreWidth,
-              colour = value(codes.colour, attr::BorderColor);
+    const int width = value(codes.width, attr::BorderWidth), colour = value(codes.colour, attr::BorderColor);
     words.append(word).append(LineWords(line));
-    const int ofEach = WidthOfEachLine(static_cast<int32_t>(line), width);
-    if (width != 0 || Stores(soWriteDefaultBorderProps)) words += "\\brdrw" + IntToStr(ofEach);
+    const int ofEach = WidthOfEachLine(static_cast<int32_t>(line), width) + moreWidth;
+    if (ofEach != 0 || Stores(soWriteDefaultBorderProps)) words += "\\brdrw" + IntToStr(ofEach);
     if (ofEach != width) words += "\\qxbrdrw" + IntToStr(width);
     if (colour != 0 || Stores(soWriteDefaultBorderProps)) words += "\\brdrcf" + IntToStr(MapColor(colour));
     if (distance > 0) words += "\\brsp" + IntToStr(distance);

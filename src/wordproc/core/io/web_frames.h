@@ -41,11 +41,12 @@ inline bool TellsOfOwnFrame(const TParagraph& par) {
   return HasOwnFrame(par) && par.CharCount() > 0 && !par.ParentTable() && BorderFlagsOf(par) != 0;
 }
 
-// So that other programs tell them apart, every second of such blocks is written with lines a hair wider.
+// Other programs draw no lines between paragraphs with equal ones, also where these only stand below or above
+// the text, as in a form. So that they tell them apart, every second one is written with lines a hair wider.
 class FramesInTurn {
  public:
   void Next(const TParagraph& par) {
-    isWider_ = !isWider_ && HasOwnFrame(par) && HaveEqualFrames(par.PrevPar(), &par);
+    isWider_ = !isWider_ && HaveEqualFrames(par.PrevPar(), &par) && !FrameRunOf(par).beganBefore;
   }
   bool IsWider() const { return isWider_; }
 

@@ -601,6 +601,19 @@ TEST(RtfWriter, AClearTitlePageStaysClear) {
   EXPECT_TRUE(SavedAndLoaded(*document)->Find(qxIsHeader, qxraOnFirstPage));
 }
 
+// Other programs join paragraphs with equal lines.
+TEST(RtfWriter, EachParagraphOfAFormKeepsItsLine) {
+  const auto document = LoadRtf(R"(\brdrb\brdrs\brdrw15 a\par b\par c)");
+  const std::string saved = document->AsANSIString(u"RTF");
+  const std::string_view thin = R"(\brdrb\brdrs\brdrw15\)", wide = R"(\brdrb\brdrs\brdrw18\)";
+  const size_t second = saved.find(wide, saved.find(thin));
+  ASSERT_NE(second, std::string::npos);
+  EXPECT_NE(saved.find(thin, second), std::string::npos);
+  const auto copy = SavedAndLoaded(*document);
+  EXPECT_EQ(copy->FirstBodyPar()->NextPar()->AGet(attr::BorderWidthB),
+            document->FirstBodyPar()->AGet(attr::BorderWidthB));
+}
+
 TEST(RtfWriter, ATitlePageWithAFooterOfItsOwnKeepsTheHeaderOfRightPages) {
   const auto document = LoadRtf(R"(\facingp{\headerr right}{\headerl left}a)");
   document->Get(qxIsFooter, qxraOnFirstPage, {})->FirstPar()->SetText(u"first");
