@@ -31,8 +31,8 @@ int32_t TQXNameMap::Find(std::u16string_view key) const {
 }
 
 void TQXNameMap::Add(std::u16string_view key, const TVEXADestName& target) {
-  index.try_emplace(ToUpperText(key), Count());
-  entries.push_back({std::u16string(key), target});
+  // A header says the same names on each page.
+  if (index.try_emplace(ToUpperText(key), Count()).second) entries.push_back({std::u16string(key), target});
 }
 
 void TQXNameMap::Clear() {
