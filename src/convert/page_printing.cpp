@@ -168,17 +168,18 @@ class SheetPrinter {
     if (printed && !BusyText::Holds(editor_.RTFData())) PackParagraphsEndingOn(*printed);
   }
 
-  // Headers, footers and text boxes do not go on with the next page.
+  // Headers, footers and text boxes do not go on with the next page, as footnotes do.
   void TellOfCutTexts(const TQXVirtPage& page, int number) {
     for (int i = 0; i < page.RTFDataCount(); ++i) {
       const TQXVirtPageRTFDataFrame& frame = *page.GetRTFData(i);
       const TQXVirtPage* text = frame.rtfData ? frame.ShownPage() : nullptr;
       if (!text || toldOf_.contains(frame.rtfData)) continue;
+      const TQXPagePropertyKind kind = frame.rtfData->Kind();
+      if (kind == qxIsFootnote && frame.selectedPage + 1 < frame.rtfData->PageCount()) continue;
       const auto [end, isNew] = endsOfWords_.try_emplace(frame.rtfData);
       if (isNew) end->second = FindEndOfWords(*frame.rtfData);
       if (!IsCut(end->second, *text, page.Height() - frame.y)) continue;
       toldOf_.insert(frame.rtfData);
-      const TQXPagePropertyKind kind = frame.rtfData->Kind();
       const std::u16string_view what = kind == qxIsHeader     ? u"header"
                                        : kind == qxIsFooter   ? u"footer"
                                        : kind == qxIsFootnote ? u"footnote"

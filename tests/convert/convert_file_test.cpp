@@ -331,7 +331,8 @@ TEST(Conversion, TextThatNoPageShowsIsReported) {
       {R"({\shp{\*\shpinst\shpright3000\shpbottom1000{\sp{\sn shapeType}{\sv 202}}{\shptxt )" + lines +
            "}}}body",
        "text box"},
-      {R"({\header short}{\footer )" + std::string(R"(\par )") + "}body", ""}};
+      {R"({\header short}{\footer )" + std::string(R"(\par )") + "}body", ""},
+      {R"(body{\footnote )" + lines + "}", ""}};  // which goes on with the next page
   for (const auto& [text, expected] : cases) {
     LogLines log;
     Converted(Rtf(text));
