@@ -562,18 +562,11 @@ std::optional<ItemMark> Reading::MarkOfItem(const BoxRule& box, std::optional<in
 
 // 0 when there are too many.
 int Reading::StyleOfMark(const ItemMark& mark) {
-  constexpr size_t kMostMarks = 2'000;
   if (mark.mode == 0 && mark.before == kBullet) return NewList(qx_bullet).numberStyle;
-  const auto known = stylesOfMarks_.find({mark.before, mark.mode, mark.after});
-  if (known != stylesOfMarks_.end()) return known->second;
-  if (stylesOfMarks_.size() == kMostMarks) return 0;
-  const int style =
-      props_.NumberStyles().AddNumberStyle({.kind = mark.mode == 0 ? qx_bullet : NumberStyleOfMode(mark.mode),
-                                            .textB = mark.before,
-                                            .textA = mark.after,
-                                            .indent = kListIndent});
-  stylesOfMarks_[{mark.before, mark.mode, mark.after}] = style;
-  return style;
+  return marks_.StyleOf({.kind = mark.mode == 0 ? qx_bullet : NumberStyleOfMode(mark.mode),
+                         .textB = mark.before,
+                         .textA = mark.after,
+                         .indent = kListIndent});
 }
 
 void Reading::MakeItem(const Tag& tag, const BoxRule& box, TParagraph& par) {

@@ -5,11 +5,9 @@
 // their attributes wait on a stack for the paragraphs inside them.
 #pragma once
 
-#include <map>
 #include <memory>
 #include <optional>
 #include <string>
-#include <tuple>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -357,7 +355,7 @@ class Reading {
   std::u16string skipUntil_;                // every tag is dropped until this one closes
   std::optional<std::u16string> captured_;  // takes the text in place of the document
 
-  std::map<std::tuple<std::u16string, int, std::u16string>, int> stylesOfMarks_;
+  MarkStyles marks_{props_.NumberStyles()};
   std::unordered_set<std::u16string> boxNames_;
   std::unordered_set<std::u16string> targets_;  // the elements that links of the page lead to, by their id
   std::vector<std::u16string> openedTargets_;   // those that begin with the next text

@@ -345,13 +345,14 @@ void Reading::EndOldNumbering() {
   // Beside a list that the file does not have, it shows nothing.
   const bool hasNoList = parWords_.list > 0 && lists_.Get(parWords_.list) == 0;
   if (kind == qx_none ? style_ != nullptr : !style_ && hasNoList) return;
-  const int id = props_.NumberStyles().AddNumberStyle({.kind = kind == qx_none ? qx_1 : kind,
-                                                       .textB = numbering->textBefore,
-                                                       .textA = numbering->textAfter,
-                                                       .font = font,
-                                                       .indent = numbering->indent,
-                                                       .size = numbering->fontSize,
-                                                       .usePrev = (numbering->flags & kNumberUsePrev) != 0});
+  const int id = marks_.StyleOf({.kind = kind == qx_none ? qx_1 : kind,
+                                 .textB = numbering->textBefore,
+                                 .textA = numbering->textAfter,
+                                 .font = font,
+                                 .indent = numbering->indent,
+                                 .size = numbering->fontSize,
+                                 .usePrev = (numbering->flags & kNumberUsePrev) != 0});
+  if (id == 0) return;
   // It is repeated for the items behind the first.
   const TParagraph* before = TextParagraph() ? par_->PrevPar() : nullptr;
   if (!style_ && numbering->start > 1 && (!before || before->AGetDef(attr::NumberStyle, 0) != id))

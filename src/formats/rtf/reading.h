@@ -23,6 +23,8 @@
 #include "formats/rtf/style_sheet.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/object_data.h"
 
@@ -278,6 +280,7 @@ class Reading {
   ListTable lists_;
   TQXTextStyle* style_ = nullptr;  // of the style or list level that is being read
   std::optional<OldNumbering> oldNumbering_;
+  MarkStyles marks_{props_.NumberStyles()};
   const NumberTexts numberTexts_;
   const bool numbersAreText_;  // where the file has them as text; else only those that nothing counts
   std::optional<TQXCharAttr> numberLook_;  // after \plain in the text of a number, if not the usual one

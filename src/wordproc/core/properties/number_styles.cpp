@@ -109,6 +109,15 @@ int TQXRTFNumberStyleCollection::AddNumberStyle(NumberStyleRequest request) {
   return style.ID();
 }
 
+int MarkStyles::StyleOf(const NumberStyleRequest& mark) {
+  constexpr size_t kMost = 2'000;
+  const Key key{mark.kind,   CutMark(mark.textB), CutMark(mark.textA), mark.font,
+                mark.indent, mark.size,           mark.usePrev};
+  const auto known = known_.find(key);
+  if (known != known_.end()) return known->second;
+  return known_.size() < kMost ? known_[key] = styles_.AddNumberStyle(mark) : 0;
+}
+
 TQXRTFNumberingStyle* TQXRTFNumberStyleCollection::AddMember(int group, int level) {
   TQXRTFNumberingStyle* style = Add();
   style->SetGroup(group);

@@ -4,11 +4,13 @@
 
 #include <array>
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <optional>
 #include <span>
 #include <string>
 #include <string_view>
+#include <tuple>
 #include <unordered_map>
 
 #include "wordproc/core/properties/style_sheet.h"
@@ -191,6 +193,20 @@ class TQXRTFNumberStyleCollection : public TQXRTFStyleCollection {
   bool legalByDefault_ = false;
   int defaultGroup_ = 0;
   int chosenGroup_ = 0;
+};
+
+// The styles of the marks that a file describes. It may want another one for each of its items, and a new
+// style is compared with all that there are.
+class MarkStyles {
+ public:
+  explicit MarkStyles(TQXRTFNumberStyleCollection& styles) : styles_(styles) {}
+  int StyleOf(const NumberStyleRequest& mark);  // its number; 0 when there are too many
+
+ private:
+  using Key = std::tuple<TQXNumberStyle, std::u16string, std::u16string, std::u16string, int, int, bool>;
+
+  TQXRTFNumberStyleCollection& styles_;
+  std::map<Key, int> known_;
 };
 
 }  // namespace vexa

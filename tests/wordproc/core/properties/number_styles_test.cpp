@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "support/documents.h"
 #include "vexa/host/number_style.h"
@@ -56,6 +57,15 @@ TEST_F(Numbering, EndlessTextsBesideNumbersAreCut) {
   EXPECT_EQ(styles.AddNumberStyle(request), id);
   styles.FindNumberStyle(id, 1)->SetTextA(endless);
   EXPECT_EQ(NumbersOf(id, {0}), std::string(kLongestMark, 'y') + '1' + std::string(kLongestMark, 'y') + ' ');
+}
+
+TEST_F(Numbering, AFileHasOnlySoManyDifferentMarks) {
+  MarkStyles marks(styles);
+  const int first = marks.StyleOf({.kind = qx_1, .textA = u"0"});
+  int last = first;
+  for (int i = 1; last != 0; ++i) last = marks.StyleOf({.kind = qx_1, .textA = IntToStr16(i)});
+  EXPECT_LT(styles.Count(), 3000);
+  EXPECT_EQ(marks.StyleOf({.kind = qx_1, .textA = u"0"}), first);
 }
 
 TEST_F(Numbering, ItemsOfALongRunFollowTheirOuterLevel) {
