@@ -63,8 +63,9 @@ bool TQXMemo::ReportLoad(bool done) {
   return done;
 }
 
+// The layout counts what its fields show.
 Status TQXMemo::Get_Text(char16_t** value) {
-  return Read(value, [&] { return editor_.GetUNICODE(); });
+  return ReadLaidOut(value, [&] { return editor_.GetUNICODE(); });
 }
 
 Status TQXMemo::Set_Text(const char16_t* value) {

@@ -8,7 +8,6 @@
 #include "reports/definition/report.h"
 #include "wordproc/core/basics/exception_log.h"
 #include "wordproc/core/cursor/text_walk.h"
-#include "wordproc/core/engine_link.h"
 #include "wordproc/core/properties/section_props.h"
 
 namespace vexa {
@@ -110,12 +109,6 @@ int TQXReport::Run() {
   const bool hadVisibleMarks = !fieldMarks.Hidden();
   fieldMarks.SetHidden(true);
   result.ReformatAll(hadVisibleMarks);
-  // It is laid out when its pages are needed, but for fields, which have their texts from there.
-  bool hasFields = false;
-  result.LoopAllObj(
-      [&](auto*, auto*, TQXTextObj* object) { hasFields |= object->ObjType() == qxobjTextObject; },
-      result.Body());
-  if (EngineLink* engine = hasFields ? result.RTFEngine() : nullptr) engine->UpdateLayout();
   return finished ? 0 : 1;
 }
 
