@@ -222,6 +222,9 @@ TEST_F(Commands, TheHostChoosesFormatDecimalSignAndSyntax) {
   Run(VEXA_CMD_LOAD_FORMAT, u"ANSI");
   Run(VEXA_CMD_LOAD_FILE, FromUtf8(folder.Path("a.rtf")));
   EXPECT_TRUE(PdfText(Printed()).starts_with("{\\rtf1"));
+  for (const int command : {VEXA_CMD_SAVE_FILE, VEXA_CMD_LOAD_FILE})
+    EXPECT_EQ(Run(command, FromUtf8(folder.Path("a.docx"))), 1);
+  EXPECT_TRUE(PdfText(Printed()).starts_with("{\\rtf1"));  // a package is no text, whatever the host says
 
   EXPECT_EQ(Run(VEXA_CMD_SYNTAX, 1), 1);
   EXPECT_EQ(Run(VEXA_CMD_SYNTAX, 9), 0);

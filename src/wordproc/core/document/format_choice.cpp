@@ -11,6 +11,7 @@ namespace {
 
 constexpr size_t kSniffedBytes = 500;
 constexpr std::string_view kUtf16Mark = "\xFF\xFE";
+constexpr std::string_view kPackageMark = "PK\x03\x04";
 // Their extended classes serve RTF in their place.
 constexpr std::string_view kPlainRtfReader = "TQXRTFReader";
 constexpr std::string_view kPlainRtfWriter = "TQXRTFWriter";
@@ -145,9 +146,13 @@ const TQXReaderClass* TQXRTFDataCollectionBase::GetReaderClass(TStream& source, 
   source.SetPosition(start + (utf16 ? std::ssize(kUtf16Mark) : 0));
   if (utf16) name = u"UNICODE";
 
+  // A host that names one format for all its files also comes with pictures and packages.
+  const bool isNoText = IsNoText(bytes);
   if (!name.empty() && name != u"AUTO")
-    if (const TQXReaderClass* named = ClassForName(readers, name, kPlainRtfReader)) return named;
-  if (IsNoText(bytes)) return nullptr;
+    if (const TQXReaderClass* named = ClassForName(readers, name, kPlainRtfReader);
+        named && ((!isNoText && !bytes.starts_with(kPackageMark)) || named->UseForContents(bytes)))
+      return named;
+  if (isNoText) return nullptr;
   const std::u16string_view extension = WithoutDot(fileExtension);
   if (!SameText(extension, u"xml") && !SameText(extension, u"xmltags"))
     if (const TQXReaderClass* fitting = ReaderForContents(readers, firstBytes);

@@ -203,6 +203,8 @@ TEST_F(Loading, ReadersAreChosenByNameThenContentsThenExtension) {
     TMemoryStream stream(data);
     EXPECT_EQ(document.GetReaderClass(stream, u"AUTO", u".rtf"), nullptr);
   }
+  TMemoryStream picture(std::string_view("GIF89a"));
+  EXPECT_EQ(document.GetReaderClass(picture, u"RTF", u""), nullptr);
   EXPECT_EQ(document.AsANSIString(u"XYZ"), "");
   EXPECT_TRUE(document.state.noWriterClassFound);
 }
