@@ -44,6 +44,7 @@ class TQXORTFTextBox : public TQXObject {
 
   Colour Fill() const;  // behind the text; no colour for none
   void SetFill(Colour colour);
+  bool HasLine() const;  // of its own, beside a frame of the text object
 
   bool Edit() override;  // puts the cursor into the box
   bool SelectAll() override;
@@ -65,7 +66,6 @@ class TQXORTFTextBox : public TQXObject {
   bool SaveBinaryData(TStream& destination) const override;
 
  private:
-  bool HasLine() const;
   TQXRTFDataBlock* NeedBlock() const;  // made when it is missing
   TQXRTFDataBlock* BlockForLoading();
   bool SaveText(TStream& destination, std::u16string_view format) const;

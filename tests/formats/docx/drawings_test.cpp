@@ -298,6 +298,21 @@ TEST(DocxDrawings, StayInTheirCell) {
   EXPECT_NE(saved.find(R"(layoutInCell="1")"), saved.npos);
 }
 
+// Its frame would else reach into the line above, which some programs then move beside the box.
+TEST(DocxDrawings, FramedTextBoxesLeaveTheLineAboveAlone) {
+  const auto document = LoadDocx(P(
+      "<w:r><wp:anchor><wp:positionV "
+      "relativeFrom='paragraph'><wp:posOffset>63500</wp:posOffset></wp:positionV>"
+      "<wp:wrapSquare wrapText='bothSides'/><wps:spPr><a:ln w='25400'><a:solidFill><a:srgbClr val='000000'/>"
+      "</a:solidFill></a:ln></wps:spPr><w:txbxContent>" +
+      P(R("box")) + "</w:txbxContent></wp:anchor></w:r>"));
+  const std::string package = document->AsANSIString(u"DOCX");
+  // Half of two steps of 15 twips, in EMU.
+  EXPECT_NE(PartOf(package, "word/document.xml").find("<wp:posOffset>" + IntToStr(63500 + 15 * 635)),
+            std::string::npos);
+  EXPECT_EQ(Par(*LoadBytes(package, u"AUTO")).GetObjectRef(0)->RelY(), 100);
+}
+
 // A group in a group: 2000 units stand for 1000 twips, and in the inner one 100 for 500.
 TEST(DocxDrawings, PartsOfGroupsStandInTheirPlaces) {
   const std::string text = "<w:txbxContent>" + P(R("box")) + "</w:txbxContent>";

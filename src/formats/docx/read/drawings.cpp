@@ -317,10 +317,12 @@ void Reading::ReadDrawingPosition(const Tag& tag, Drawing& drawing) {
     return;
   }
   SetOrigin(drawing, across, origin);
+  constexpr int kThickestLine = 100;  // twips
+  const int lowered = std::clamp(tag.Number("lowered").value_or(0), 0, kThickestLine);
   xml_->ForChildren(tag, [&](const Tag& child) {
     const std::u16string_view text = Trim(xml_->TextOf(child));
     if (child.name == "posOffset") {
-      const int distance = (across ? drawing.x : drawing.y) = TwipsOfEmu(ParseInteger(text));
+      const int distance = (across ? drawing.x : drawing.y) = TwipsOfEmu(ParseInteger(text)) - lowered;
       if (const DrawingPlace::Area area = AreaNamed(origin); IsInMargin(area))
         (across ? drawing.across : drawing.down) = {.area = area, .distance = distance};
     }

@@ -45,6 +45,25 @@ bool Floats(const TQXTextObj& object) {
   return object.Has(qxobjRelativeToParagraph) || object.Has(qxobjRelativeToPage);
 }
 
+// In steps of the thinnest line.
+int WidthOfFrame(TQXTextObjFrames frame) {
+  return frame.HasAny({qxframe1pt, qxframe2pt}) ? 1 + frame.Has(qxframe1pt) + 2 * frame.Has(qxframe2pt)
+                                                : frame.Has(qxframeFine);
+}
+
+bool DrawsOwnLine(const TQXTextObj& object) {
+  const auto* box = dynamic_cast<const TQXORTFTextBox*>(object.ObjRef());
+  return box && box->HasLine();
+}
+
+// In some programs half of its line lies outside of a text box, and the line of text above would give way to
+// it.
+int LoweringOf(const TQXTextObj& box) {
+  const int steps = std::max(WidthOfFrame(box.Frame()), int{DrawsOwnLine(box)});
+  const bool matters = QXTextObjGetDataBlock(&box) && box.PositionMode() == qxotPar && box.Wrap() != qxwrNone;
+  return matters ? (steps * QXEMUToTwips(kThinnestLineEmu) + 1) / 2 : 0;
+}
+
 // Other programs take a text box that counts from the margin in a cell for one of the page.
 bool CountsFromCell(const TQXTextObj& object) {
   const bool fromMargin =
@@ -70,9 +89,11 @@ std::string PositionOf(TQXCustomTextWriter& writer, const TQXTextObj& inner, con
   const std::string origin = !object.Has(qxobjRelativeToPage)           ? "paragraph"
                              : object.Has(qxobjPosVRelativeToTopMargin) ? "margin"
                                                                         : "page";
+  const int lowering = LoweringOf(object);
   return R"(<wp:simplePos x="0" y="0"/><wp:positionH relativeFrom=)" + across +
-         R"(</wp:positionH><wp:positionV relativeFrom=")" + origin + "\">" +
-         offset(Emu(object.RelYUntranslated() + moreY)) + "</wp:positionV>";
+         R"(</wp:positionH><wp:positionV relativeFrom=")" + origin + '"' +
+         std::string(WAttributes().Exact("lowered", lowering, 0)) + ">" +
+         offset(Emu(object.RelYUntranslated() + moreY + lowering)) + "</wp:positionV>";
 }
 
 std::string_view WrappingOf(TTextObjWrap wrap) {
@@ -109,12 +130,6 @@ std::string FillOf(const TQXObject& box) {
   return colour > 0 ? SolidFill(colour & 0xFFFFFF) : "<a:noFill/>";
 }
 
-// In steps of the thinnest line.
-int WidthOfFrame(TQXTextObjFrames frame) {
-  return frame.HasAny({qxframe1pt, qxframe2pt}) ? 1 + frame.Has(qxframe1pt) + 2 * frame.Has(qxframe2pt)
-                                                : frame.Has(qxframeFine);
-}
-
 std::string Outline(int steps, const WAttributes& own = {}) {
   return "<a:ln w=\"" + IntToStr(steps * kThinnestLineEmu) + '"' + std::string(own) + ">" +
          (steps == 0 ? "<a:noFill/>" : SolidFill(Rgb(0, 0, 0))) +
@@ -123,16 +138,9 @@ std::string Outline(int steps, const WAttributes& own = {}) {
 
 // The frame of the text object or, where it has none, the line that the box draws itself.
 std::string OutlineOfBox(const TQXTextObj& object) {
-  constexpr int kRectangle = 1, kRounded = 2;
-  const TQXObject& box = *object.ObjRef();
-  int steps = WidthOfFrame(object.Frame());
-  const int shape = StrToIntDef(box.GetShapeParamValue(u"shapeType"), 0);
-  WAttributes own;
-  if (steps == 0 && (shape == kRectangle || shape == kRounded) && box.GetShapeParamValue(u"fLine") != u"0") {
-    own.Own("shape", shape);
-    steps = 1;
-  }
-  return Outline(steps, own);
+  const int steps = WidthOfFrame(object.Frame());
+  if (steps > 0 || !DrawsOwnLine(object)) return Outline(steps);
+  return Outline(1, WAttributes().Own("shape", object.ObjRef()->GetShapeParamValue(u"shapeType")));
 }
 
 }  // namespace
