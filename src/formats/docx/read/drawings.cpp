@@ -362,6 +362,7 @@ void Reading::ReadTextBox(const Tag& tag) {
 
 // Of the open drawing.
 TQXRTFDataBlock& Reading::AddTextBox() {
+  Spend(cost::kTextBox);
   auto box = std::make_unique<TQXORTFTextBox>(&document_);
   box->MakeUniqueName();
   box->SetMinHeight(std::max(drawing_->height, 0));

@@ -100,6 +100,7 @@ bool Reading::IsLocked(const Tag& tag) const {
 void Reading::ReadFormData(const Tag& parent, Field& field) {
   bool touched = false;
   xml_->ForChildren(parent, [&](const Tag& tag) {
+    if (tag.Is(qxdoc_prefix_w, "ffData")) Spend(cost::kFormField);
     if (tag.Is(qxdoc_prefix_w, "name")) return void(field.formName = tag.Text("val"));
     if (tag.Is(qxdoc_prefix_w, "ddList")) return ReadFormList(tag, field);
     if (tag.Is(qxdoc_prefix_qx, "width")) return void(field.width = tag.Number().value_or(0));
@@ -134,7 +135,7 @@ void Reading::ReadFormList(const Tag& list, Field& field) {
 // <w:hyperlink r:id="address" w:anchor="mark">text</w:hyperlink>
 void Reading::ReadLink(const Tag& tag) {
   std::u16string target = relations_.Link(xml_->Relation(tag, "id"));
-  CountSharedText(target.size());
+  Spend(std::ssize(target));  // the package holds it once, and the document each time
   const std::u16string mark = tag.Text("anchor");
   const bool toMark = target.empty() && !mark.empty();
   if (!mark.empty()) target += toMark ? mark : u'#' + mark;
@@ -387,7 +388,7 @@ void Reading::ReadNoteReference(const Tag& tag, Notes& notes) {
     mark.Include(qxobjDrawAsText);
     markWithoutSign_ = &mark;
   }
-  CountPiece(kPiecesOfNote);
+  Spend(cost::kBlock);
   TQXRTFDataBlock* block = document_.Append(qxIsFootnote, qxraOnAllPages, name);
   if (!notes.try_emplace(tag.Long("id").value_or(0), block).second) block->FirstPar();
 }

@@ -19,11 +19,11 @@ int DeepestLevel(const TQXRTFDataBlock& block) {
   return deepest;
 }
 
-int64_t PiecesIn(const TQXRTFDataBlock& block) {
-  int64_t pieces = 0;
+int64_t CostOf(const TQXRTFDataBlock& block) {
+  int64_t characters = 0;
   for (const TParagraph* par = block._FirstPar(); par; par = par->Next())
-    pieces += 1 + par->ObjectSlotCount();
-  return pieces;
+    characters += cost::kParagraph + par->CharCount() + cost::kObject * par->ObjectSlotCount();
+  return characters;
 }
 
 }  // namespace
@@ -43,7 +43,7 @@ void Reading::ReadInsertedFile(const Tag& tag) {
     // The text around it is still whole.
   }
   const int level = at_.cell ? at_.cell->Depth() + 1 : 0;
-  if (!loaded || level + DeepestLevel(*loaded) > kMaxNesting || pictureWorkLeft_ < 0 || piecesLeft_ < 0) {
+  if (!loaded || level + DeepestLevel(*loaded) > kMaxNesting || pictureWorkLeft_ < 0 || charactersLeft_ < 0) {
     document_.DeleteRTFData(loaded);
     return ReportLoss(u"an inserted file is not read");
   }
@@ -61,9 +61,9 @@ void Reading::ReadInsertedFile(const Tag& tag) {
 
 TQXRTFDataBlock* Reading::LoadInsertedFile(const std::u16string& part, bool keepsOwnStyles) {
   TMemoryStream bytes;
-  if (reader_.piecesLeft_ || piecesLeft_ < 0 || !package_.Extract(part, bytes)) return nullptr;
-  const int64_t piecesBefore = piecesLeft_;
-  CountPiecesOfText(bytes.Bytes());
+  if (reader_.charactersLeft_ || charactersLeft_ < 0 || !package_.Extract(part, bytes)) return nullptr;
+  const int64_t before = charactersLeft_;
+  SpendOnFile(bytes.Bytes());
   bytes.SetPosition(0);
   const TQXReaderClass* readerClass = document_.GetReaderClass(bytes, u"AUTO", FileExtension(part));
   if (!readerClass) return nullptr;
@@ -72,7 +72,7 @@ TQXRTFDataBlock* Reading::LoadInsertedFile(const std::u16string& part, bool keep
   reader->opt.dontOverwriteStyles = !keepsOwnStyles;
   reader->OfferLoadOptions(reader_.LoadOptions(), reader_.LoadHTMLOptions());
   if (auto* package = dynamic_cast<TQXDOCXReader*>(reader.get())) {
-    package->piecesLeft_ = &piecesLeft_;
+    package->charactersLeft_ = &charactersLeft_;
     package->pictureWorkLeft_ = &pictureWorkLeft_;
   }
   // A package comes with all that belongs to it.
@@ -83,7 +83,7 @@ TQXRTFDataBlock* Reading::LoadInsertedFile(const std::u16string& part, bool keep
   TQXRTFDataBlock* loaded = document_.LoadFromStreamWithReader(bytes, *reader, true);
   if (loaded && !dynamic_cast<TQXDOCXReader*>(reader.get())) {
     CountPicturesIn(*loaded);
-    piecesLeft_ = std::min(piecesLeft_, piecesBefore - PiecesIn(*loaded));
+    charactersLeft_ = std::min(charactersLeft_, before - CostOf(*loaded));
   }
   if (reader->ReadingError()) ReportLoss(u"an inserted file is read only in part");
   return loaded;

@@ -7,6 +7,7 @@
 #include "platform/runtime/restored.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/characters.h"
+#include "wordproc/core/document/headings.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/properties/rtf_props.h"
 
@@ -49,7 +50,7 @@ bool ShowsAnything(const TParagraph& par) {
 }
 
 TParagraph& Reading::AppendParagraph(TParagraph* parent, TQXParagraphType type) {
-  CountPiece();
+  Spend(cost::kParagraph);
   ParagraphPtr made = TParagraph::Create(&props_, flow_.block);
   made->SetParagraphType(type);
   if (parent) return *parent->AppendChildren(std::move(made));
@@ -161,6 +162,7 @@ void Reading::FinishParagraph() {
   if (at_.extras.noSpaceWithinStyle.value_or(HaveStylesOf(par, noSpaceWithinStyle_)))
     par.ASet(kNoSpaceWithinStyle, 1);
   if (habits_.takesLargerSpace) DropWebSpaces(par);
+  if (HeadingLevel(par) > 0) Spend(cost::kHeading);
   CountListItem(par, at_.extras.listNumber);
   par.SetLoadedCharAttr(props_.Attributes().GetIndex(InColourOfBox(at_.extras.mark, &par)));
   GiveBookmarksTheLookAround(par);
@@ -172,6 +174,7 @@ void Reading::FinishParagraph() {
 
 void Reading::ReadRun(const Tag& tag) {
   at_.hasRun = true;
+  Spend(cost::kRun);
   const TQXCharAttr outer = std::exchange(look_, InColourOfBox(RunDefaults(), at_.par));
   const Restored outerMark(markWithoutSign_, static_cast<TQXTextObj*>(nullptr));
   xml_->ForChildren(tag, [this](const Tag& child) {
@@ -187,6 +190,7 @@ void Reading::ReadRun(const Tag& tag) {
 void Reading::ReadBreak(const Tag& tag) {
   const std::string_view type = tag.Word("type");
   if (type != "page" && type != "column") {
+    Spend(cost::kLine);
     PrepareOutput();
     return reader_.PrintChar(u'\n');
   }
@@ -247,13 +251,14 @@ void Reading::PrintText(std::u16string_view text) {
   if (text.empty() || InHiddenResult()) return;
   if (markWithoutSign_ && markWithoutSign_->Params().size() < kLongestSign)
     return markWithoutSign_->SetParams(markWithoutSign_->Params() + std::u16string(text));
+  Spend(cost::kPiece + std::ssize(text));
   PrepareOutput();
   for (size_t at = 0; at < text.size();) {
     const size_t end = std::find_if_not(text.begin() + at, text.end(), IsPlainCharacter) - text.begin();
     reader_.PrintWideString(text.substr(at, end - at));
     if ((at = end) == text.size()) break;
     const char32_t c = NextCodePoint(text, at);
-    if (c > UINT16_MAX) CountPiece();  // it becomes an object
+    if (c > UINT16_MAX) Spend(cost::kObject);  // which it becomes
     if (c == kSoftHyphen)
       reader_.lastWasHyphen_ = true;
     else if (c == u'\n')
@@ -265,7 +270,7 @@ void Reading::PrintText(std::u16string_view text) {
 
 TQXTextObj& Reading::PrintObject(TQXTextObjType type, std::u16string_view name, std::u16string_view source,
                                  ObjectHalf half) {
-  CountPiece();
+  Spend(cost::kObject);
   // What takes no room stays before a waiting break.
   const bool unseen = at_.par && (type == qxobjBookmark || half == ObjectHalf::Closing);
   const bool newPage = unseen && std::exchange(flow_.newPage, false);

@@ -34,8 +34,8 @@ Reading::Reading(TQXDOCXReader& reader, TMemoryStream& package)
       package_(package),
       origin_(package_.WrittenByUs()),
       habits_(origin_.HabitsOfTexts()),
-      ownPieces_(MostPiecesOf(package.Size())),
-      piecesLeft_(reader.piecesLeft_ ? *reader.piecesLeft_ : ownPieces_),
+      ownCharacters_(MostCharactersOf(package.Size())),
+      charactersLeft_(reader.charactersLeft_ ? *reader.charactersLeft_ : ownCharacters_),
       ownPictureWork_(MostPictureWorkOf(package.Size())),
       pictureWorkLeft_(reader.pictureWorkLeft_ ? *reader.pictureWorkLeft_ : ownPictureWork_),
       defaultParAttr_(&props_) {
@@ -76,7 +76,7 @@ bool Reading::ReadPart(std::u16string_view name, ElementReader readRoot) {
   if (!package_.Extract(name, bytes)) return false;
   std::string storage;
   const std::string_view text = XmlAsUtf8(bytes.Bytes(), storage);
-  RefuseTooManyPieces(text);
+  RefuseTooMuch(text);
   TQXDOCXReadState xml(text);
   const std::optional<Tag> root = xml.Root();
   const Restored current(xml_, &xml);

@@ -22,6 +22,16 @@ namespace vexa::docx {
 
 using Tag = TQXDOCXHTMLTag;
 
+// What takes as much memory and time as so many characters: some 20 bytes and 0.3 microseconds each.
+namespace cost {
+constexpr int kPiece = 2;  // of text that stands together
+constexpr int kRun = 4, kLine = 8, kParagraph = 32, kObject = 48;
+constexpr int kHeading = 24;  // in the outline
+constexpr int kSection = 64, kFormField = 64;
+constexpr int kBlock = 96;  // a text of its own, as a header or footnote
+constexpr int kTextBox = 160;
+}  // namespace cost
+
 // A stop that is set, or one of the base style that is taken away.
 struct TabChange {
   TabStop stop;
@@ -279,11 +289,10 @@ class Reading {
   bool ReadsFontSizes() const { return !opt_.ignoreFontSize && !Loads(loIgnoreFontSize); }
   bool OnlyBody() const { return reader_.load.bodyOnly || opt_.onlyBody; }
 
-  // ---- The limits of paragraphs, objects and pictures (piece_limit.cpp)
-  void CountPiece(int pieces = 1);
-  void CountSharedText(size_t characters);  // that the package holds once, and the document each time
-  void RefuseTooManyPieces(std::string_view xml) const;
-  void CountPiecesOfText(std::string_view bytes);
+  // ---- The limits of text, objects and pictures (limits.cpp)
+  void Spend(int64_t characters);
+  void SpendOnFile(std::string_view bytes);
+  void RefuseTooMuch(std::string_view xml) const;
   void CountPicture(std::string_view file);
   void CountPicturesIn(const TQXRTFDataBlock& block);
   void CountOldMetafile(const TQXObject& picture, int64_t fileSize);
@@ -458,10 +467,10 @@ class Reading {
   PackageIndex package_;
   const Origin origin_;
   Habits habits_;
-  // Paragraphs and objects: a small package cannot fill the memory with them. One that is inserted in another
+  // What the document may still take: a small package cannot fill the memory. One that is inserted in another
   // shares its number.
-  int64_t ownPieces_;
-  int64_t& piecesLeft_;
+  int64_t ownCharacters_;
+  int64_t& charactersLeft_;
   int64_t ownPictureWork_;  // the same for what its pictures unfold to
   int64_t& pictureWorkLeft_;
   std::unordered_set<size_t> countedPictures_;  // by a hash of their bytes
@@ -536,8 +545,7 @@ void SetOrigin(Drawing& drawing, bool across, std::string_view origin);
 void SetAlignment(Drawing& drawing, bool across, std::string_view origin, std::u16string_view side);
 void ReadOldWrapping(const Tag& tag, Drawing& drawing);
 TQXTextObjFrames FrameOfLine(int64_t emu);
-constexpr int kPiecesOfNote = 3;  // beside its mark: it is a text of its own
-int64_t MostPiecesOf(int64_t packageSize);
+int64_t MostCharactersOf(int64_t packageSize);
 int64_t MostPictureWorkOf(int64_t packageSize);
 bool ShowsAnything(const TParagraph& par);
 bool HaveStylesOf(const TParagraph& par, const StylesThatSay& property);

@@ -302,6 +302,8 @@ TParagraph& Reading::AppendCell() {
     TakeBreaks(*making.table);
   }
   if (!making.row) making.row = &AppendParagraph(making.table, qxIsTableRow);
+  // The layout has all cells of a row open at once.
+  if (making.gridWidths.size() > kMostGridColumns) Spend(cost::kParagraph);
   TParagraph& cell = AppendParagraph(making.row);
   cell.Include(paprIsTable);
   return cell;

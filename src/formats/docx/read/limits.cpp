@@ -1,5 +1,5 @@
-// A paragraph or object takes some 500 bytes of memory, and next to nothing of an archive that repeats it.
-// A package may therefore hold only as many of them as its own size makes credible.
+// A paragraph takes some 600 bytes of memory, and next to nothing of an archive that repeats it. A package
+// may therefore hold only as much as its own size makes credible.
 #include <algorithm>
 #include <utility>
 
@@ -12,63 +12,68 @@ namespace vexa::docx {
 namespace {
 
 // Cells that differ in a few digits take three bytes of the archive each, lines of text dozens.
-constexpr int64_t kPiecesOfAny = 250'000, kBytesPerPiece = 2;
-constexpr int64_t kTextBytesPerPiece = 32;  // so many characters take as much memory
+constexpr int64_t kCharactersOfAny = 6'400'000, kCharactersPerByte = 16;
 
 [[noreturn]] void RefusePackage() {
   throw Error("The package unfolds to too many paragraphs and objects");
 }
 
-// A character beyond the first plane becomes an object. It has four bytes, or a reference of six digits.
-int64_t PiecesOfText(std::string_view utf8) {
+// Arabic and its like take four times as long as ASCII. A character beyond the first plane becomes an object;
+// it has four bytes, or a reference of six digits.
+int64_t CostOfText(std::string_view utf8) {
   constexpr size_t kShortReference = sizeof "&#x20AC;" - 1;
-  int64_t pieces = std::ssize(utf8) / kTextBytesPerPiece;
-  pieces += std::ranges::count_if(utf8, [](uint8_t byte) { return byte >= 0xF0; });
+  int64_t objects = std::ranges::count_if(utf8, [](uint8_t byte) { return byte >= 0xF0; });
   for (size_t at = 0; (at = utf8.find("&#", at)) != utf8.npos; ++at)
-    pieces += utf8.substr(at, kShortReference).find(';') == utf8.npos;
-  return pieces;
+    objects += utf8.substr(at, kShortReference).find(';') == utf8.npos;
+  const int64_t others = std::ranges::count_if(utf8, [](uint8_t byte) { return byte >= 0x80; });
+  return std::ssize(utf8) + others + objects * cost::kObject;
 }
 
-bool MakesPiece(const Tag& tag) {
+int CostOf(const Tag& tag) {
   switch (tag.kind) {
     case qxdocx_p:
     case qxdocx_tr:
-    case qxdocx_tc:
+    case qxdocx_tc: return cost::kParagraph;
+    case qxdocx_r: return cost::kRun;
     case qxdocx_sym:
     case qxdocx_dayLong:
     case qxdocx_dayShort:
     case qxdocx_fldSimple:
     case qxdocx_bookmarkStart:
     case qxdocx_bookmarkEnd:
-    case qxdocx_footnoteReference:
-    case qxdocx_footnoteRef:
-    case qxdocx_txbxContent: return true;
+    case qxdocx_footnoteRef: return cost::kObject;
+    case qxdocx_footnoteReference: return cost::kObject + cost::kBlock;
+    case qxdocx_txbxContent: return cost::kObject + cost::kTextBox;
+    case qxdocx_headerReference:
+    case qxdocx_footerReference: return cost::kBlock;
 
-    case qxdocx_fldChar: return tag.Word("fldCharType") == "begin";
-    case qxdocx_br: return tag.Word("type") == "page" || tag.Word("type") == "column";
+    case qxdocx_fldChar: return tag.Word("fldCharType") == "begin" ? cost::kObject : 0;
+    case qxdocx_br:
+      return tag.Word("type") == "page" || tag.Word("type") == "column" ? cost::kParagraph : cost::kLine;
     default:
+      if (tag.Is(qxdoc_prefix_w, "endnoteReference")) return cost::kObject + cost::kBlock;
       return tag.Is(qxdoc_prefix_a, "blip") || tag.Is(qxdoc_prefix_v, "imagedata") ||
-             tag.Is(qxdoc_prefix_v, "rect") || tag.Is(qxdoc_prefix_w, "hyperlink");
+                     tag.Is(qxdoc_prefix_v, "rect") || tag.Is(qxdoc_prefix_w, "hyperlink")
+                 ? cost::kObject
+                 : 0;
   }
 }
 
-void CountPiecesIn(std::string_view part, TQXDOCXReadState& xml, const Tag& parent, int64_t& left) {
+void SpendOn(std::string_view part, TQXDOCXReadState& xml, const Tag& parent, int64_t& left) {
   bool cellIsFresh = parent.kind == qxdocx_tc;  // its first paragraph is the cell itself
   xml.ForChildren(parent, [&](const Tag& tag) {
-    if (tag.kind != qxdocx_p || !std::exchange(cellIsFresh, false)) left -= MakesPiece(tag);
-    if (tag.kind == qxdocx_footnoteReference || tag.Is(qxdoc_prefix_w, "endnoteReference"))
-      left -= kPiecesOfNote;
+    if (tag.kind != qxdocx_p || !std::exchange(cellIsFresh, false)) left -= CostOf(tag);
     if (const size_t start = xml.Position(); tag.name == "t")
-      left -= PiecesOfText(part.substr(start, part.find('<', start) - start));
+      left -= CostOfText(part.substr(start, part.find('<', start) - start));
     if (left < 0) RefusePackage();
-    CountPiecesIn(part, xml, tag, left);
+    SpendOn(part, xml, tag, left);
   });
 }
 
 }  // namespace
 
-int64_t MostPiecesOf(int64_t packageSize) {
-  return kPiecesOfAny + packageSize / kBytesPerPiece;
+int64_t MostCharactersOf(int64_t packageSize) {
+  return kCharactersOfAny + kCharactersPerByte * packageSize;
 }
 
 // Deflate makes at most 1032 bytes of one, and a picture that is worth showing shrinks only once: as a file,
@@ -109,33 +114,24 @@ void Reading::RefuseTooManyPictures() const {
   if (pictureWorkLeft_ < 0) throw Error("The pictures of the package unfold to too much data");
 }
 
-void Reading::CountPiece(int pieces) {
-  if ((piecesLeft_ -= pieces) < 0) RefusePackage();
-}
-
-void Reading::CountSharedText(size_t characters) {
-  piecesLeft_ -= static_cast<int64_t>(characters) / kTextBytesPerPiece;
-  if (piecesLeft_ < 0) RefusePackage();
+void Reading::Spend(int64_t characters) {
+  if ((charactersLeft_ -= characters) < 0) RefusePackage();
 }
 
 // Files of other formats have a mark for each paragraph and object, and many more for how they look.
-void Reading::CountPiecesOfText(std::string_view bytes) {
-  constexpr int kMarksPerPiece = 4;
+void Reading::SpendOnFile(std::string_view bytes) {
+  constexpr int kCostOfMark = cost::kParagraph / 4;
   const auto isMark = [](char c) { return c == '<' || c == '\\' || c == '\n'; };
-  piecesLeft_ -=
-      std::ssize(bytes) / kTextBytesPerPiece + std::ranges::count_if(bytes, isMark) / kMarksPerPiece;
-  if (piecesLeft_ < 0) RefusePackage();
+  Spend(std::ssize(bytes) + kCostOfMark * std::ranges::count_if(bytes, isMark));
 }
 
-// Before anything of a part is built. What this estimate misses, CountPiece meets later.
-void Reading::RefuseTooManyPieces(std::string_view xml) const {
-  int64_t left = piecesLeft_;
+// Before anything of a part is built. What this estimate misses, Spend meets later.
+void Reading::RefuseTooMuch(std::string_view xml) const {
+  int64_t left = charactersLeft_;
   // Nearly all files have too few tags to be scanned twice.
-  if (std::ssize(xml) / kTextBytesPerPiece <= left &&
-      PiecesOfText(xml) + std::ranges::count(xml, '<') <= left)
-    return;
+  if (CostOfText(xml) + cost::kObject * std::ranges::count(xml, '<') <= left) return;
   TQXDOCXReadState scan(xml);
-  if (const std::optional<Tag> root = scan.Root()) CountPiecesIn(xml, scan, *root, left);
+  if (const std::optional<Tag> root = scan.Root()) SpendOn(xml, scan, *root, left);
 }
 
 }  // namespace vexa::docx
