@@ -224,6 +224,9 @@ void BoxRule::Add(const TQXCSSParserStyle& rule) {
     }
     if (d.CSS() == qxcss_color && d.AtomCount() > 0)
       takesColour = d.HasValue(u"inherit") || d.HasValue(u"currentcolor");
+    if (d.CSS() == qxcss_border_collapse) joinsCells = d.HasValue(u"collapse");
+    if (SameText(d.Name(), u"border-spacing") && d.AtomCount() > 0)
+      roomBetweenCells = d.GetAtoms(0).IsLength() ? d.GetAtoms(0).AsTwips() : 0;
     if (d.CSS() == qxcss_direction) runsToLeft = d.HasValue(u"rtl");
     breaks |= BreaksSaidBy(d);
     const bool limitsWidth = SameText(d.Name(), u"max-width");
@@ -261,6 +264,8 @@ void BoxRule::Underlay(const BoxRule& weaker) {
   if (!behindNumbers) behindNumbers = weaker.behindNumbers;
   if (!sign) sign = weaker.sign;
   if (!takesColour) takesColour = weaker.takesColour;
+  if (!roomBetweenCells) roomBetweenCells = weaker.roomBetweenCells;
+  if (!joinsCells) joinsCells = weaker.joinsCells;
   breaks |= weaker.breaks;
   if (picture.empty() && !isClear) picture = weaker.picture;
   if (ground == CSSGround::NotSaid && !isClear) {

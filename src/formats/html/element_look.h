@@ -72,6 +72,8 @@ struct BoxRule {
   std::optional<int> numberIndent = {};              // twips, of an item's first line, where we have saved it
   std::optional<ItemMark> sign = {};                 // of an item, which has it in place of a mark
   std::optional<Length> width = {}, height = {}, mostWidth = {}, mostHeight = {};
+  std::optional<int> roomBetweenCells = {};  // twips, of a table
+  std::optional<bool> joinsCells = {};       // and so there is none
 
   void Add(const TQXCSSParserStyle& rule);
   void Underlay(const BoxRule& weaker);

@@ -15,8 +15,9 @@ namespace {
 
 constexpr int kMostSpannedColumns = 100;
 constexpr int kTableRepairStatus = 20;
-constexpr int kStandardPadding = 30;  // twips; as far as a browser keeps the texts of two cells apart
-constexpr int kLevelsOfTable = 4;     // itself, its rows, their cells and their paragraphs
+constexpr int kMostRoomBetweenCells = 300;  // twips
+constexpr int kStandardPadding = 30;        // twips; as far as a browser keeps the texts of two cells apart
+constexpr int kLevelsOfTable = 4;           // itself, its rows, their cells and their paragraphs
 
 void SetExtent(TParagraph& par, Extent extent, uint8_t absolute, uint8_t relative) {
   if (extent.number <= 0) return;
@@ -76,6 +77,24 @@ void HandBordersToCells(const TParagraph& table) {
         if (from == row || !row->NextPar()) TakeBorder(*from, *cell, BLBottom);
       }
     }
+  }
+}
+
+// Between coloured cells one sees the table, which old pages give the colour of their lines.
+void DrawRoomBetweenCells(const TParagraph& table, Colour paper) {
+  const int room = std::min(table.AGetDef(attr::paresE, 0), kMostRoomBetweenCells);
+  if (room <= 0) return;
+  std::vector<TParagraph*> cells;
+  for (const TParagraph* row = table.ChildPar(); row; row = row->NextPar())
+    for (TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) cells.push_back(cell);
+  if (std::ranges::any_of(cells, [](const TParagraph* cell) { return BorderFlagsOf(*cell) != 0; })) return;
+  const Colour own = GroundOf(table), seen = own == kNoColour ? paper : own;
+  for (TParagraph* cell : cells) {
+    const Colour ground = GroundOf(*cell);
+    if (ground == kNoColour || ground == seen) continue;
+    cell->ASet(attr::BorderFlags, kOuterBorderFlags);
+    cell->ASet(attr::BorderWidth, room);
+    cell->ASetColor(attr::BorderColor, seen);
   }
 }
 
@@ -242,6 +261,10 @@ void Reading::ReadTableParameters(const Tag& tag, const BoxRule& box, TQXHTMLRea
     table.ASetColorString(attr::BorderColor, colour);
   table.ASet(attr::PaddingAll, kStandardPadding);
   setPixels(u"cellspacing", {attr::paresE});
+  if (box.joinsCells == true)
+    table.ADel(attr::paresE);
+  else if (box.roomBetweenCells)
+    table.ASet(attr::paresE, std::clamp(*box.roomBetweenCells, 0, kMostRoomBetweenCells));
   setPixels(u"cellpadding", {attr::paresD, attr::PaddingAll});
   if (const int border = tag.ParamValue(u"border", 0); border > 0) {
     def.hasBorder = true;
@@ -295,6 +318,8 @@ void Reading::EndTable() {
   if (hasFrame) table->ASet(attr::BorderFlags, kOuterBorderFlags);
   HandBordersToCells(*table);
   if (hasFrame) table->ADel(attr::BorderFlags);
+  if (!hasBorder)
+    DrawRoomBetweenCells(*table, document_.state.paper == kNoColour ? 0xFFFFFF : document_.state.paper);
   HandPaddingToOuterCells(*table);
   if (table->HasChildren()) return;
   table->SetParagraphType(qxIsSTDPar);

@@ -11,6 +11,21 @@
 namespace vexa {
 namespace {
 
+// Old pages draw the lines of a table by its colour, which shows between the cells.
+TEST(HtmlTables, RoomBetweenColouredCellsIsSeen) {
+  const auto lines = [](const std::string& table, const std::string& cell = "") {
+    const Page page("<table " + table + "><tr bgcolor=white><td " + cell + ">a<td>b</table>");
+    const TParagraph& b = page['b'];
+    return BorderFlagsOf(b) == 0 ? kNoColour : b.AGetColor(attr::BorderColor);
+  };
+  EXPECT_EQ(lines("bgcolor=red cellspacing=1"), 0xFFu);
+  EXPECT_EQ(lines("style='background:red;border-spacing:4px'"), 0xFFu);
+  EXPECT_EQ(lines("bgcolor=red cellspacing=1 style='border-collapse:collapse'"), kNoColour);
+  EXPECT_EQ(lines("bgcolor=red cellspacing=0"), kNoColour);
+  EXPECT_EQ(lines("cellspacing=1"), kNoColour);
+  EXPECT_EQ(lines("bgcolor=red cellspacing=1", "style='border:1px solid'"), kNoColour);
+}
+
 TEST(HtmlTables, AButtonIsATableOfOneCell) {
   ExpectTrees(
       {{"a <a href=u style='display:inline-block;background:red'>b</a> c", "a <>b</> c"},
