@@ -43,8 +43,10 @@ class BandExpansion {
   void CloseGroup(Level& level);
   void CountRun(Level& level);
   void CountPrinted(const Level& level, const TParagraph& par);
+  void CountLines(const Level& level, int count);
   std::optional<bool> RunStartCode(Level& level);
   void PrintHeaders(Level& level);
+  static bool HasOwnText(Level& level);
   void PrintHeadersEarly(Level& level);
   bool PrintBands(Level& level, TQXParagraphType type, bool outsideData);
   bool Printable(Level& level, TParagraph& marker, bool outsideData);

@@ -103,7 +103,8 @@ class TQXTextCombineStack {
   TParagraph* paragraph_ = nullptr;
   TParagraph* started_ = nullptr;
   std::vector<TParagraph*> processed_;
-  bool headersWait_ = true;  // for a later paragraph of this run
+  bool headersWait_ = true;         // for a later paragraph of this run
+  std::optional<bool> hasOwnText_;  // the group, in this run
   int count_ = 1;
   int groupsAround_ = 1;  // at least
   bool isLastRun_ = false;

@@ -1,5 +1,6 @@
 // The runs of a group, with the headers and footers around and between them.
 #include <algorithm>
+#include <unordered_set>
 
 #include "platform/runtime/error.h"
 #include "platform/text/code_pages.h"
@@ -7,21 +8,6 @@
 #include "wordproc/core/cursor/text_walk.h"
 
 namespace vexa {
-namespace {
-
-// Paragraphs outside header and footer bands. Headers wait for them.
-bool HasOwnText(const TParagraph& group) {
-  bool inText = true;
-  for (TParagraph* child = group.ChildPar(); child; child = child->NextPar()) {
-    if (!IsReportBand(child) && inText) return true;
-    if (IsReportBand(child))
-      inText = child->ParagraphType() == qxIsReportGroup ||
-               (child->ParagraphType() == qxIsReportDataBand && GetBandObj(child)->showOnPage != qxmHide);
-  }
-  return false;
-}
-
-}  // namespace
 
 void BandExpansion::OpenGroup(Level& outer, TParagraph& group) {
   FinishBand(outer);
@@ -76,6 +62,7 @@ bool BandExpansion::BeginRun(Level& level, bool wanted) {
   engine_.RunBandCode(band.prepareCode);
   level.processed_.clear();
   level.headersWait_ = true;
+  level.hasOwnText_.reset();
   level.runStart_ = nullptr;
   level.paragraph_ = level.group_->ChildPar();
   return true;
@@ -92,13 +79,19 @@ void BandExpansion::CountRun(Level& level) {
   if (runs_ > kMostRuns)
     throw Error("The groups of the report run too often, the last of them is \"" +
                 ToUtf8(level.GroupBand()->name) + "\"");
+  // Thousands of bands take time in each run, though nothing of them is printed.
+  constexpr int kBandsAsLine = 32;
+  CountLines(level, level.group_->ChildrenCount() / kBandsAsLine);
+}
+
+void BandExpansion::CountPrinted(const Level& level, const TParagraph& par) {
+  if (level.group_) CountLines(level, 1 + par.ChildrenCount());
 }
 
 // A long text inside a few groups fills the memory as well.
-void BandExpansion::CountPrinted(const Level& level, const TParagraph& par) {
+void BandExpansion::CountLines(const Level& level, int count) {
   constexpr int64_t kMostLines = 2'500'000, kMoreForEachRun = 3;
-  if (!level.group_) return;
-  lines_ += level.groupsAround_ * int64_t{1 + par.ChildrenCount()};
+  lines_ += level.groupsAround_ * int64_t{count};
   if (lines_ > kMostLines + kMoreForEachRun * runs_)
     throw Error("The groups of the report print too many lines, the last of them is \"" +
                 ToUtf8(level.GroupBand()->name) + "\"");
@@ -108,7 +101,7 @@ bool BandExpansion::EndRun(Level& level) {
   FinishBand(level);
   EnsureBody(level);
   printer_.breaksAllowed = true;
-  if (!HasOwnText(*level.group_)) PrintHeaders(level);
+  if (!HasOwnText(level)) PrintHeaders(level);
   TQXBand& band = *level.GroupBand();
   bool stop = level.isLastRun_ || (level.copies == 1 && !level.groupStartCodeResult);
   if (band.options.Has(qxpNewPageAfter)) level.pagebreakAtGroupEnd = true;
@@ -165,9 +158,23 @@ void BandExpansion::PrintHeaders(Level& level) {
   level.hasDataInGroup_ = true;
 }
 
+// Paragraphs outside header and footer bands. Headers wait for them. It is asked for each of the group's
+// bands.
+bool BandExpansion::HasOwnText(Level& level) {
+  if (level.hasOwnText_) return *level.hasOwnText_;
+  bool inText = true;
+  for (TParagraph* child = level.group_->ChildPar(); child; child = child->NextPar()) {
+    if (!IsReportBand(child) && inText) return *(level.hasOwnText_ = true);
+    if (IsReportBand(child))
+      inText = child->ParagraphType() == qxIsReportGroup ||
+               (child->ParagraphType() == qxIsReportDataBand && GetBandObj(child)->showOnPage != qxmHide);
+  }
+  return *(level.hasOwnText_ = false);
+}
+
 void BandExpansion::PrintHeadersEarly(Level& level) {
   if (!level.group_ || NaturalOrder()) return;
-  if (!HasOwnText(*level.group_)) return PrintHeaders(level);
+  if (!HasOwnText(level)) return PrintHeaders(level);
   if (!Has(qxProcessGroupHeadersInAutoOrder) || level.hasDataInGroup_) return;
   PrintBands(level, qxIsReportHeaderBand, level.count_ == 1);
   level.hasDataInGroup_ = true;
@@ -178,9 +185,10 @@ void BandExpansion::PrintHeadersEarly(Level& level) {
 bool BandExpansion::PrintBands(Level& level, TQXParagraphType type, bool outsideData) {
   if (NaturalOrder()) return false;
   bool wait = false;
+  const std::unordered_set<const TParagraph*> printed(level.processed_.begin(), level.processed_.end());
   for (int index = 0; index < level.group_->ChildrenCount() && !engine_.Aborted(); ++index) {
     TParagraph* marker = level.group_->Children(index);
-    if (marker->ParagraphType() != type || std::ranges::count(level.processed_, marker) > 0) continue;
+    if (marker->ParagraphType() != type || printed.contains(marker)) continue;
     level.SetBandAside(marker);
     if (Printable(level, *marker, outsideData)) {
       level.processed_.push_back(marker);

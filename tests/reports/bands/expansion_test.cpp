@@ -427,16 +427,19 @@ TEST(Expansion, GroupsInsideEachOtherEndBeforeTheMemoryIsFull) {
             TokenErrors{kTooManyGroupsAround});
 }
 
-TEST(Expansion, LongGroupsTakeTimeInStepWithTheirLines) {
-  ExpectAtMostTimes(30, 2000, 16000, [](int lines) {
-    std::string text = "<<#A>>|<<:HEADER +between>>|h|<<:DATA>>|";
-    for (int i = 0; i < lines; ++i) text += "x|";
-    TestReport report(text + "<<#/A>>");
-    report.runs[u"A"] = 3;
-    const std::clock_t start = std::clock();
-    report.engine.Execute(true);
-    return std::max<std::clock_t>(std::clock() - start, CLOCKS_PER_SEC / 500);
-  });
+TEST(Expansion, LongGroupsTakeTimeInStepWithTheirLinesAndBands) {
+  for (const char* again : {"x|", "<<:DATA>>|", "<<:HEADER +between>>|"}) {
+    SCOPED_TRACE(again);
+    ExpectAtMostTimes(30, 2000, 16000, [&](int count) {
+      std::string text = "<<#A>>|<<#B>>|<<:HEADER +between>>|h|<<:DATA>>|";
+      for (int i = 0; i < count; ++i) text += again;
+      TestReport report(text + "<<#/B>>|<<#/A>>");
+      report.runs[u"B"] = 3;
+      const std::clock_t start = std::clock();
+      report.engine.Execute(true);
+      return std::max<std::clock_t>(std::clock() - start, CLOCKS_PER_SEC / 500);
+    });
+  }
 }
 
 TEST(Expansion, AHandlerThatDeletesTheTemplateOrTheResultDoesNoHarm) {
