@@ -141,12 +141,18 @@ int EditorObjects::RemovePairs(TQXTextObjType type, std::u16string_view name) {
   const EditorChange change(*this);
   const KeptSelection kept(*TextCursor());
   const TQXTextObjList pairs = CodeListTags(type, name, true);
-  std::unordered_set<const TQXTextObj*> halves;
-  for (const TQXTextObjListItem& pair : pairs) halves.insert({pair.closing, pair.single});
-  int count = pairs.Count();
+  std::unordered_set<const TQXTextObj*> halves, ofContents;
+  int count = 0;
+  for (const TQXTextObjListItem& pair : pairs) {
+    // A table of contents is no field to fill, and could not be made anew without its own.
+    const bool isContents = name == kAllCodeNames && pair.single->Name() == kContentsFieldName;
+    (isContents ? ofContents : halves).insert({pair.closing, pair.single});
+    count += !isContents;
+  }
   // Damaged files have halves without a partner, which show as links all the same.
   if (name == kAllCodeNames)
-    for (const TQXTextObj* object : ObjectsOfType(type, true)) count += halves.insert(object).second;
+    for (const TQXTextObj* object : ObjectsOfType(type, true))
+      if (!ofContents.contains(object)) count += halves.insert(object).second;
   change.RemoveObjects(halves);
   return count;
 }
@@ -158,7 +164,7 @@ int EditorObjects::RemovePairsWithText(TQXTextObjType type, std::u16string_view 
   const std::u16string pattern(name);
   const auto wanted = [&](const TQXTextObj& object, TextPlace) {
     return object.ObjType() == type && object.IsStartTag() &&
-           (pattern == kAllCodeNames || object.CompareName(pattern));
+           (pattern == kAllCodeNames ? object.Name() != kContentsFieldName : object.CompareName(pattern));
   };
   int count = 0;
   for (TextPlace at{cursor.FirstPar(), 0}; (at = FindObjectFrom(at, false, wanted));) {

@@ -90,6 +90,7 @@ TEST(TableOfContents, HasThePagesOfItsHeadingsAndLinksToThem) {
       .titleText = u"Contents"};
   EXPECT_EQ(editor->CreateTableOfContents(request), 3);
   const std::string first = BodyOf(*editor);
+  editor->DeleteFields();  // that a letter is saved without
   EXPECT_EQ(editor->CreateTableOfContents(request), 3);
   EXPECT_EQ(BodyOf(*editor), first);
 
