@@ -16,6 +16,7 @@
 #include "wordproc/core/io/field_results.h"
 #include "wordproc/core/textobjects/form_text.h"
 #include "wordproc/core/textobjects/link_switch.h"
+#include "wordproc/core/textobjects/nested_fields.h"
 #include "wordproc/core/textobjects/object.h"
 
 namespace vexa::rtf {
@@ -123,6 +124,8 @@ void Reading::BeginField(bool isForm) {
   }
   if (group_->ends.field) throw Error("Fields are nested on same level");
   const bool inert = !InText();
+  if (group_->destination == Destination::FieldInstruction)
+    OpenField()->instruction.AppendChar(kNestedFieldStart);
   Field& field = fields_.emplace_back();
   field.isForm = isForm;
   field.around = group_->destination;
@@ -134,6 +137,13 @@ void Reading::BeginField(bool isForm) {
 }
 
 void Reading::BeginFieldPart(Destination part) {
+  const Field* field = OpenField();
+  if (field && field->inert && field->around == Destination::FieldInstruction &&
+      group_->destination == Destination::Nowhere && part == Destination::FieldInstruction) {
+    group_->destination = field->around;
+    group_->openFields = field->outerFields;
+    return;
+  }
   const bool inField = group_->destination == Destination::Field;
   if (inField && part == Destination::FieldParameters) OpenField()->parameters.clear();
   BeginIf(inField, part);
@@ -141,7 +151,8 @@ void Reading::BeginFieldPart(Destination part) {
 
 void Reading::EndFieldInstruction() {
   Field& field = *OpenField();
-  const std::u16string instruction = CanonicalInstruction(field.instruction.GetString());
+  field.withNestedFields = field.instruction.GetString();
+  const std::u16string instruction = CanonicalInstruction(WithResultsOfFields(field.withNestedFields));
   field.instruction.Clear();
   field.instruction.Append(instruction);
   const std::u16string word = field.instruction.GetFirstWord();
@@ -185,6 +196,8 @@ void Reading::BeginFieldResult() {
     // Its text goes where the text around it does.
     group_->destination = field->around;
     group_->openFields = field->outerFields;
+    if (field->around == Destination::FieldInstruction)
+      OpenField()->instruction.AppendChar(kNestedFieldResult);
     return;
   }
   if (group_->destination != Destination::Field) return;
@@ -293,6 +306,8 @@ TQXTextObj* Reading::PrintLink(Field& field, ObjectHalf part) {
 void Reading::EndField() {
   Field field = std::move(fields_.back());
   fields_.pop_back();
+  if (field.inert && field.around == Destination::FieldInstruction)
+    fields_[field.outerFields - 1].instruction.AppendChar(kNestedFieldEnd);
   if (field.inert || field.ignored) return;
   if (Trim(field.parameters).empty()) field.parameters = ChosenEntryOf(field);
   if (field.object && field.parameters.empty()) field.parameters = LettersOfFormula(*field.object);
@@ -300,6 +315,7 @@ void Reading::EndField() {
   TQXTextObj* last = !field.object                                    ? CloseField(field)
                      : field.resultIsText && field.parameters.empty() ? CloseTextResult(*field.object)
                                                                       : field.object;
+  if (last) KeepNestedFields(field.object ? *field.object : *last, field.withNestedFields);
   if (last && last->NameIs(u"FORMDROPDOWN")) StoreDropDown(*last, field.formEntries);
   if (last && !field.opening) ShowLikeItsResult(*last, field);
   if (last) SetLanguageOfDate(*last, group_->language);

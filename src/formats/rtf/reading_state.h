@@ -238,7 +238,8 @@ struct SectionState {
 
 struct Field {
   TQXStringBuilder instruction;
-  std::u16string parameters;  // and the result, where that is not text of the document
+  std::u16string withNestedFields;  // the same, as it is put together
+  std::u16string parameters;        // and the result, where that is not text of the document
   std::u16string formName, formText;
   bool isForm = false;
   bool inert = false;  // inside the instruction or the collected result of another: only its text counts

@@ -407,6 +407,30 @@ TEST(DocxWriter, WhatWasReadComesBack) {
   EXPECT_EQ(again->Find(qxIsHeader, qxraOnAllPages)->FirstPar()->GetObjectRef(0)->Wrap(), qxwrUseWholeLine);
 }
 
+// Other programs fill the merge field in again, and choose anew.
+TEST(DocxWriter, FieldsInAnInstructionStayFields) {
+  for (const std::string result : {"Mrs", "Mrs Mary"}) {
+    const auto document = LoadDocx(P(Field("IF </w:instrText></w:r>" + Field("MERGEFIELD S", R("f")) +
+                                               "<w:r><w:instrText> = \"f\" \"Mrs\" \"Mr\"",
+                                           R(result))));
+    TQXTextObj& field = *Par(*document).GetObjectRef(0);
+    EXPECT_EQ(field.Source(), u"f = \"f\" \"Mrs\" \"Mr\"");
+    const auto instructions = [&] {
+      const std::string xml = PartOf(document->AsANSIString(u"DOCX"), "word/document.xml");
+      std::string all;
+      constexpr std::string_view kStart = "<w:instrText xml:space=\"preserve\">";
+      for (size_t at = 0; (at = xml.find(kStart, at)) != xml.npos;) {
+        at += kStart.size();
+        all += xml.substr(at, xml.find('<', at) - at) + '|';
+      }
+      return all;
+    };
+    EXPECT_EQ(instructions(), "IF |MERGEFIELD S| = &quot;f&quot; &quot;Mrs&quot; &quot;Mr&quot;|");
+    field.SetSource(u"a = b");
+    EXPECT_EQ(instructions(), "IF a = b|");
+  }
+}
+
 TEST(DocxWriter, EachBookmarkHasANameOfItsOwn) {
   const auto document = LoadRtf(
       R"({\*\bkmkstart m}a{\*\bkmkend m}{\*\bkmkstart M}b{\*\bkmkend M}{\*\bkmkstart M_1}c{\*\bkmkend M_1})");

@@ -18,6 +18,7 @@
 #include "wordproc/core/io/field_results.h"
 #include "wordproc/core/textobjects/form_text.h"
 #include "wordproc/core/textobjects/link_switch.h"
+#include "wordproc/core/textobjects/nested_fields.h"
 #include "wordproc/objects/band.h"
 
 namespace vexa::docx {
@@ -158,9 +159,18 @@ void Reading::ReadSimpleField(const Tag& tag) {
   while (flow_.fields.size() > outerFields) EndField();
 }
 
-void Reading::BeginField(std::u16string instruction) {
+void Reading::BeginField(std::u16string_view instruction) {
   const bool inert = !flow_.fields.empty() && (flow_.fields.back().inert || !flow_.fields.back().inResult);
-  flow_.fields.push_back({.instruction = std::move(instruction), .inert = inert});
+  flow_.fields.push_back({.inert = inert});
+  if (inert) TakeInstruction({&kNestedFieldStart, 1});
+  TakeInstruction(instruction);
+}
+
+// What stands in the instruction of a field, however deep, belongs to its text.
+void Reading::TakeInstruction(std::u16string_view text) {
+  const auto field = std::ranges::find_if(flow_.fields.rbegin(), flow_.fields.rend(),
+                                          [](const Field& open) { return !open.inert; });
+  field->instruction += text;
 }
 
 bool Reading::InHiddenResult() const {
@@ -178,13 +188,17 @@ void Reading::CountOpen(const TQXTextObj& field, int change) {
 }
 
 void Reading::BeginFieldResult(Field& field, bool hasResult) {
-  if (std::exchange(field.inResult, true) || field.inert || flow_.fields.size() > kDeepestField) return;
-  field.instruction = CanonicalInstruction(field.instruction);
+  if (std::exchange(field.inResult, true)) return;
+  if (field.inert) return TakeInstruction({&kNestedFieldResult, 1});
+  if (flow_.fields.size() > kDeepestField) return;
+  const std::u16string whole =
+      std::exchange(field.instruction, CanonicalInstruction(WithResultsOfFields(field.instruction)));
   const std::u16string_view instruction = field.instruction;
   if (instruction.empty() || (field.isBand = MakeBand(instruction))) return;
   if (field.locked && IsComputed(instruction)) return;
   field.object = PrintField(field, hasResult);
   if (!field.object) return;
+  KeepNestedFields(*field.object, whole);
   field.position = at_.par->CharCount() - 1;
   CountOpen(*field.object, 1);
 }
@@ -278,6 +292,7 @@ bool Reading::MakeBand(std::u16string_view instruction) {
 
 void Reading::EndField() {
   BeginFieldResult(flow_.fields.back(), false);
+  if (flow_.fields.back().inert) TakeInstruction({&kNestedFieldEnd, 1});
   const Field field = std::move(flow_.fields.back());
   flow_.fields.pop_back();
   if (!field.object) return;

@@ -248,6 +248,8 @@ TParagraph& Reading::PrepareOutput() {
 }
 
 void Reading::PrintText(std::u16string_view text) {
+  if (!flow_.fields.empty() && flow_.fields.back().inert && flow_.fields.back().inResult)
+    return TakeInstruction(text);
   if (text.empty() || InHiddenResult()) return;
   if (markWithoutSign_ && markWithoutSign_->Params().size() < kLongestSign)
     return markWithoutSign_->SetParams(markWithoutSign_->Params() + std::u16string(text));

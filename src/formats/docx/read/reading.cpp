@@ -234,8 +234,7 @@ void Reading::ReadElement(const Tag& tag) {
     case qxdocx_fldChar: return ReadFieldCharacter(tag);
     case qxdocx_fldSimple: return ReadSimpleField(tag);
     case qxdocx_instrText:
-      if (!flow_.fields.empty() && !flow_.fields.back().inResult)
-        flow_.fields.back().instruction += xml_->TextOf(tag);
+      if (!flow_.fields.empty() && !flow_.fields.back().inResult) TakeInstruction(xml_->TextOf(tag));
       return;
     case qxdocx_bookmarkStart: return ReadBookmarkStart(tag);
     case qxdocx_bookmarkEnd: return ReadBookmarkEnd(tag);

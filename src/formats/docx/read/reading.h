@@ -376,7 +376,8 @@ class Reading {
   void ReadFormList(const Tag& list, Field& field);
   void ReadSimpleField(const Tag& tag);
   void ReadLink(const Tag& tag);
-  void BeginField(std::u16string instruction);
+  void BeginField(std::u16string_view instruction);
+  void TakeInstruction(std::u16string_view text);
   void BeginFieldResult(Field& field, bool hasResult = true);
   TQXTextObj* PrintField(const Field& field, bool hasResult);
   TQXTextObj& PrintStoredObject(std::u16string_view name, std::u16string_view digits);

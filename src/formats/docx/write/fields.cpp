@@ -14,6 +14,7 @@
 #include "wordproc/core/textobjects/field_around_result.h"
 #include "wordproc/core/textobjects/form_text.h"
 #include "wordproc/core/textobjects/link_switch.h"
+#include "wordproc/core/textobjects/nested_fields.h"
 #include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/objects/band.h"
 
@@ -87,7 +88,8 @@ bool EndsInAnotherCell(const TQXTextObj& link, int pos) {
 // A field that names a bookmark must name it as it is written.
 std::u16string InstructionOf(const TQXTextObj& object) {
   const std::u16string& source = object.StoredSource();
-  if (!object.NameIs(u"REF") && !object.NameIs(u"NOTEREF")) return Joined(object.Name(), source);
+  if (!object.NameIs(u"REF") && !object.NameIs(u"NOTEREF"))
+    return WithNestedFields(object, Joined(object.Name(), source));
   const size_t end = std::min(source.find(u' '), source.size());
   return Joined(object.Name(), CleanBookmarkName(source.substr(0, end)) + source.substr(end));
 }
@@ -281,12 +283,26 @@ void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, int pos, const 
 void TQXDOCXWriter::BeginField(const TQXCharAttr& look, std::u16string_view instruction,
                                std::string_view attributeText, std::string_view formData, bool aroundResult) {
   WriteFieldChar(look, "begin", formData, docxOpt.lockFields || ShowsDateOfFile(instruction), aroundResult);
-  OpenRun(look);
-  Out().OpenWTag(qxdocx_instrText, R"( xml:space="preserve")");
-  Out().WriteTranslatedString(instruction);
-  Out().WriteHexString(attributeText);
-  Out().CloseWTag(qxdocx_instrText);
-  Out().CloseWTag(qxdocx_r);
+  // Objects of our own have no fields in theirs.
+  const std::vector<InstructionPart> parts = attributeText.empty()
+                                                 ? PartsOfInstruction(instruction)
+                                                 : std::vector<InstructionPart>{{.text = instruction}};
+  for (const InstructionPart& part : parts) {
+    if (part.mark != 0) {
+      WriteFieldChar(look, part.mark == kNestedFieldStart    ? "begin"
+                           : part.mark == kNestedFieldResult ? "separate"
+                                                             : "end");
+    } else if (part.isResult) {
+      WriteRun(look, part.text);
+    } else {
+      OpenRun(look);
+      Out().OpenWTag(qxdocx_instrText, R"( xml:space="preserve")");
+      Out().WriteTranslatedString(part.text);
+      Out().WriteHexString(attributeText);
+      Out().CloseWTag(qxdocx_instrText);
+      Out().CloseWTag(qxdocx_r);
+    }
+  }
   WriteFieldChar(look, "separate");
 }
 

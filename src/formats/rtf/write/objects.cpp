@@ -17,6 +17,7 @@
 #include "wordproc/core/textobjects/field_around_result.h"
 #include "wordproc/core/textobjects/form_text.h"
 #include "wordproc/core/textobjects/link_switch.h"
+#include "wordproc/core/textobjects/nested_fields.h"
 #include "wordproc/core/textobjects/rule_place.h"
 #include "wordproc/core/textobjects/stored_place.h"
 #include "wordproc/objects/text_box.h"
@@ -60,12 +61,9 @@ bool TQXRTFWriterEx::WriteObject(TQXTextObj& textObj, TParagraph& par, int pos) 
       if (textObj.IsEndTag()) EndField(textObj.Tag(), par);
       if (!textObj.IsStartTag()) break;
       WriteObjectParameters(textObj);
-      textObj.ObjType() == qxobjHyperlink ? WriteLinkStart(textObj)
-      : textObj.ObjType() == qxobjMergeField
-          ? WriteMergeFieldStart(textObj)
-          : PutText(ShowsDateOfFile(textObj.Name()) ? "{\\field\\fldlock\\qxresult{\\*\\fldinst{"
-                                                    : "{\\field\\qxresult{\\*\\fldinst{",
-                    textObj.Name() + u' ' + textObj.Source());
+      textObj.ObjType() == qxobjHyperlink    ? WriteLinkStart(textObj)
+      : textObj.ObjType() == qxobjMergeField ? WriteMergeFieldStart(textObj)
+                                             : WriteFieldAroundResult(textObj);
       OpenResult(textObj, par);
       if (const std::u16string answer = AnswerFor(textObj); !answer.empty()) {
         UpdateCharAttr(CharAttrIndex(par.CharAttr(pos + 1)), &par, pos + 1);
@@ -138,6 +136,13 @@ void TQXRTFWriterEx::WriteLinkStart(const TQXTextObj& link) {
   if (!link.Name().empty()) PutText("{\\*\\ffname{", link.Name());
 }
 
+void TQXRTFWriterEx::WriteFieldAroundResult(const TQXTextObj& field) {
+  Put(ShowsDateOfFile(field.Name()) ? "{\\field\\fldlock" : "{\\field");
+  Put("\\qxresult{\\*\\fldinst{");
+  WriteInstruction(WithNestedFields(field, field.Name() + u' ' + field.Source()));
+  Put("}}");
+}
+
 void TQXRTFWriterEx::OpenResult(const TQXTextObj& object, const TParagraph& par) {
   Flow& flow = flows_.back();
   Put("{\\fldrslt{");
@@ -189,6 +194,16 @@ void TQXRTFWriterEx::EndFlow() {
   flows_.pop_back();
 }
 
+// Opens and closes no group of its own.
+void TQXRTFWriterEx::WriteInstruction(std::u16string_view instruction) {
+  for (const InstructionPart& part : PartsOfInstruction(instruction))
+    PutText(part.mark == kNestedFieldStart    ? "{\\field{\\*\\fldinst{"
+            : part.mark == kNestedFieldResult ? "}}{\\fldrslt{"
+            : part.mark == kNestedFieldEnd    ? "}}}"
+                                              : "",
+            part.text, "");
+}
+
 // ---- Single objects ----
 
 void TQXRTFWriterEx::WriteBookmark(const TQXTextObj& bookmark) {
@@ -236,8 +251,9 @@ void TQXRTFWriterEx::WriteSingleField(const TQXTextObj& field) {
   Put(ShowsDateOfFile(field.Name()) ? "{\\field\\fldlock" : "{\\field");
   // In the font of the symbol other programs could not read it. That of emoji is always there.
   if (isSymbol) Put("{\\*\\fldinst{\\f", EmojiFont());
-  PutText(isSymbol ? " " : "{\\*\\fldinst{", source.empty() ? field.Name() : field.Name() + u' ' + source,
-          "}");
+  WriteString(isSymbol ? " " : "{\\*\\fldinst{");
+  WriteInstruction(WithNestedFields(field, source.empty() ? field.Name() : field.Name() + u' ' + source));
+  Put("}");
   // Other programs show both the symbol or box and any text that stands in its result.
   const bool isCheckBox = field.IsFORMCHECKBOX();
   if (isCheckBox) {

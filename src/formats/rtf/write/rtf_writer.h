@@ -251,6 +251,8 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   void EndFlow();
   void WriteMergeFieldStart(const TQXTextObj& field);
   void WriteLinkStart(const TQXTextObj& link);
+  void WriteFieldAroundResult(const TQXTextObj& field);
+  void WriteInstruction(std::u16string_view instruction);
   void WriteBookmark(const TQXTextObj& bookmark);
   bool WriteSign(const TQXTextObj& field);
   void WriteSingleField(const TQXTextObj& field);

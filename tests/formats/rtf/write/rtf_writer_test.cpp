@@ -79,6 +79,8 @@ TEST(RtfWriter, WritesTheWords) {
       {R"({\field{\*\fldinst FORMTEXT{\*\formfield{{\*\ffname N}{\*\ffdeftext d}}}}{\fldrslt a}})",
        R"({FORMTEXT}{\*\formfield{\fftype0\fftypetxt0{\*\ffname N}{\*\ffdeftext d}}}}{\fldrslt{)"},
       {R"({\field{\*\fldinst MERGEFIELD A}{\fldrslt secret}})", "secret", u"RTF-remove_fldrslt,", false},
+      {R"({\field{\*\fldinst IF {\field{\*\fldinst MERGEFIELD S}{\fldrslt f}} = "f" "Mrs" "Mr"}{\fldrslt Mrs}})",
+       R"({IF {\field{\*\fldinst{MERGEFIELD S}}{\fldrslt{f}}} = "f" "Mrs" "Mr"}})"},
       {R"({\header secret\par}a)", "secret", u"RTF-onlybody,", false},
       {R"(\cols2 a\sect\sectd\sbknone\cols1 b)", R"(\sect}\sectd\sbknone\cols1{)"},
       {R"(\cols2 a\column b)", R"(}\cols2{)"},

@@ -1,0 +1,81 @@
+#include "wordproc/core/textobjects/nested_fields.h"
+
+#include <algorithm>
+
+#include "platform/runtime/blanks.h"
+#include "wordproc/core/textobjects/text_object.h"
+
+namespace vexa {
+namespace {
+
+constexpr std::u16string_view kInstruction = u"instruction", kItsSource = u"sourceofinstruction";
+constexpr size_t kDeepestField = 50;  // the marks of deeper ones are left out
+
+// For the object's list, which has a line for each.
+std::u16string InOneLine(std::u16string_view text) {
+  std::u16string line(text);
+  std::ranges::replace_if(
+      line, [](char16_t c) { return c < u' '; }, u' ');
+  return line;
+}
+
+}  // namespace
+
+std::vector<InstructionPart> PartsOfInstruction(std::u16string_view instruction) {
+  constexpr std::u16string_view kMarks = u"\uE013\uE014\uE015";
+  std::vector<InstructionPart> parts;
+  std::vector<bool> hasResult;  // of the open fields
+  size_t tooDeep = 0;
+  const auto endField = [&] {
+    if (!hasResult.back()) parts.push_back({kNestedFieldResult});
+    parts.push_back({kNestedFieldEnd});
+    hasResult.pop_back();
+  };
+  for (size_t at = 0; at < instruction.size();) {
+    const size_t end = std::min(instruction.find_first_of(kMarks, at), instruction.size());
+    const bool isResult = !hasResult.empty() && hasResult.back();
+    if (end > at) parts.push_back({.text = instruction.substr(at, end - at), .isResult = isResult});
+    if (end == instruction.size()) break;
+    const char16_t mark = instruction[end];
+    at = end + 1;
+    if (mark == kNestedFieldStart && hasResult.size() < kDeepestField) {
+      hasResult.push_back(false);
+      parts.push_back({mark});
+    } else if (mark == kNestedFieldStart) {
+      ++tooDeep;
+    } else if (tooDeep > 0) {
+      tooDeep -= mark == kNestedFieldEnd;
+    } else if (mark == kNestedFieldEnd && !hasResult.empty()) {
+      endField();
+    } else if (mark == kNestedFieldResult && !hasResult.empty() && !isResult) {
+      hasResult.back() = true;
+      parts.push_back({mark});
+    }
+  }
+  while (!hasResult.empty()) endField();
+  return parts;
+}
+
+std::u16string WithResultsOfFields(std::u16string_view instruction) {
+  std::u16string text;
+  int instructions = 0;  // that are open around the place
+  for (const InstructionPart& part : PartsOfInstruction(instruction)) {
+    instructions += (part.mark == kNestedFieldStart) - (part.mark == kNestedFieldResult);
+    if (instructions == 0) text += part.text;
+  }
+  return text;
+}
+
+void KeepNestedFields(TQXTextObj& object, std::u16string_view instruction) {
+  if (instruction.find(kNestedFieldStart) == instruction.npos) return;
+  object.SetExtraProp(kInstruction, InOneLine(Trim(instruction)));
+  object.SetExtraProp(kItsSource, InOneLine(object.StoredSource()));
+}
+
+std::u16string WithNestedFields(const TQXTextObj& object, std::u16string instruction) {
+  const std::u16string kept = object.GetExtraProp(kInstruction);
+  const bool holds = !kept.empty() && object.GetExtraProp(kItsSource) == InOneLine(object.StoredSource());
+  return holds ? kept : instruction;
+}
+
+}  // namespace vexa

@@ -1,0 +1,33 @@
+// Fields in the instruction of another, such as the merge field of a salutation:
+//
+//   IF {MERGEFIELD Sex} = "f" "Mrs" "Mr"
+//
+// The text object has the instruction with their results, as it was carried out last. Beside it stands how it
+// is put together, for programs that fill in the file again.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "wordproc/core/fwd.h"
+
+namespace vexa {
+
+// Readers put them around each field in an instruction, and between its own instruction and its result.
+constexpr char16_t kNestedFieldStart = 0xE013, kNestedFieldResult = 0xE014, kNestedFieldEnd = 0xE015;
+
+// A text, or one of these marks. Fields are closed, and each has a result.
+struct InstructionPart {
+  char16_t mark = 0;
+  std::u16string_view text = {};
+  bool isResult = false;  // that text
+};
+std::vector<InstructionPart> PartsOfInstruction(std::u16string_view instruction);
+
+std::u16string WithResultsOfFields(std::u16string_view instruction);
+void KeepNestedFields(TQXTextObj& object, std::u16string_view instruction);
+// The given instruction of the object, with fields where it has some. Not when a host has changed it since.
+std::u16string WithNestedFields(const TQXTextObj& object, std::u16string instruction);
+
+}  // namespace vexa
