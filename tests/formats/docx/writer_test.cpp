@@ -198,6 +198,23 @@ TEST(DocxWriter, ATableThatBeginsWithAnotherBreaksThePage) {
   EXPECT_TRUE(Par(*SavedAndLoaded(*document), 1).ChildPar()->Has(paprNewPage));
 }
 
+TEST(DocxWriter, ATableInAHeaderIsAsWideAsEachPage) {
+  const auto document = LoadRtf(R"(\paperw12240\margl1800\margr1800 a\par\sect\sectd\pgwsxn20000 b)");
+  TQXRTFDataBlock& header = *document->Get(qxIsHeader, qxraOnAllPages, {});
+  const auto letterhead = LoadDocx(Table(Cell(P(R("name"))) + Cell(P(R("logo")))));
+  TParagraph* table = &Par(*letterhead);
+  table->ADel(attr::BoxMarginLeft);
+  header.AppendParCopy(table);
+  const std::string package = document->AsANSIString(u"DOCX"),
+                    xml = PartOf(package, "word/header_default_1.xml");
+  EXPECT_NE(xml.find(R"(<w:tblW w:w="5000" w:type="pct")"), std::string::npos);
+  EXPECT_NE(xml.find(R"(<w:gridCol w:w="4320"/><w:gridCol w:w="4320"/>)"), std::string::npos) << xml;
+  const auto copy = LoadBytes(package, u"DOCX");
+  const TParagraph* read = copy->Find(qxIsHeader, qxraOnAllPages)->_FirstPar();
+  while (!read->IsTable()) read = read->NextPar();
+  EXPECT_FALSE(read->AHasAttrib(attr::BoxWidth_PC));
+}
+
 TEST(DocxWriter, ColumnsAreAsWideAsTheyWereLaidOut) {
   const auto document = LoadDocx(Table(Cell(P(R("a"))) + Cell(P(R("b")))));
   TParagraph& table = Par(*document);

@@ -27,7 +27,7 @@ constexpr int64_t kWidestRow = 1'000'000;
 void ReadWidth(const Tag& tag, TQXTextStyle& target, uint8_t twipsCode, uint8_t shareCode) {
   const std::string_view type = tag.Raw("type").value_or("dxa");
   const int width = tag.Twips("w").value_or(0);
-  if (width <= 0) return;
+  if (width <= 0 || tag.IsTrue("ofPage")) return;
   if (tag.Word("w").ends_with('%'))
     target.ASet(shareCode, 100 * std::min(width, 100));
   else if (SameText(type, "pct"))

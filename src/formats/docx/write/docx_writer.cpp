@@ -190,7 +190,8 @@ void TQXDOCXWriter::WriteSubText(TQXRTFDataBlock& block, int boxWidth) {
 
 void TQXDOCXWriter::WriteHeaderParts() {
   for (const auto& [id, header] : saving_->headers) {
-    const auto [kind, block] = header;
+    const auto [kind, block, sectionId] = header;
+    const Restored shownOn(saving_->section.id, sectionId);
     Part part;
     const Restored current(part_, &part);
     OpenRoot(kind == qxIsHeader ? qxdocx_hdr : qxdocx_ftr);

@@ -105,6 +105,11 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     bool countsPagesAnew = false, lineBetweenColumns = false;
     bool hasText = false;
   };
+  struct SavedHeader {
+    TQXPagePropertyKind kind;
+    TQXRTFDataBlock* block;  // nullptr for an empty one
+    int sectionId;           // the first that shows it
+  };
   struct Image {
     std::string id, target;  // empty for one without data
   };
@@ -134,9 +139,8 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
         firstImages;  // by a hash of their bytes; equal ones share a part
     int drawings = 0;
     std::vector<std::pair<const TQXTextObj*, TQXCharAttr>> innerBoxes;  // of the open text box
-    const TQXTextObj* boxAround = nullptr;  // the one that the written one stood in
-    // Headers and footers by their id; nullptr stands for an empty one.
-    std::map<std::string, std::pair<TQXPagePropertyKind, TQXRTFDataBlock*>> headers;
+    const TQXTextObj* boxAround = nullptr;       // the one that the written one stood in
+    std::map<std::string, SavedHeader> headers;  // and footers, by their id
     std::map<const TQXRTFDataBlock*, int> headerNumbers;
     // Those that hold at this place.
     std::map<std::pair<TQXPagePropertyKind, TQXPagePropertyRange>, TQXRTFDataBlock*> referredHeaders;
@@ -221,6 +225,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   void StartTable(const TParagraph* table, const TParagraph* firstRow);
   void EndTable();
   int RoomForTable() const;  // twips
+  bool FollowsPageWidth(const TParagraph& firstRow) const;
   void WriteTableProps(const TParagraph* table, const TParagraph& firstRow);
   void WriteRowProps(const TParagraph& row);
   void WriteCellProps(const TParagraph& cell);

@@ -209,7 +209,7 @@ void TQXDOCXWriter::ReferToHeader(const TQXRTFSectionProps& section, TQXPageProp
   const std::string relation = block                ? "eId" + IntToStr(saving_->headerNumbers[block])
                                : kind == qxIsHeader ? "noHeader"
                                                     : "noFooter";
-  saving_->headers.try_emplace(relation, kind, block);
+  saving_->headers.emplace(relation, SavedHeader{kind, block, id});
   Out().WriteProperty(
       kind == qxIsHeader ? qxdocx_headerReference : qxdocx_footerReference,
       std::string(WAttributes("type", QXDOCXRangeNames[pages])) + " r:id=\"" + relation + '"');

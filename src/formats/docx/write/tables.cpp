@@ -93,6 +93,13 @@ int TQXDOCXWriter::RoomForTable() const {
                            : (width - (section.columns - 1) * section.columnDistance) / section.columns;
 }
 
+// One of a letterhead, which stands on pages of several widths.
+bool TQXDOCXWriter::FollowsPageWidth(const TParagraph& firstRow) const {
+  const std::vector<int>& columns = text_.tables.back().widths.Columns();
+  return TQXPagePropertyKinds{qxIsHeader, qxIsFooter}.Has(rtfData_->Kind()) && !columns.empty() &&
+         columns.back() == PageOfSection().TextAreaWidth() && firstRow.AGetAllColWidth() == 0;
+}
+
 void TQXDOCXWriter::WriteTableProps(const TParagraph* table, const TParagraph& firstRow) {
   TQXDOCXWriterOut& out = Out();
   if (table) {
@@ -103,6 +110,8 @@ void TQXDOCXWriter::WriteTableProps(const TParagraph* table, const TParagraph& f
       out.WriteProperty(qxdocx_tblW, ShareOf(share));
     else if (FitsItsText(*table) && table->CellWidthTwips() > 0)
       out.WritePropertyDXA(qxdocx_tblW, text_.tables.back().widths.TableWidth());
+    else if (FollowsPageWidth(firstRow))
+      out.WriteProperty(qxdocx_tblW, ShareOf(kWholeWidthPC).Own("ofPage", 1));
     if (const int place = table->AGetDef(attr::Box_Align, 0) & (kBoxCentred | kBoxRight))
       out.WriteValue(qxdocx_jc, place & kBoxCentred ? "center" : "right");
     if (const auto indent = table->AGet(attr::BoxMarginLeft))
