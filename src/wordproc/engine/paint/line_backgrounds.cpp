@@ -51,16 +51,20 @@ bool LinePainter::InvertsSelection() const {
   return state_.data.Has(qxWriteRightToLeft);
 }
 
-void LinePainter::PaintBand() {
+bool LinePainter::PlaceBorders() {
   borderLine_ = line_;
   const bool isOfOtherProgram = HasNaturalHeights(*par_, state_.data.state.naturalHeights);
   const std::optional<BorderIndents> frame = EdgesOfFrame(*par_, isOfOtherProgram);
-  if (frame) {
-    const int left = state_.TwipsToX(frame->left);
-    const int right = par_->Has(qxstBordersIncludeIndentRight) ? 0 : state_.TwipsToX(frame->right);
-    borderLine_.x += RightToLeft() ? right : left;
-    borderLine_.w = std::max(0, line_.w - left - right);
-  }
+  if (!frame) return false;
+  const int left = state_.TwipsToX(frame->left);
+  const int right = par_->Has(qxstBordersIncludeIndentRight) ? 0 : state_.TwipsToX(frame->right);
+  borderLine_.x += RightToLeft() ? right : left;
+  borderLine_.w = std::max(0, line_.w - left - right);
+  return true;
+}
+
+void LinePainter::PaintBand() {
+  const bool hasFrame = PlaceBorders();
   TQXRect band{borderLine_.x, line_.y, borderLine_.x + borderLine_.w, line_.Bottom()};
   if (engine_.painting.filterPar && state_.Has(qxpPaintAllParBackground))
     state_.Fill({par_->Cell() ? line_.x : 0, band.top,
@@ -84,7 +88,7 @@ void LinePainter::PaintBand() {
   const TParagraph* cell = line_.Has(lineflag::Cell) ? nullptr : par_->Cell();
   if (cell && overrides_.parColor == kNoColour && !engine_.painting.filterPar && ShadingOf(*cell) == shading)
     return;
-  if (!frame && par_ != par_->Cell()) {
+  if (!hasFrame && par_ != par_->Cell()) {
     BorderIndents text = GroundEdgesOf(*par_);
     if (RightToLeft()) std::swap(text.left, text.right);
     band.left += std::min(state_.TwipsToX(text.left), line_.w);

@@ -27,6 +27,7 @@ class LinePainter {
 
   // The line has its place on the paper already.
   void Paint(const Layer& layer, const PageLine& line, int lineIndex, const LineOverrides& overrides);
+  void PaintBorders(const Layer& layer, const PageLine& line, int lineIndex);  // those of a paragraph
 
  private:
   struct Cell {
@@ -75,6 +76,7 @@ class LinePainter {
   int NumberRoom() const;  // from the start of the number to that of the text
 
   // ---- line_backgrounds.cpp ----
+  bool PlaceBorders();  // false when they stand at the edges of the line
   void PaintBand();
   Colour HighlightOfBand();
   Colour ShadingOf(const TParagraph& par) const;

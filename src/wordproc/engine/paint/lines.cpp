@@ -81,6 +81,15 @@ void LinePainter::Paint(const Layer& layer, const PageLine& line, int lineIndex,
   PaintMarkersAfterText(state_, layer, line_);
 }
 
+void LinePainter::PaintBorders(const Layer& layer, const PageLine& line, int lineIndex) {
+  layer_ = &layer;
+  line_ = line;
+  par_ = line.par;
+  if (!IsWanted()) return;
+  PlaceBorders();
+  DrawParagraphBorders(state_, layer, borderLine_, lineIndex);
+}
+
 bool LinePainter::IsWanted() {
   if (!par_->RTFData() || (line_.Has(lineflag::HeightLimited) && line_.h == 0)) return false;
   const TParagraph* only = engine_.painting.filterPar;

@@ -19,6 +19,7 @@
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/nesting.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/engine/base/block_kinds.h"
 #include "wordproc/engine/base/editor_control.h"
 #include "wordproc/engine/paint/dynamic_objects.h"
@@ -79,6 +80,7 @@ class PagePasses {
     if (!PaintLines(body)) return;
     if (state_.Desktop()) PrepareDynamicObjects(state_.engine, body.page);
     if (body.page.RTFData() && !IsHeaderOrFooter(body.page.RTFData())) PaintImageLayer(state_, body, false);
+    RepaintBordersAtPictures(body);
 
     state_.hookHandlesBorders = state_.hookHandlesBackgrounds = false;
     PaintFrames(body, nullptr, Depth::Below);
@@ -270,6 +272,31 @@ class PagePasses {
     state_.dc.SetTextAlign(kAlignBaseline);
   }
 
+  // A picture in the text reaches to the edges of its line, and so has covered thin borders there.
+  void RepaintBordersAtPictures(const Layer& layer) {
+    constexpr size_t kMostPictures = 100;
+    if (state_.hookHandlesBorders || state_.Has(qxpNoImages)) return;
+    std::vector<TQXRect> pictures;
+    for (int i = 0; i < layer.page.ImageRefCount() && pictures.size() < kMostPictures; ++i) {
+      const TQXVirtPageImage& image = *layer.page.ImageRef(i);
+      if (!image.mode.Has(qxImagePositionedAsChar)) continue;
+      const TQXPoint shift = ImageOffset(layer, image);
+      const int x = image.x + shift.x, y = image.y + shift.y;
+      pictures.push_back({x, y, x + image.w, y + image.h});
+    }
+    for (int i = 0; !pictures.empty() && i < layer.page.LineCount(); ++i) {
+      const PageLine line = PlacedLine(layer, i);
+      if (!line.par || line.Has(lineflag::Cell | lineflag::Box) || line.par->IsTable() ||
+          line.par->Has(paprIsTable) || BorderFlagsOf(*line.par) == 0)
+        continue;
+      const auto touches = [&](const TQXRect& picture) {
+        return picture.top <= line.Bottom() && picture.bottom >= line.y && picture.left <= line.x + line.w &&
+               picture.right >= line.x;
+      };
+      if (std::ranges::any_of(pictures, touches)) lines_.PaintBorders(layer, line, i);
+    }
+  }
+
   // ---- Frames ----
 
   void PaintFrames(const Layer& on, const Frame* parent, Depth depth) {
@@ -346,6 +373,7 @@ class PagePasses {
       if (state_.Desktop()) DrawFrameGuide(frame, area);
       if (frame.flags & Frame::kSeparator) DrawFootnoteRule(area);
       PaintImageLayer(state_, layer, false);
+      RepaintBordersAtPictures(layer);
       PaintFrames(layer, &frame, Depth::InFront);
     };
     RepeatedDrawing drawing(state_);
