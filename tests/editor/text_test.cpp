@@ -111,7 +111,7 @@ TEST(EditorInput, TextBelowAHeadingIsNoPartOfIt) {
   editor->TextCursor()->SetPlace({editor->FirstPar(), 5});
   editor->InputString(u"\rnew");
   EXPECT_EQ(BodyOf(*editor), "<_Toc1>Head</_Toc1>|new|end");
-  EXPECT_EQ(editor->FirstPar()->NextPar()->ABaseStyleName(), u"Normal");
+  EXPECT_EQ(editor->FirstPar()->NextPar()->Style(), 0);
 }
 
 TEST(EditorInput, KeysAreLaidOutOneByOneOnlyWhileSomebodyLooks) {

@@ -119,9 +119,13 @@ std::u16string_view StyleSheet::NameOf(int number) const {
 
 void StyleSheet::Link() {
   // Text of the style 0 names none, and so it may not have been used yet.
-  if (indexes_.contains(0) &&
-      std::ranges::any_of(entries_, [](const Entry& entry) { return entry.element && entry.next == 0; }))
+  const auto normal = indexes_.find(0);
+  if (normal != indexes_.end() &&
+      std::ranges::any_of(entries_, [](const Entry& entry) { return entry.element && entry.next == 0; })) {
     Get(0);
+    const TQXRTFStyleElement* element = entries_[normal->second].element;
+    if (element) element->TextStyle().ASet(kIsRepeatedByText, 1);
+  }
   for (const Entry& entry : entries_) {
     if (!entry.element) continue;
     const std::u16string_view next = NameOf(entry.next);

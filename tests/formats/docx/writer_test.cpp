@@ -104,6 +104,15 @@ TEST(DocxWriter, NumbersLookAsTheEndOfTheirParagraph) {
   EXPECT_EQ(second.find("superscript"), std::string::npos) << xml;
 }
 
+// Other programs would give its spaces to all text that names no style.
+TEST(DocxWriter, NormalOfAnRtfFileIsPlainWhereItsTextRepeatsIt) {
+  const auto document =
+      LoadRtf(R"({\stylesheet{\sa200\snext0 Normal;}{\s1\snext0 heading 1;}}{\s1 a\par}\pard b)");
+  document->FirstBodyPar()->SplitAt(1);
+  const std::string styles = PartOf(document->AsANSIString(u"DOCX"), "word/styles.xml");
+  EXPECT_NE(styles.find(R"(w:styleId="Normal" qx:plain="1")"), styles.npos) << styles;
+}
+
 // An indent that all paragraphs start with would count more there than that of the list.
 TEST(DocxWriter, NumbersOfAStyleStandAtTheirIndentInOtherPrograms) {
   const std::string styles = PartOf(LoadRtf("a")->AsANSIString(u"DOCX"), "word/styles.xml");

@@ -187,7 +187,7 @@ TEST(RtfStyles, TheStyleZeroCanFollowAHeading) {
     const auto again = LoadRtf(document->AsANSIString(u"RTF"));
     for (const auto* each : {&document, &again}) {
       TParagraph& second = *Par(**each).SplitAt(1);
-      EXPECT_EQ(second.ABaseStyleName(), u"Normal");
+      EXPECT_EQ(second.Style(), 0);
       EXPECT_EQ(second.AGetInherited(attr::CharFontSize), 1000);
     }
   }

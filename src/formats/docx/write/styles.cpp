@@ -93,7 +93,7 @@ void TQXDOCXWriter::WriteStyles() {
     if (const TQXRTFStyleElement* known =
             next.empty() ? nullptr : RTFProps().ParStyles().FindFor(RTFDataCollection().InRTFProps(), next)) {
       out.WriteValue(qxdocx_next, next);
-      UseStyle(&known->TextStyle());
+      if (!known->TextStyle().AHasAttrib(kIsRepeatedByText)) UseStyle(&known->TextStyle());
     }
     out.WriteProperty(qxdocx_qFormat);
     out.WriteIfFilled(qxdocx_pPr, [&] { WriteParProps(style); });

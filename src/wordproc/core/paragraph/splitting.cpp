@@ -77,11 +77,16 @@ void GiveFollowingStyle(const TParagraph& first, TParagraph& second) {
   if (style && !style->NextStyleName().empty()) {
     const TQXRTFStyleElement* next = sheet.FindFor(document, style->NextStyleName());
     if (!next) return;
-    second.SetStyleNr(next->ID());
+    const bool isNamed = !next->TextStyle().AHasAttrib(kIsRepeatedByText);
+    second.SetStyleNr(isNamed ? next->ID() : 0);
     // The spaces and indents of a heading are not for the text below it; those of an item go with its number.
     if (next != style) {
       if (!second.AHasAttrib(attr::NumberStyle)) second.ADelAllFromTo(attr::IndentLeft, attr::IndentFirst);
       second.ADelAllFromTo(attr::SpaceBefore, attr::SpaceAfter);
+    }
+    if (!isNamed) {
+      second.AMerge(&next->TextStyle(), true, 1, attr::kLastLayout);
+      second.ADel(kIsRepeatedByText);
     }
     if (DocumentHas(first, qxCopyNumberSettingsFromStyleOnEnter))
       second.AMerge(&next->TextStyle(), true, attr::NumberStyle, attr::Number_RES3);

@@ -33,6 +33,10 @@ constexpr uint32_t kAllDocuments = 0xFFFFFFFF;
 // Of a style that a piece brings, until SettleStylesOfPiece has found its place among those of the document.
 constexpr uint32_t kPieceBeingRead = 0x80000000;
 
+// Of a style whose look the text of its file repeats, without naming it. So does what is typed in it: other
+// programs would let a style that is called "Normal" show through in all text that names none.
+constexpr uint8_t kIsRepeatedByText = attr::AParRes1;
+
 enum StyleIntegrity : uint8_t { kStyleSound, kStyleMissing, kStyleCircle };
 
 class TQXRTFStyleElement : public TObject {
