@@ -514,7 +514,7 @@ TEST_F(MergingHost, BandsMadeAtTheCursorArePrinted) {
   }
   flags = [&](int state, auto&) { return state == kAfterGroupRun && run == 2; };
   EXPECT_EQ(Command(VEXA_CMD_CREATE_REPORT), 0);
-  EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT_SECOND)), "head <empty> row <empty> row foot ");
+  EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT_SECOND)), "head row row foot ");
 }
 
 TEST_F(MergingHost, AHandlerThatClearsItsGroupInMidRunFailsTheReport) {

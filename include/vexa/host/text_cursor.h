@@ -275,7 +275,7 @@ struct IQXTextCursor : IDispatch {
   // These four are for the editor that shows the report template.
   virtual Status ReportInputBand(int32_t kind, const char16_t* name) = 0;
   // A report group of the selected paragraphs, or an empty one; see GroupOption. With kGroupEnter that has a
-  // placeholder, which the next typing replaces.
+  // placeholder, which the next text, paragraph, table or band replaces.
   virtual Status ReportInputGroup(const char16_t* name, int32_t options) = 0;
   // Makes a report group of the cursor's table: its first row is the header, the second one stands for each
   // record, and the others follow at the end. A single row stands for each record.

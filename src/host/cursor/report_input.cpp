@@ -7,8 +7,6 @@
 namespace vexa {
 namespace {
 
-constexpr std::u16string_view kDefaultBandText = u"<empty>";
-
 TQXSuperMerge& ReportEngineOf(TQXDllRichText& editor) {
   TQXSuperMerge& engine = editor.OwnerObj().Reports().Engine();
   if (engine.GetSource() != editor.RTFData()) throw Error("This editor does not show the report template");
@@ -29,13 +27,14 @@ TParagraph* NewGroup(TQXSuperMerge& engine, TQXMrgGroupCreate where, bool withPa
   // The band's own step of undo takes the text away, too.
   engine.GetSource()->UndoDisable();
   const ScopeExit record([&] { engine.GetSource()->UndoEnable(); });
-  first->SetText(kDefaultBandText);
+  first->SetText(kGroupPlaceholder);
   return first->ParentPar();
 }
 
 // What was marked already is done with.
 bool HasSelectionToTake(const TQXDllRichText& editor) {
-  return editor.IsSelected() && !editor.TextCursor()->host.selectionIsDone;
+  const TQXRTFDataCursor& cursor = *editor.TextCursor();
+  return cursor.IsSelected() && !cursor.host.selectionIsDone && !SelectedPlaceholder(cursor);
 }
 
 }  // namespace
@@ -56,7 +55,7 @@ Status TQXTextCursor::ReportInputGroup(const char16_t* name, int32_t options) {
     TParagraph* group = NamedBand(NewGroup(ReportEngineOf(editor_), where, enter), WideView(name));
     TParagraph* first = group && enter ? group->ChildPar() : nullptr;
     GoTo(first ? first : group);
-    if (first && first->GetText() == kDefaultBandText) editor_.SelectParagraph(first);  // typing replaces it
+    if (first && first->GetText() == kGroupPlaceholder) editor_.SelectParagraph(first);  // typing replaces it
   };
   return (options & kGroupPlacementBits) == qxatPosition && HasSelectionToTake(editor_) ? MarkSelected(add)
                                                                                         : Add(add);

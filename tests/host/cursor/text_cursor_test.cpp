@@ -483,6 +483,34 @@ TEST(HostCursor, AReportGroupHoldsWhatWasSelectedOrIsTypedNext) {
   EXPECT_EQ(children(host.Editor().FirstPar()->NextPar()), "row|");
 }
 
+TEST(HostCursor, WhatIsAddedToANewReportGroupReplacesItsPlaceholder) {
+  const std::pair<void (*)(C&), std::vector<TQXParagraphType>> cases[] = {
+      {[](C& c) { c.InputTable(0, nullptr), c.InputRowStart(0), c.InputCell(Wide("x"), nullptr); },
+       {qxIsTable}},
+      {[](C& c) { c.ReportInputBand(C::kBandData, nullptr); }, {qxIsReportDataBand}},
+      {[](C& c) { c.ReportInputGroup(Wide("inner"), C::kGroupEnter); }, {qxIsReportGroup}},
+      {[](C& c) { c.AddTable(Wide("t"), 1, 1, 0, 0, 0, 0); }, {qxIsTable}},
+      {[](C& c) { c.InputParagraph(0, nullptr); }, {qxIsSTDPar}},
+      {[](C& c) { c.InputParagraph(0, nullptr), c.InputParagraph(0, nullptr); }, {qxIsSTDPar, qxIsSTDPar}},
+  };
+  int tried = 0;
+  for (const auto& [add, types] : cases) {
+    SCOPED_TRACE(tried++);
+    TestHost host("a");
+    host.Editor().SetEditOptions(host.Editor().EditOptions() | TQXEditOptions{qxActivateUndo});
+    host.Cursor().ReportInputGroup(Wide("g"), C::kGroupEnter);
+    add(host.Cursor());
+    std::vector<TQXParagraphType> made;
+    const TParagraph* group = host.Editor().FirstPar()->NextPar();
+    for (const TParagraph* par = group->ChildPar(); par; par = par->NextPar())
+      made.push_back(par->ParagraphType());
+    EXPECT_EQ(made, types);
+    while (host.Editor().Undo()) {
+    }
+    EXPECT_EQ(host.Body(), "a");
+  }
+}
+
 TEST(HostCursor, FieldsAreFilledAlikeHoweverLongTheirOldTextIs) {
   for (const std::string old : {"Ann", "Ann Lee"}) {
     SCOPED_TRACE(old);

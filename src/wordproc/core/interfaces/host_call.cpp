@@ -96,6 +96,37 @@ HostInput::~HostInput() {
   if (cursor_) cursor_->host.filledParagraph = 0;
 }
 
+TParagraph* SelectedPlaceholder(const TQXRTFDataCursor& cursor) {
+  const auto [start, end] = cursor.IsSelected() ? cursor.Selection() : TextSpan();
+  const bool found = start.par && start.par == end.par && start.par->CharItem() == kGroupPlaceholder &&
+                     start.par->ParentPar() && start.par->ParentPar()->ParagraphType() == qxIsReportGroup;
+  return found ? start.par : nullptr;
+}
+
+HostAddition::HostAddition(TQXRTFDataCollectionBase* document, TQXRTFDataBlock* block)
+    : step_(document, block), cursor_(CursorOfText(document)) {
+  TParagraph* placeholder = cursor_ ? SelectedPlaceholder(*cursor_) : nullptr;
+  const HostMove move(document);
+  if (!placeholder) return;
+  placeholder_ = placeholder->IDPTR();
+  cursor_->SetPlace({placeholder, placeholder->CharCount()});
+}
+
+HostAddition::~HostAddition() noexcept(false) {
+  if (placeholder_) end_.Do([&] { RemovePlaceholder(); });
+}
+
+void HostAddition::RemovePlaceholder() const {
+  for (const TParagraph* added = cursor_->ActiveParagraph(); added; added = added->ParentPar()) {
+    if (added->IDPTR() == placeholder_) return;
+    for (TParagraph* beside : {added->PrevPar(), added->NextPar()}) {
+      if (!beside || beside->IDPTR() != placeholder_) continue;
+      beside->DeleteParagraphWithUndo();
+      return;
+    }
+  }
+}
+
 HostMark::HostMark(TQXRTFDataCollectionBase* document, TQXRTFDataBlock* block, Selection selection)
     : step_(document, block), cursor_(CursorOfText(document)) {
   if (!cursor_) return;

@@ -65,15 +65,24 @@ class HostInput {
   TQXRTFDataCursor* const cursor_;
 };
 
-// A new paragraph, row, table or section, to which the cursor goes. Nothing is deleted.
+// What a new report group holds until the host gives it a text. It is selected, to be replaced.
+inline constexpr std::u16string_view kGroupPlaceholder = u"<empty>";
+TParagraph* SelectedPlaceholder(const TQXRTFDataCursor& cursor);
+
+// A new paragraph, row, table or section, to which the cursor goes. Nothing is deleted but the placeholder
+// that it stands beside.
 class HostAddition {
  public:
-  HostAddition(TQXRTFDataCollectionBase* document, TQXRTFDataBlock* block)
-      : step_(document, block), move_(document) {}
+  HostAddition(TQXRTFDataCollectionBase* document, TQXRTFDataBlock* block);
+  ~HostAddition() noexcept(false);
 
  private:
+  void RemovePlaceholder() const;
+
   const HostStep step_;
-  const HostMove move_;
+  TQXRTFDataCursor* const cursor_;
+  uint32_t placeholder_ = 0;
+  const BlockEnd end_;
 };
 
 // A mark, which deletes nothing. Afterwards the selection is done with, but for looks.
