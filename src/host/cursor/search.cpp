@@ -97,10 +97,12 @@ Status TQXTextCursor::FindText(const char16_t* text, WordBool fromStart, WordBoo
         editor_, fromStart ? std::nullopt : std::optional(moveCursorOnly && here > 0 ? here + 1 : here),
         caseSensitive, wholeWord);
     if (!finder.Next(WideView(text))) return false;
-    if (moveCursorOnly)
+    if (moveCursorOnly) {
       editor_.SetCPPosition(finder.FoundPosition());
-    else
+    } else {
+      RememberSelectedCells(Cursor());
       finder.SelectText();
+    }
     editor_.Memo()->dBufferIsValid = false;
     editor_.ShowCursor();
     editor_.Invalidate();

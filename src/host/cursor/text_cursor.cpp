@@ -147,6 +147,7 @@ Status TQXTextCursor::SelectText(int32_t fromPos, int32_t toPos) {
   return Move([&] {
     const int start = std::max(std::min(fromPos, toPos), 0), end = std::max({fromPos, toPos, 0});
     editor_.CheckHasBody();
+    Cursor().host.cells.clear();  // unlike a search, this means another selection
     if (start == end)
       editor_.SetCPPosition(start);
     else

@@ -202,6 +202,15 @@ TEST(TablePlaces, AMergedCellTakesItsNeighbourToo) {
   EXPECT_EQ(PlacesIn(host), "|a c z ");
 }
 
+TEST(TablePlaces, CellsThatASearchLeadsToAreSelectedTogether) {
+  TestHost host(R"(\trowd\cellx1000\cellx2000\cellx3000\intbl a\cell b\cell c\cell\row\pard z)");
+  for (const char* word : {"a", "b", "c"}) {
+    EXPECT_TRUE(Ask(host.Cursor(), &C::FindText, Wide(word), -1, 0, 0, 0));
+    host.Cursor().SelectCell(-1);
+  }
+  EXPECT_EQ(host.Editor().TextCursor()->GetSelectedCells().size(), 3u);
+}
+
 TEST(TablePlaces, TypingGoesOnInAMergedCell) {
   TestHost host(R"(\trowd\cellx1000\cellx2000\intbl a\cell one two\cell\row\pard z)");
   host.Cursor().Set_CPTableRowNr(0);

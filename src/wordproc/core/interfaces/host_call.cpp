@@ -70,14 +70,20 @@ HostMove::HostMove(TQXRTFDataCollectionBase* document) {
     cursor->SetSelectText(false);
     return;
   }
-  cursor->host.cells.clear();
-  for (const TParagraph* cell : cursor->GetSelectedCells()) cursor->host.cells.push_back(cell->IDPTR());
+  RememberSelectedCells(*cursor);
   cursor->HideSelection();
+}
+
+void RememberSelectedCells(TQXRTFDataCursor& cursor) {
+  const std::vector<TParagraph*> cells = cursor.GetSelectedCells();
+  if (cells.empty()) return;
+  cursor.host.cells.clear();
+  for (const TParagraph* cell : cells) cursor.host.cells.push_back(cell->IDPTR());
 }
 
 void SelectPassedCells(TQXRTFDataCursor& cursor) {
   const TParagraph* table = cursor.ActiveParagraph() ? cursor.ActiveParagraph()->ParentTable() : nullptr;
-  if (!table || cursor.IsSelected() || cursor.host.cells.empty()) return;
+  if (!table || cursor.host.cells.empty() || !cursor.GetSelectedCells().empty()) return;
   ForEachCell(*table, [&](TParagraph& cell) {
     if (std::ranges::count(cursor.host.cells, cell.IDPTR()))
       cursor.SelectCell(&cell, {.continueSelection = true});

@@ -49,7 +49,8 @@ class HostMove {
  public:
   explicit HostMove(TQXRTFDataCollectionBase* document);
 };
-void SelectPassedCells(TQXRTFDataCursor& cursor);  // those of the table that the cursor is in
+void RememberSelectedCells(TQXRTFDataCursor& cursor);  // if any are
+void SelectPassedCells(TQXRTFDataCursor& cursor);      // those of the table that the cursor is in
 
 // Text or something else at the cursor, or what the delete key does there. A selection is there to be
 // replaced, unless it was marked already. On a table there is no room, so the cursor goes behind it.
