@@ -349,7 +349,8 @@ struct IQXTextCursor : IDispatch {
   // A field that shows the value of a formula, as docs/objects.md tells.
   virtual Status InputCalculatedField(const char16_t* formula, const char16_t* params) = 0;
   // Copies a row without its text, puts the copy behind it and goes there; rowFromEnd 0 is the last row. An
-  // empty name means the cursor's table, and so does "@@COPYTEXT@@", which copies the text too.
+  // empty name means the cursor's table, and so does "@@COPYTEXT@@", which copies the text too. Paragraphs
+  // that were typed into its cells count as text.
   virtual Status AppendRow(const char16_t* tableName, int32_t rowFromEnd, WordBool* done) = 0;
   // Copies the cursor's row.
   virtual Status InsertRow(WordBool before, WordBool* done) = 0;

@@ -35,9 +35,25 @@ auto SurroundingsOf(const TQXRTFDataCursor& cursor) {
 
 // ---- Text ----
 
+// The paragraph in which the next text begins.
+uint32_t TQXTextCursor::TypingStart() const {
+  const TParagraph* par = Cursor().IsSelected() ? Cursor().Selection().start.par : Cursor().ActiveParagraph();
+  return par ? par->IDPTR() : 0;
+}
+
+// Those that a text has brought to a cell, behind the paragraph in which it began.
+void TQXTextCursor::NoteTypedLines(uint32_t start) {
+  const TParagraph* line = Cursor().ActiveParagraph();
+  if (!line || !line->Cell()) return;
+  for (; line && !line->Has(paprIsTable) && line->IDPTR() != start; line = line->PrevPar())
+    typedLines_.insert(line->IDPTR());
+}
+
 Status TQXTextCursor::InputText(const char16_t* text) {
   return Type([&] {
+    const uint32_t start = TypingStart();
     editor_.InputStringW(WideView(text));
+    NoteTypedLines(start);
     afterAddTable_ = false;
   });
 }
@@ -47,17 +63,21 @@ Status TQXTextCursor::InputString(const char16_t* text, int32_t charAttrIndex) {
     if (charAttrIndex > static_cast<int>(kCharAttrIndexMask)) throw Error("Unknown attribute index");
     const uint32_t index = HostAttrIndex(*editor_.RTFProps(), std::max(charAttrIndex, 0));
     const KeptTypingAttr kept(Document());
+    const uint32_t start = TypingStart();
     if (charAttrIndex != 0 && editor_.IsSelected()) editor_.ClearSelection({.makesRoom = true});
     if (charAttrIndex != 0) Document().DefaultAttr()->SetCharAttr(index);
     editor_.InputStringW(WideView(text));
+    NoteTypedLines(start);
   });
 }
 
 Status TQXTextCursor::InputHTML(const char16_t* html) {
   return Type([&] {
     const TParagraph* around = editor_.Table();
+    const uint32_t start = TypingStart();
     TMemoryStream stream(BytesForReader(WideView(html)));
     editor_.LoadSelectionFromStream(stream, u"HTML");
+    NoteTypedLines(start);
     // What is typed behind a table at its end belongs into a paragraph of its own, not into the last cell.
     TParagraph* last = nullptr;
     for (TParagraph* par = editor_.ActivePar(); par && par != around; par = par->ParentPar())
@@ -164,6 +184,7 @@ Status TQXTextCursor::InputParagraph(int32_t mode, const char16_t* styleName) {
     PutFlag(par, paprNewPage, mode & kParNewPage && par.Prev());
     if (mode & kParBefore) PutFlag(par, paprCanRemoveInAppend, true);
     PlaceCaret(par, par.CharCount());
+    if (par.Cell() && !par.Has(paprIsTable)) typedLines_.insert(par.IDPTR());
   });
 }
 

@@ -176,8 +176,10 @@ Status TQXTextCursor::AddTable(const char16_t* name, int32_t colCount, int32_t r
 }
 
 TParagraph* TQXTextCursor::CopyRow(TParagraph& row, bool withText, bool before) {
-  return &InsertCopy(
-      row, {.copyText = withText || editor_.duplicateWithText, .copyChildren = true, .linkBefore = before});
+  const bool copyText = withText || editor_.duplicateWithText;
+  TParagraph& copy = InsertCopy(row, {.copyText = copyText, .copyChildren = true, .linkBefore = before});
+  if (!copyText && !typedLines_.empty()) DropLines(copy, row, typedLines_);
+  return &copy;
 }
 
 Status TQXTextCursor::AppendRow(const char16_t* tableName, int32_t rowFromEnd, WordBool* done) {

@@ -3,6 +3,7 @@
 
 #include <functional>
 #include <optional>
+#include <unordered_set>
 
 #include "host/editor/host_editor.h"
 #include "host/textobject/object_interface.h"
@@ -229,6 +230,8 @@ class TQXTextCursor final : public HostObject<IQXTextCursor> {
   bool GoToTable(bool back);
   bool GoBesideTables(bool back, bool create);
   TParagraph* CopyRow(TParagraph& row, bool withText, bool before = false);
+  uint32_t TypingStart() const;
+  void NoteTypedLines(uint32_t start);
   TParagraph* ParagraphToName(int64_t what) const;
 
   TQXDllRichText& editor_;
@@ -236,6 +239,7 @@ class TQXTextCursor final : public HostObject<IQXTextCursor> {
   TQXCurrObjInterface& openObj_;
   OpenTable open_;
   Watched<TParagraph> lastMade_;
+  std::unordered_set<uint32_t> typedLines_;         // paragraphs below cells, by IDPTR
   std::optional<Watched<TQXTextObj>> passedField_;  // found by the last search, which went to its end
   std::optional<uint32_t> attrBeforeNote_;          // with which text goes on in the body
   bool afterAddTable_ = false;           // a section that the host starts now begins behind that table

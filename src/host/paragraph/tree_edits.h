@@ -2,6 +2,8 @@
 #pragma once
 
 #include <algorithm>
+#include <unordered_set>
+#include <utility>
 
 #include "platform/runtime/scope_exit.h"
 #include "wordproc/core/cursor/cursor.h"
@@ -95,6 +97,20 @@ inline void EmptyCell(TParagraph& cell) {
     cell.Document()->UndoBufferSaveTo(&cell, qxuReplaceParTotal, qxutDeleteText);
   const BlockRecording recorded(cell.RTFData(), false);
   cell.ClearText(true);
+}
+
+// From a new copy of a row, without its text. Hosts may fill the paragraphs of its cells one by one, but
+// those that came with the text stay behind with it: else one long text would make all later rows higher.
+inline void DropLines(TParagraph& copy, const TParagraph& row, const std::unordered_set<uint32_t>& typed) {
+  const BlockRecording recorded(copy.RTFData(), false);
+  for (TParagraph *from = row.ChildPar(), *to = copy.ChildPar(); from && to;
+       from = from->NextPar(), to = to->NextPar()) {
+    TParagraph* copied = to->ChildPar();
+    for (const TParagraph* line = from->ChildPar(); line && copied; line = line->NextPar()) {
+      TParagraph& copyOfLine = *std::exchange(copied, copied->NextPar());
+      if (typed.contains(line->IDPTR())) copyOfLine.DeleteParagraph();
+    }
+  }
 }
 
 // Tables and rows hold no characters.

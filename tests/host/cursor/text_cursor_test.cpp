@@ -446,6 +446,30 @@ TEST(HostCursor, BuildsLongTablesInTimeInStepWithTheirRows) {
   }
 }
 
+TEST(HostCursor, ANewRowHasTheParagraphsOfItsModelButNotThoseOfTypedText) {
+  const auto heights = [](TestHost& host) {
+    std::vector<int> paragraphs;
+    const TParagraph* table = host.Editor().Table();
+    for (const TParagraph* row = table->ChildPar(); row; row = row->NextPar())
+      paragraphs.push_back(1 + row->ChildPar()->ChildrenCount());
+    return paragraphs;
+  };
+  void (*const waysToType[])(C&) = {
+      [](C& c) { c.InputText(Wide("x\ry\rz")); },
+      [](C& c) { c.InputText(Wide("x")), c.InputParagraph(0, nullptr), c.InputString(Wide("y\rz"), 0); },
+      [](C& c) { c.InputHTML(Wide("<p>x</p><p>y</p><p>z</p>")); },
+  };
+  for (const auto type : waysToType) {
+    TestHost host(R"(\trowd\cellx900\intbl a\par b\cell\row\pard z)");
+    ASSERT_TRUE(Ask(host.Cursor(), &C::MoveToTable, Wide("")));
+    for (const bool typed : {true, true, false, false}) {
+      EXPECT_TRUE(Ask(host.Cursor(), &C::AppendRow, Wide(""), 0));
+      if (typed) type(host.Cursor());
+    }
+    EXPECT_EQ(heights(host), (std::vector{2, 4, 4, 2, 2}));
+  }
+}
+
 TEST(HostCursor, AReportGroupThatIsEnteredHasAParagraph) {
   for (const int options : {0, int{C::kGroupEnter}}) {
     TestHost host("a");
