@@ -138,10 +138,11 @@ const TQXReaderClass* TQXRTFDataCollectionBase::GetReaderClass(TStream& source, 
   const int64_t length = source.Read(firstBytes.data(), kSniffedBytes);
   const auto bytes = std::string_view(firstBytes).substr(0, std::max<int64_t>(length, 0));
   std::u16string_view name = NameOfFormat(format);
-  // The contents of a page in UTF-16 cannot be tested, and its reader needs the mark.
-  if (name == u"AUTO" && firstBytes.starts_with(kUtf16Mark) &&
-      StartsWithText(WithoutDot(fileExtension), u"htm"))
-    name = u"HTML";
+  // The contents of a page or of XML in UTF-16 cannot be tested, and their readers need the mark.
+  if (name == u"AUTO" && firstBytes.starts_with(kUtf16Mark)) {
+    if (StartsWithText(WithoutDot(fileExtension), u"htm")) name = u"HTML";
+    if (SameText(WithoutDot(fileExtension), u"xml")) name = u"XML";
+  }
   const bool utf16 = firstBytes.starts_with(kUtf16Mark) && (name == u"AUTO" || name == u"TXT");
   source.SetPosition(start + (utf16 ? std::ssize(kUtf16Mark) : 0));
   if (utf16) name = u"UNICODE";

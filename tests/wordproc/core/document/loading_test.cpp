@@ -190,6 +190,7 @@ TEST_F(Loading, ReadersAreChosenByNameThenContentsThenExtension) {
       {"<?xml", u"AUTO", u"", "Xml", 0},
       {"<p>", u"AUTO", u".XML", "Xml", 0},
       {"\xFF\xFEx", u"AUTO", u"", "Unicode", 2},
+      {"\xFF\xFEx", u"AUTO", u".xml", "Xml", 0},
       {"\xFF\xFEx", u"RTF", u"", "TQXRTFReaderEx", 0},
       {"a {\\b word}", u"", u".doc", "TQXRTFReaderEx", 0},
       {"in C:\\beta", u"", u".doc", "OutlineReader", 0},
