@@ -470,6 +470,19 @@ TEST(HostCursor, ANewRowHasTheParagraphsOfItsModelButNotThoseOfTypedText) {
   }
 }
 
+TEST(HostCursor, AListWhoseFirstItemJoinsALineStartsWithTheNextOne) {
+  TestHost host(R"(X\par one [IN] two)");
+  for (const char* place : {"X", "[IN]"}) {
+    EXPECT_TRUE(Ask(host.Cursor(), &C::FindText, Wide(place), -1, 0, 0, 0));
+    host.Cursor().InputHTML(Wide("<ol><li>a</li><li>b</li><li>c</li></ol>"));
+  }
+  host.Editor().UpdateLayout();
+  std::string numbers;
+  for (const TParagraph* par = host.Editor().FirstPar(); par; par = par->NextPar())
+    numbers += std::to_string(par->Number()) + " ";
+  EXPECT_EQ(numbers, "1 2 3 0 1 2 ");
+}
+
 TEST(HostCursor, AReportGroupThatIsEnteredHasAParagraph) {
   for (const int options : {0, int{C::kGroupEnter}}) {
     TestHost host("a");

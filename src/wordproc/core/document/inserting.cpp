@@ -27,6 +27,19 @@ bool SaysItsLook(const TParagraph& par) {
   return false;
 }
 
+bool IsNumberedLike(const TParagraph& par, const TParagraph& other) {
+  return par.AGetDef(attr::NumberStyle, 0) == other.AGetDef(attr::NumberStyle, 0) &&
+         par.AGetDef(attr::NumberLevel, 0) == other.AGetDef(attr::NumberLevel, 0);
+}
+
+// An item that joins a line of text is none any more, so its list starts with the next one.
+void HandOnStart(const TParagraph& item) {
+  const std::optional<int> start = item.AGet(attr::NumberStart);
+  TParagraph* next = start ? item.NextPar() : nullptr;
+  while (next && !IsNumberedLike(*next, item)) next = next->NextPar();
+  if (next && !next->AHasAttrib(attr::NumberStart)) next->ASet(attr::NumberStart, *start);
+}
+
 // All of the new text comes to lie in one paragraph, below it, or between it and its next sibling. Undo can
 // therefore restore that paragraph and delete what is new around it.
 class Insertion {
@@ -124,6 +137,7 @@ class Insertion {
       TakeLookOfContent(*dest_, first);
     else if (!first.IsTable() && !keepsLook)
       KeepCharacterLook(first, *dest_);
+    if (!mergeSource_ && !keepsLook && dest_->AGetDef(attr::NumberStyle, 0) == 0) HandOnStart(first);
     if (StartsEmptyFootnote() && first.Style() != 0) dest_->SetStyleNr(first.Style());
     TParagraph* tail = dest_->SplitAt(pos_);
     if (keepsLook && HeadingLevel(first.AClass()) > 0) TakeElementOf(first);
