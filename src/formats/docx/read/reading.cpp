@@ -279,12 +279,15 @@ void Reading::ReadOtherElement(const Tag& tag) {
 
 // Each says for whom it is. The last is read by all, or its text would be lost.
 void Reading::ReadAlternatives(const Tag& tag) {
+  constexpr int kMostWithin = 10;  // each looks ahead over all that lies in it; boxes within boxes have some
+  const Restored within(alternativesAround_, alternativesAround_ + 1);
   bool chosen = false;
   xml_->ForChildren(tag, [&](const Tag& choice) {
     if (chosen) return;
     const std::string_view needs = choice.Word("Requires");
     const auto isAnother = [](const Tag&) { return true; };
-    if (!SameText(needs, "wps") && needs != "qx" && xml_->FindBehind(choice, isAnother)) return;
+    const bool isForAll = SameText(needs, "wps") || needs == "qx" || alternativesAround_ > kMostWithin;
+    if (!isForAll && xml_->FindBehind(choice, isAnother)) return;
     chosen = true;
     ReadContents(choice);
   });

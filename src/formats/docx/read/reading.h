@@ -510,6 +510,7 @@ class Reading {
   int defaultLanguage_ = 0, language_ = 0;  // of the open run, unless it is the default
   Drawing* drawing_ = nullptr;
   bool inDiagram_ = false;
+  int alternativesAround_ = 0;
   TQXTextObj* markWithoutSign_ = nullptr;  // of a footnote; the rest of the run is its sign
   std::vector<AlignedDrawing> alignedDrawings_;
   size_t drawingsOfEarlierSections_ = 0;  // of the aligned ones
