@@ -140,6 +140,16 @@ TEST(HtmlObjects, PercentagesOfPicturesCountTheRoomInTheirColumn) {
   }
 }
 
+TEST(HtmlObjects, APictureOfAFileIsLoadedOnce) {
+  const test::TestFolder folder;
+  test::WriteFile(folder.Path("a.bmp"), ByteText(WriteBmp(TBitmap(2, 2))));
+  const std::string picture = "<img src='" + folder.Path("a.bmp") + "'>";
+  const Page page("<p>" + picture + picture);
+  const TParagraph& par = *page.document->FirstBodyPar();
+  ASSERT_TRUE(par.GetObjectRef(0)->ObjRef());
+  EXPECT_EQ(par.GetObjectRef(0)->ObjRef(), par.GetObjectRef(1)->ObjRef());
+}
+
 // Other formats hold the colour and not the picture.
 TEST(HtmlObjects, ADarkPictureBehindTextGivesItsColourToTheGround) {
   const test::TestFolder folder;

@@ -102,12 +102,27 @@ bool LoadWebImage(TQXRTFDataCollectionBase& document, const std::u16string& addr
   return true;
 }
 
-bool LoadFileImage(TQXRTFDataCollectionBase& document, const std::u16string& path, TQXTextObj& textObject) {
-  if (textObject.ObjRef()) return textObject.ObjRef()->LoadFromFile(path);
+TQXObject* LoadFileImage(TQXRTFDataCollectionBase& document, const std::u16string& path) {
   std::unique_ptr<TQXObject> object = QXCreateObjectForFile(&document, path);
-  if (!object || !object->LoadFromFile(path)) return false;
-  textObject.SetObjRef(document.AdoptQXObject(std::move(object)));
-  return true;
+  return object && object->LoadFromFile(path) ? document.AdoptQXObject(std::move(object)) : nullptr;
+}
+
+bool LoadFileImage(TQXRTFDataCollectionBase& document, TQXCustomTextReader* reader,
+                   const std::u16string& path, TQXTextObj& textObject) {
+  if (textObject.ObjRef()) return textObject.ObjRef()->LoadFromFile(path);
+  TQXObject* object = nullptr;
+  if (!reader) {
+    object = LoadFileImage(document, path);
+  } else {
+    // A logo may stand in thousands of places. The next text asks anew, since the file may have changed.
+    const auto known = reader->picturesOfFiles.find(path);
+    const bool isThere =
+        known != reader->picturesOfFiles.end() && (!known->second || document.VerifyQXObject(known->second));
+    object = isThere ? known->second : LoadFileImage(document, path);
+    reader->picturesOfFiles[path] = object;
+  }
+  if (object) textObject.SetObjRef(object);
+  return object != nullptr;
 }
 
 void LogMissing(std::u16string_view what, std::u16string_view address) {
@@ -172,7 +187,7 @@ bool TQXRTFDataCollectionBase::RequestHTTPImage(TQXCustomTextReader* reader, std
     return true;
   const auto path = LinkedFile(address, loadPath);
   try {
-    if (path && LoadFileImage(*this, *path, *textObject)) return true;
+    if (path && LoadFileImage(*this, reader, *path, *textObject)) return true;
     LogMissing(u"Picture", address);
     return false;
   } catch (const StreamError&) {

@@ -62,6 +62,8 @@ class TQXCustomTextReader : public TQuorileReaderWriter {
   bool NeedTableRepair() const { return needTableRepair_; }  // rows were met outside a table
 
   QXLoadSetup load;
+  // The pictures that the text has from files, by their paths. Null for one that cannot be shown.
+  std::unordered_map<std::u16string, TQXObject*> picturesOfFiles;
   // Options that were set hold over the defaults that the document offers later.
   TLoadOptions LoadOptions() const { return loadOptions_; }
   void SetLoadOptions(TLoadOptions options);
