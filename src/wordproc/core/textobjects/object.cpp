@@ -145,6 +145,7 @@ void TQXObject::ScaleWH(int width, int height, bool useContentsSize) {
 
 void TQXObject::SetGraphic(const TPicture* graphic) {
   picture_ = graphic ? *graphic : TPicture();
+  joinedTiles_.reset();
 }
 
 bool TQXObject::MayFree() {

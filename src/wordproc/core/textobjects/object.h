@@ -279,10 +279,12 @@ class TQXObject : public TComponent {
   void LoadSavedData(std::string_view data);
   void PaintTiles(TCanvas& canvas, const TQXRect& bounds, TQXPoint grid, TQXSize tile,
                   TQXTextObjectPaintModes modes);
+  bool JoinTiles(TQXSize& tile);
 
   TQXRTFDataCollectionBase* document_;
   TQXRTFEngineBasis* paintingEngine_ = nullptr;
   TPicture picture_;
+  std::unique_ptr<TQXObject> joinedTiles_;  // a small picture, many times beside and below itself
   std::vector<TQXObjectDataStream> oleStreams_;
   TStringList shapeParam_;
   std::u16string objName_, streamName_, fileName_, url_, locationUrl_, createdForClassName_, extension_;

@@ -68,11 +68,47 @@ void TQXObject::PaintToMetafile(TQXTextObj* textObj) {
   SetGraphic(&picture);
 }
 
+// A page of small pictures would be painted thousands of times: they are joined to a larger one first. False
+// for one that is not small.
+bool TQXObject::JoinTiles(TQXSize& tile) {
+  constexpr int kLarge = 128, kLongest = 2000;  // pixels
+  constexpr int kLargestTile = 1 << 17;
+  const int width = picture_.Width(), height = picture_.Height();
+  if (!IsBitmap() || rotation_ != 0 || std::min(width, height) < 1 || std::max(width, height) > kLongest ||
+      std::max(tile.cx, tile.cy) > kLargestTile)
+    return false;
+  const TQXSize times{std::max(kLarge / width, 1), std::max(kLarge / height, 1)};
+  if (times == TQXSize{1, 1}) return false;
+  tile = {tile.cx * times.cx, tile.cy * times.cy};
+  if (joinedTiles_) return true;
+
+  TBitmap one = picture_.Bitmap();
+  if (one.Format() != PixelFormat::Bit32) one.SetFormat(PixelFormat::Bit24);
+  const size_t length = size_t(width) * (one.Format() == PixelFormat::Bit32 ? 4 : 3);
+  TBitmap joined(width * times.cx, height * times.cy, one.Format());
+  joined.SetHasAlpha(one.HasAlpha());
+  for (int y = 0; y < joined.Height(); ++y)
+    for (int i = 0; i < times.cx; ++i) std::copy_n(one.Row(y % height), length, joined.Row(y) + i * length);
+  const TPicture picture = TPicture::FromBitmap(std::move(joined));
+  joinedTiles_ = Class().createFor(document_);
+  joinedTiles_->SetGraphic(&picture);
+  return true;
+}
+
 void TQXObject::PaintTiles(TCanvas& canvas, const TQXRect& bounds, TQXPoint grid, TQXSize tile,
                            TQXTextObjectPaintModes modes) {
+  if (tile.cx <= 0 || tile.cy <= 0) return;
+  try {
+    if (JoinTiles(tile)) {
+      joinedTiles_->document_ = document_;
+      return joinedTiles_->PaintTiles(canvas, bounds, grid, tile, modes);
+    }
+  } catch (const Error&) {
+    return;  // it is damaged
+  }
+
   // A picture of a few pixels would otherwise be painted millions of times on a page.
   constexpr int64_t kMostTiles = 10'000;
-  if (tile.cx <= 0 || tile.cy <= 0) return;
   const auto columns = [&] { return int64_t{bounds.Width()} / tile.cx + 1; };
   const auto rows = [&] { return int64_t{bounds.Height()} / tile.cy + 1; };
   while (columns() * rows() > kMostTiles) (columns() > rows() ? tile.cx : tile.cy) *= 2;
