@@ -63,6 +63,7 @@ std::u16string FillPattern(const TParagraph& par, const NumberingInfo& info, std
   std::u16string text;
   bool filled = false;
   for (const char16_t c : pattern) {
+    if (text.size() > kLongestMark) break;  // a Roman number may have dozens of letters
     const std::u16string part = c < kOutlineLevels ? levelText(c + 1) : std::u16string(1, c);
     filled |= c < kOutlineLevels && !part.empty();
     text += part;
@@ -182,12 +183,14 @@ NumberText TParagraph::GetNumberText(bool ignoreUsePrev) const {
   const bool usesOuterLevels = info.element ? GroupOf(info) > 0 && info.element->UsePrev() : true;
   if (usesOuterLevels && !ignoreUsePrev) {
     int reached = info.level;
+    const auto isLong = [&text] { return text.size() > kLongestMark; };
     const auto insertSkipped = [&](int outerLevel) {
-      while (info.element && --reached > outerLevel)
+      while (info.element && --reached > outerLevel && !isLong())
         text.insert(0, FirstNumber(RTFProps()->NumberStyles().FindLevel(GroupOf(info), reached)));
       reached = outerLevel;
     };
     for (const OuterLevel& outer : OuterLevels(GroupOf(info), info.level)) {
+      if (isLong()) break;
       insertSkipped(outer.level);
       text.insert(0, outer.par->GetNumberText(true).text);
     }

@@ -57,6 +57,12 @@ TEST_F(Numbering, EndlessTextsBesideNumbersAreCut) {
   EXPECT_EQ(styles.AddNumberStyle(request), id);
   styles.FindNumberStyle(id, 1)->SetTextA(endless);
   EXPECT_EQ(NumbersOf(id, {0}), std::string(kLongestMark, 'y') + '1' + std::string(kLongestMark, 'y') + ' ');
+
+  TQXRTFNumberingStyle& roman = *styles.FindNumberStyle(id, 1);
+  roman.SetStyle(qx_lg_i);
+  roman.TextStyle().ASet(attr::Number_STARTAT, 30'000);
+  roman.TextStyle().ASetStringProp(attr::NumberTEXT, std::u16string(kLongestMark, u'\0'));
+  EXPECT_LT(NumbersOf(id, {0}).size(), 2 * kLongestMark);
 }
 
 TEST_F(Numbering, AFileHasOnlySoManyDifferentMarks) {
