@@ -84,6 +84,7 @@ void LinePainter::PaintBand() {
   if (state_.Has(qxpNoParShading)) return;
   if (shading == kNoColour || band.top >= band.bottom) return;  // hidden text has no height
   ground_ = shading;
+  if (LiesOnPicture()) return;
   // The ground of the whole cell is there already.
   const TParagraph* cell = line_.Has(lineflag::Cell) ? nullptr : par_->Cell();
   if (cell && overrides_.parColor == kNoColour && !engine_.painting.filterPar && ShadingOf(*cell) == shading)
@@ -136,9 +137,22 @@ Colour LinePainter::ShadingOf(const TParagraph& par) const {
   return state_.gray && ground != kNoColour && ground != kPaintWhite ? kInactiveShading : ground;
 }
 
-void LinePainter::PaintBackgroundImage() {
+const TQXTextStyle* LinePainter::OwnerOfPicture() const {
   const TQXTextStyle* owner = par_->BackgroundImage() ? par_ : par_->ABaseStyle();
-  if (!owner || !owner->BackgroundImage()) return;
+  return owner && owner->BackgroundImage() ? owner : nullptr;
+}
+
+// Of a picture behind the whole paragraph, which was painted with its first line.
+bool LinePainter::LiesOnPicture() const {
+  const TQXTextStyle* owner = line_.lineNr > 0 ? OwnerOfPicture() : nullptr;
+  if (!owner || !owner->BackgroundImageMode().Has(qxbkFillAllLines)) return false;
+  const PageLine* first = layer_->page.GetLine(lineIndex_ - line_.lineNr);
+  return first && first->par == par_ && first->lineNr == 0;
+}
+
+void LinePainter::PaintBackgroundImage() {
+  const TQXTextStyle* owner = OwnerOfPicture();
+  if (!owner) return;
   state_.marks.Decoration();
   owner->BackgroundImage()->PaintAsBackground(
       canvas_, {line_.x, line_.y, line_.x + line_.w, line_.Bottom()},

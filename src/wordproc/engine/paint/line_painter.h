@@ -80,6 +80,8 @@ class LinePainter {
   void PaintBand();
   Colour HighlightOfBand();
   Colour ShadingOf(const TParagraph& par) const;
+  const TQXTextStyle* OwnerOfPicture() const;  // behind the text
+  bool LiesOnPicture() const;
   void PaintBackgroundImage();
   void FindSelection();
   void PaintRunGrounds();

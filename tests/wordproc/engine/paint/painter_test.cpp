@@ -5,6 +5,8 @@
 #include <sstream>
 
 #include "platform/graphics/raster_context.h"
+#include "platform/images/formats.h"
+#include "platform/runtime/little_endian.h"
 #include "platform/runtime/numbers.h"
 #include "support/engines.h"
 #include "support/painting.h"
@@ -243,6 +245,23 @@ TEST(Painter, TextWithoutAColourStandsOutFromItsOwnGround) {
 TEST(Painter, AShadingWithoutAColourIsGrey) {
   LaidOut test(R"(\paperw4000\paperh2000\margl0\margr0\margt0\margb0\shading2000 a\par)");
   EXPECT_EQ(PaintedBitmap(test.engine, 0, 72).Pixel(100, 5) & 0xFFFFFF, 0xCCCCCCu);
+}
+
+// Also where its colour is that of the ground, for programs that do not show the picture.
+TEST(Painter, APictureLiesBehindAllLinesOfItsParagraph) {
+  constexpr int kHalf = 32;
+  TBitmap picture(2 * kHalf, 2 * kHalf);
+  for (int y = 0; y < 2 * kHalf; ++y)
+    for (int x = 0; x < 2 * kHalf; ++x) picture.SetPixel(x, y, x < kHalf ? 0x000080 : 0);
+  const TestFolder folder;
+  WriteFile(folder.Path("a.bmp"), ByteText(WriteBmp(picture)));
+  TestEngine test(LoadBytes(
+      "<p style='color:white;background-image:url(" + folder.Path("a.bmp") + ")'>a<br>b<br>c</p>", u"HTML"));
+  test.Layout();
+  const TBitmap painted = PaintedBitmap(test.engine, 0, 96);
+  int rows = 0;
+  for (int y = 0; y < painted.Height(); ++y) rows += painted.Pixel(300, y) != painted.Pixel(300 + kHalf, y);
+  EXPECT_GT(rows, 30);
 }
 
 TEST(Painter, AHiddenParagraphHasNoGround) {
