@@ -1,9 +1,14 @@
 // Inserting, deleting and splitting rows, columns and tables.
 #include <algorithm>
+#include <utility>
+#include <vector>
 
 #include "editor/editor.h"
 #include "editor/tables/table_change.h"
+#include "wordproc/core/io/web_frames.h"
+#include "wordproc/core/tables/asked_width.h"
 #include "wordproc/core/tables/cell_places.h"
+#include "wordproc/core/tables/saved_widths.h"
 
 namespace vexa {
 
@@ -68,6 +73,19 @@ std::vector<TParagraph*> ColumnOf(const TParagraph& cell) {
   for (const TParagraph* row = cell.ParentTable()->ChildPar(); row; row = row->NextPar())
     if (TParagraph* each = row->Children(cell.SiblingNr())) cells.push_back(each);
   return cells;
+}
+
+// Twips, as the cells stand on the page. Tables of web pages fit their text, and each half would fit its own.
+std::vector<std::pair<TParagraph*, int>> WidthsToKeep(const TParagraph& table) {
+  std::vector<std::pair<TParagraph*, int>> widths;
+  if (!FitsItsText(table) || table.CellWidthTwips() <= 0) return widths;
+  const SavedWidths saved(*table.ChildPar());
+  for (const TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
+    TParagraph* cell = row->ChildPar();
+    for (const SavedCell& each : saved.CellsOf(*row))
+      widths.emplace_back(std::exchange(cell, cell->NextPar()), each.right - each.left);
+  }
+  return widths;
 }
 
 }  // namespace
@@ -213,10 +231,13 @@ bool EditorTables::SplitTable(bool pushApart) {
   TParagraph* row = TableRow();
   if (!row || !row->NextPar() || Readonly()) return false;
   TParagraph& table = *Table();
+  if (FitsItsText(table)) UpdateLayout();
   TableChange change(*this);
   HideSelection();
   change.Save(nullptr, qxuStoreCursorPos, qxutChangeTable);
+  const auto widths = WidthsToKeep(table);
   TParagraph& second = *row->SplitTable(false);  // it records both tables
+  for (const auto& [cell, width] : widths) AskedWidth{.twips = width}.PutOn(*cell);
   TParagraph& firstMoved = *second.ChildPar();
   for (TParagraph* cell = firstMoved.ChildPar(); cell; cell = cell->NextPar()) {
     TParagraph* above = CellInLineWith(*cell, row);

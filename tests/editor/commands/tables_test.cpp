@@ -86,6 +86,7 @@ TEST(TableCommands, TablesBecomeTextThatLooksAsItsCells) {
 TEST(TableCommands, BothPartsOfASplitWebTableAreAsWideAsTheirText) {
   EditedInEditor text(u"[[a^]|[b]]");
   text.editor.Table()->Include(paprReadFromHTML);
+  text.editor.ReformatAll();
   text.editor.SplitTable(true);
   text.editor.ReformatAll();
   EXPECT_LT(text.Par(u"a")->CellWidthTwips(), 1000);

@@ -211,6 +211,24 @@ TEST(TablePlaces, CellsThatASearchLeadsToAreSelectedTogether) {
   EXPECT_EQ(host.Editor().TextCursor()->GetSelectedCells().size(), 3u);
 }
 
+TEST(TablePlaces, ATableOfAWebPageKeepsItsColumnsWhenItIsSplit) {
+  TestHost host;
+  host.Editor().LoadFromString(
+      "<table><tr><td>1<td>a long text<tr><td colspan=2>x<tr><td>another one<td>2</table>", u"HTML");
+  const auto widths = [&] {
+    host.Editor().UpdateLayout();
+    std::vector<int> found;
+    for (const TParagraph* par = host.Editor().FirstPar(); par; par = par->Next())
+      if (par->Has(paprIsTable)) found.push_back(par->CellWidthTwips());
+    return found;
+  };
+  const std::vector<int> before = widths();
+  ASSERT_TRUE(Ask(host.Cursor(), &C::MoveToTable, Wide("")));
+  EXPECT_TRUE(Ask(host.Cursor(), &C::TableSplit, 0));
+  EXPECT_FALSE(host.Editor().Table()->PrevPar());
+  EXPECT_EQ(widths(), before);
+}
+
 TEST(TablePlaces, TypingGoesOnInAMergedCell) {
   TestHost host(R"(\trowd\cellx1000\cellx2000\intbl a\cell one two\cell\row\pard z)");
   host.Cursor().Set_CPTableRowNr(0);
