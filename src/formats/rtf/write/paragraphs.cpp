@@ -75,10 +75,13 @@ bool StylesAskForNewPage(const TQXTextStyle& style) {
   return (AGetDefInherited(style.ABaseStyle(), attr::ParFlags, 0) & kPageBreakBefore) != 0;
 }
 
-// Other programs pass over \page behind a table.
+// Other programs pass over \page behind a table and before a table of contents.
 bool BeginsPageByWord(const TParagraph& par) {
   const TParagraph* before = par.PrevPar();
-  return StylesAskForNewPage(par) || (par.Has(paprNewPage) && before && before->ParagraphType() == qxIsTable);
+  const TQXTextObj* first = par.GetObjectRef(0);
+  return StylesAskForNewPage(par) ||
+         (par.Has(paprNewPage) &&
+          ((before && before->ParagraphType() == qxIsTable) || (first && first->NameIs(kContentsFieldName))));
 }
 
 // In these the end of the cell or note ends the last paragraph.

@@ -48,6 +48,7 @@ TEST(RtfWriter, WritesTheWords) {
       {R"(\cb1 a)", R"(\chcbpat1\cb1 a)"},
       {R"({\stylesheet{\s1\pagebb A;}}a\par\s1 b)", R"(\s1\ql\pagebb\plain)"},
       {R"({\stylesheet{\s1\pagebb A;}}a\par\s1\pagebb b)", R"(\page\)", u"RTF", false},
+      {R"(a\par\page{\field{\*\fldinst TOC \\h}{\fldrslt b}}\par)", R"(\pagebb)"},
       {R"({\field{\*\fldinst SYMBOL 252 \\f "Wingdings"}{\fldrslt x}})", R"({\*\fldrslt{}}})"},
       {R"({\field{\*\fldinst FORMCHECKBOX {\*\formfield{\fftype1\ffres1}}}{\fldrslt}})",
        R"({\fftype1\ffres1}}}{\*\fldrslt{}}})"},
