@@ -90,6 +90,20 @@ TEST(DocxWriter, ReferencesAndRestartsHoldInOtherPrograms) {
   EXPECT_EQ(Par(*LoadBytes(savedLevel("0", "04Note"), u"DOCX")).GetNumberText().text, u"Note");
 }
 
+TEST(DocxWriter, ANumberSaysWhatThePageShowsOfTheLevelsAbove) {
+  const auto document = LoadRtf("a");
+  TQXRTFNumberStyleCollection& styles = document->RTFProps()->NumberStyles();
+  const int group = 7;
+  styles.AddNumberStyle(
+      {.kind = qx_1, .textB = u"Article ", .textA = u")", .group = group, .levelInGroup = 1});
+  const int second = styles.AddNumberStyle(
+      {.kind = qx_a, .textB = u"(", .textA = u")", .usePrev = true, .group = group, .levelInGroup = 2});
+  Par(*document).ASet(attr::NumberStyle, second);
+  Par(*document).ASet(attr::NumberLevel, 2);
+  const std::string lists = PartOf(document->AsANSIString(u"DOCX"), "word/numbering.xml");
+  EXPECT_NE(lists.find("\"Article %1)(%2)\""), lists.npos) << lists;
+}
+
 TEST(DocxWriter, NumbersLookAsTheEndOfTheirParagraph) {
   const std::string xml =
       BodyXml(R"({\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}}\listid1}})"

@@ -26,7 +26,9 @@ std::u16string NumberOfLevel(int index) {
   return {u'%', static_cast<char16_t>(u'1' + index)};
 }
 
-LevelFormat GetNumberLevelFormat(const TQXTextStyle& level, int index, bool inGroup) {
+LevelFormat GetNumberLevelFormat(const TQXRTFNumberingStyle& style, int index) {
+  const TQXTextStyle& level = style.TextStyle();
+  const bool inGroup = style.Group() > 0;
   const int mode = level.AGetDef(attr::NumberMode, 0);
   if (mode == 0) return {"none", {}};
   const auto known = std::ranges::find(QXDOCXNumberFormats, mode, &QXDOCXNumberFormat::mode);
@@ -45,12 +47,12 @@ LevelFormat GetNumberLevelFormat(const TQXTextStyle& level, int index, bool inGr
   }
   if (!pattern.empty() && !result.text.empty()) return result;
 
-  result.text = level.AGetDefStringProp(attr::NumberTEXTB, {});
-  const bool withOuter = inGroup && level.AGetFlag(attr::NumberFLAGS, kNumberUsePrev) == tsTRUE;
-  for (int outer = 0; withOuter && counts && outer < index; ++outer)
-    result.text += NumberOfLevel(outer) + u'.';
+  result.text.clear();
+  for (const char16_t c : counts ? style.TextOfOuterLevels() : std::u16string())
+    result.text += c < kOutlineLevels ? NumberOfLevel(c) : std::u16string(1, c);
+  result.text += style.TextB();
   if (counts) result.text += NumberOfLevel(index);
-  result.text += level.AGetDefStringProp(attr::NumberTEXTA, {});
+  result.text += style.TextA();
   if (result.text.empty() && result.format == "bullet") result.text = QXBulletChar;
   return result;
 }
@@ -189,7 +191,7 @@ void TQXDOCXWriter::WriteNumbering() {
 void TQXDOCXWriter::WriteListLevel(const TQXRTFNumberingStyle& style, int index) {
   TQXDOCXWriterOut& out = Out();
   const TQXTextStyle& level = style.TextStyle();
-  const auto [format, text] = GetNumberLevelFormat(level, index, style.Group() > 0);
+  const auto [format, text] = GetNumberLevelFormat(style, index);
   out.OpenWTag(qxdocx_lvl, WAttributes("ilvl", index));
   out.WriteValue(qxdocx_start, std::max(level.AGetDef(attr::Number_STARTAT, 1), 1));
   out.WriteValue(qxdocx_numFmt, format);

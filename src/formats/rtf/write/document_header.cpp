@@ -56,10 +56,8 @@ std::u16string LevelTextOf(const TQXRTFNumberingStyle& style, int level) {
   if (text.empty()) {
     const int mode = style.TextStyle().AGetDef(attr::NumberMode, 0);
     const bool counts = style.Style() != qx_none && (mode == kOrdinalTextMode || !IsSymbolNumberMode(mode));
-    text = style.TextB();
-    for (int outer = 1; counts && style.UsePrev() && style.Group() > 0 && outer < level; ++outer)
-      text += {static_cast<char16_t>(outer - 1), u'.'};
-    text += std::u16string(counts, static_cast<char16_t>(level - 1)) + style.TextA();
+    text = (counts ? style.TextOfOuterLevels() : std::u16string()) + style.TextB() +
+           std::u16string(counts, static_cast<char16_t>(level - 1)) + style.TextA();
   }
   return text.substr(0, kLongestLevelText);
 }

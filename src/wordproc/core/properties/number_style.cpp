@@ -54,6 +54,18 @@ std::u16string TQXRTFNumberingStyle::TextA() const {
   return {number.base(), pattern->end()};
 }
 
+std::u16string TQXRTFNumberingStyle::TextOfOuterLevels() const {
+  std::u16string text;
+  for (int level = 1; UsePrev() && Group() > 0 && level < LevelInGroup(); ++level) {
+    const TQXRTFNumberingStyle* outer = numberStyles_.FindLevel(Group(), level);
+    const int mode = outer ? outer->TextStyle().AGetDef(attr::NumberMode, 0) : 0;
+    if (mode == 0 || IsSymbolNumberMode(mode)) continue;
+    const std::u16string pattern = outer->TextStyle().AGetDefStringProp(attr::NumberTEXT, {});
+    text += !pattern.empty() ? pattern : outer->TextB() + static_cast<char16_t>(level - 1) + outer->TextA();
+  }
+  return text;
+}
+
 std::u16string TQXRTFNumberingStyle::NumberText() const {
   const auto stored = TextStyle().AGetStringProp(attr::NumberTEXT);
   if (!stored) return TextB() + TextA();

@@ -60,6 +60,8 @@ class TQXRTFNumberingStyle : public TQXRTFStyleElement {
   void SetTextB(std::u16string_view text) { TextStyle().ASetStringOrDelete(attr::NumberTEXTB, text); }
   std::u16string TextA() const;  // after it
   void SetTextA(std::u16string_view text) { TextStyle().ASetStringOrDelete(attr::NumberTEXTA, text); }
+  // What the levels above put in front, with the codes 0 to 8 for their numbers.
+  std::u16string TextOfOuterLevels() const;
   std::u16string NumberText() const;  // the whole pattern, with {1} to {9} for the numbers of the levels
   void SetNumberText(std::u16string_view pattern);
   std::u16string Font() const { return TextStyle().AGetFontName(); }
