@@ -14,6 +14,7 @@ namespace vexa {
 namespace {
 
 constexpr int kLongest = 4096;
+constexpr std::u16string_view kScheme = u"http";  // that all begin with
 
 enum class Part { Text, Unseen, Unknown, End };
 
@@ -85,6 +86,10 @@ bool LinePainter::ShowsPieceOfAddress(const Run& run) {
     // It may have begun on a line before, or in the middle of a run. A long word has many lines, and what was
     // searched for one of them is not searched for the next.
     const int searched = searched_.par == par_ && searched_.to <= run.from ? searched_.to : 0;
+    // Each page asks anew, and large letters have few on a page.
+    const int near = std::max(searched, run.from - kLongest);
+    if (!begins && text.substr(near, run.from - near + kScheme.size()).find(kScheme) == text.npos)
+      return false;
     while (start > searched && run.from - start < kLongest && PartOfAddress(*par_, start - 1) != Part::End)
       --start;
     while (start < run.from && !BeginsWithAddress(text.substr(start))) ++start;
