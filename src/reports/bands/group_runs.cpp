@@ -80,7 +80,7 @@ void BandExpansion::CountRun(Level& level) {
     throw Error("The groups of the report run too often, the last of them is \"" +
                 ToUtf8(level.GroupBand()->name) + "\"");
   // Thousands of bands take time in each run, though nothing of them is printed.
-  constexpr int kBandsAsLine = 32;
+  constexpr int kBandsAsLine = 8;
   CountLines(level, level.group_->ChildrenCount() / kBandsAsLine);
 }
 
