@@ -116,9 +116,12 @@ std::u16string Reading::ForItsMedium(const Tag& tag, const std::u16string& css) 
 }
 
 void Reading::LoadLinkedStyleSheet(const Tag& tag) {
-  if (!tag.ParamEqual(u"rel", u"stylesheet") || Has(loIgnoreLinkedCSSStyleSheet)) return;
+  constexpr size_t kMost = 8'000'000;  // a page may link the same large one thousands of times
+  if (!tag.ParamEqual(u"rel", u"stylesheet") || Has(loIgnoreLinkedCSSStyleSheet) || linkedBytes_ > kMost)
+    return;
   const std::string bytes =
       document_.RequestHTTPString(&reader_, reader_.load.path, GetURLParam(tag, u"href"));
+  linkedBytes_ += bytes.size();
   ApplyStyleSheet(
       ForItsMedium(tag, bytes.starts_with("\xEF\xBB\xBF") ? FromUtf8(bytes.substr(3)) : FromSystem(bytes)));
 }

@@ -324,6 +324,7 @@ class Reading {
 
   bool charsetIsFixed_ = false;
   bool hasSheetForPrint_ = false;
+  size_t linkedBytes_ = 0;      // of style sheets
   bool scriptsMayNest_ = true;  // until one has no end
   bool isSavedHere_ = false;    // by our writer
   // It once gave the indents of all paragraphs as if they ran to the right, and no direction in their style.

@@ -37,6 +37,21 @@ TEST(HtmlReader, StyleSheets) {
   EXPECT_EQ(document->ANSITextAttr()->GetFontSize(), 20);
 }
 
+TEST(HtmlReader, ALargeStyleSheetIsReadOnlySoOften) {
+  auto document = EmptyDocument();
+  int asked = 0;
+  document->OnRequestHTTPString = [&](auto&, auto*, auto, auto, std::string& text, bool& ok) {
+    ++asked;
+    text = "/*" + std::string(1'000'000, ' ') + "*/";
+    ok = true;
+  };
+  std::string page;
+  for (int i = 0; i < 100; ++i) page += "<link rel=stylesheet href=a.css>";
+  TMemoryStream html(page + "<p>a");
+  ASSERT_TRUE(document->LoadFromStream(html, u"HTML"));
+  EXPECT_LT(asked, 20);
+}
+
 TEST(HtmlReader, TheRulesOfAnElementAddUp) {
   const Page page(
       "<style>h1{color:red} td{padding:1pt;border-bottom:solid;color:red} .x{text-align:right;color:lime}"
