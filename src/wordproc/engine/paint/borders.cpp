@@ -177,14 +177,15 @@ TQXRect CellBorders::RectOf(const PageLine& line, const TBorder& border) {
   const TParagraph& cell = *line.par;
   const TParagraph* row = cell.ParentRow();
   if (!row) return rect;
-  const TParagraph *right = cell.NextPar(), *lowest = cell.Has(paprRowMergeFirst) ? cell.EndSpanV() : nullptr;
+  const TParagraph* right = cell.NextPar();
   while (right && right->Has(paprColMerge)) right = right->NextPar();
   if (cell.PrevPar()) rect.left -= half(BlLeft);
   if (right) rect.right += half(BlRight);
   if (const int above = half(BlTop); above > 0 && rowLines_.AreShared(*row, BlTop)) rect.top -= above;
-  if (const int below = half(BLBottom);
-      below > 0 && rowLines_.AreShared(*(lowest ? lowest->ParentPar() : row), BLBottom))
-    rect.bottom += below;
+  if (const int below = half(BLBottom); below > 0) {
+    const TParagraph* lowest = cell.Has(paprRowMergeFirst) ? cell.EndSpanV() : nullptr;
+    if (rowLines_.AreShared(*(lowest ? lowest->ParentPar() : row), BLBottom)) rect.bottom += below;
+  }
   return rect;
 }
 
