@@ -129,6 +129,7 @@ void Reading::ReadOwnProperties(const Tag& tag) {
   ParagraphExtras& extras = at_.extras;
   ReadParagraphProperties(tag, par, extras);
   ApplyTabChanges(par, std::exchange(extras.tabs, {}));
+  Spend(std::ssize(par.TabWords()) / cost::kTabsPerCharacter);  // with those of its style
   if (const auto own = listOfStyle_.find(par.Style()); own != listOfStyle_.end() && !extras.listNumber) {
     extras.listNumber = own->second.number;
     if (!extras.listLevel) extras.listLevel = own->second.level;

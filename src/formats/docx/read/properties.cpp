@@ -106,6 +106,7 @@ void ApplyTabChanges(TQXTextStyle& target, const std::vector<TabChange>& changes
   if (giver && giver != &target) target.TabstopAssign(giver);
   for (const auto& [stop, clear] : changes)
     clear ? target.TabstopDelete(stop.position) : target.TabstopAdd(stop.position, stop.kind, stop.fill);
+  target.SetTabWords(std::vector(target.TabWords()));  // without the room that it grew by
 }
 
 void ApplyLook(TQXTextStyle& target, const TQXCharAttr& look) {

@@ -25,6 +25,7 @@ using Tag = TQXDOCXHTMLTag;
 // What takes as much memory and time as so many characters: some 20 bytes and 0.3 microseconds each.
 namespace cost {
 constexpr int kPiece = 2;  // of text that stands together
+constexpr int kTabsPerCharacter = 4;
 constexpr int kRun = 4, kLine = 8, kParagraph = 32, kObject = 48;
 constexpr int kHeading = 24;  // in the outline
 constexpr int kSection = 64, kFormField = 64;
