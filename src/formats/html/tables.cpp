@@ -89,9 +89,12 @@ void DrawRoomBetweenCells(const TParagraph& table, Colour paper) {
     for (TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) cells.push_back(cell);
   if (std::ranges::any_of(cells, [](const TParagraph* cell) { return BorderFlagsOf(*cell) != 0; })) return;
   const Colour own = GroundOf(table), seen = own == kNoColour ? paper : own;
-  for (TParagraph* cell : cells) {
+  const auto standsOut = [seen](const TParagraph* cell) {
     const Colour ground = GroundOf(*cell);
-    if (ground == kNoColour || ground == seen) continue;
+    return ground != kNoColour && ground != seen;
+  };
+  if (std::ranges::none_of(cells, standsOut)) return;
+  for (TParagraph* cell : cells) {  // all, or the lines would cover the text of those beside them
     cell->ASet(attr::BorderFlags, kOuterBorderFlags);
     cell->ASet(attr::BorderWidth, room);
     cell->ASetColor(attr::BorderColor, seen);

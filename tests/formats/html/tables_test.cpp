@@ -24,6 +24,8 @@ TEST(HtmlTables, RoomBetweenColouredCellsIsSeen) {
   EXPECT_EQ(lines("bgcolor=red cellspacing=0"), kNoColour);
   EXPECT_EQ(lines("cellspacing=1"), kNoColour);
   EXPECT_EQ(lines("bgcolor=red cellspacing=1", "style='border:1px solid'"), kNoColour);
+  // The lines of the first cell would cover a text that had none of its own.
+  EXPECT_NE(BorderFlagsOf(Page("<table cellspacing=5><td bgcolor=red>a<td>b</table>")['b']), 0);
 }
 
 TEST(HtmlTables, AButtonIsATableOfOneCell) {
