@@ -447,6 +447,17 @@ TEST(DocxWriter, WhatWasReadComesBack) {
   EXPECT_EQ(again->Find(qxIsHeader, qxraOnAllPages)->FirstPar()->GetObjectRef(0)->Wrap(), qxwrUseWholeLine);
 }
 
+TEST(DocxWriter, LeavesTheColourOfPlainTextToOtherPrograms) {
+  const auto styles = [](const std::string& colour) {
+    const auto document =
+        LoadDocx(P(R("a")), {{"styles", "<w:styles><w:docDefaults><w:rPrDefault><w:rPr><w:color w:val='" + colour +
+                                            "'/></w:rPr></w:rPrDefault></w:docDefaults></w:styles>"}});
+    return PartOf(document->AsANSIString(u"DOCX"), "word/styles.xml");
+  };
+  EXPECT_EQ(styles("000000").find("<w:color"), std::string::npos);
+  EXPECT_NE(styles("0000FF").find(R"(<w:color w:val="0000FF"/>)"), std::string::npos);
+}
+
 // Other programs fill the merge field in again, and choose anew.
 TEST(DocxWriter, FieldsInAnInstructionStayFields) {
   for (const std::string result : {"Mrs", "Mrs Mary"}) {
