@@ -449,9 +449,9 @@ TEST(DocxWriter, WhatWasReadComesBack) {
 
 TEST(DocxWriter, LeavesTheColourOfPlainTextToOtherPrograms) {
   const auto styles = [](const std::string& colour) {
-    const auto document =
-        LoadDocx(P(R("a")), {{"styles", "<w:styles><w:docDefaults><w:rPrDefault><w:rPr><w:color w:val='" + colour +
-                                            "'/></w:rPr></w:rPrDefault></w:docDefaults></w:styles>"}});
+    const auto document = LoadDocx(
+        P(R("a")), {{"styles", "<w:styles><w:docDefaults><w:rPrDefault><w:rPr><w:color w:val='" + colour +
+                                   "'/></w:rPr></w:rPrDefault></w:docDefaults></w:styles>"}});
     return PartOf(document->AsANSIString(u"DOCX"), "word/styles.xml");
   };
   EXPECT_EQ(styles("000000").find("<w:color"), std::string::npos);

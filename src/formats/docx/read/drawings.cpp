@@ -238,6 +238,7 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
     }
     ReadContents(tag);
   } else if (tag.Is(qxdoc_prefix_a, "spAutoFit")) {
+    if (tag.IsTrue("keepsSize")) return;
     drawing.modes.Remove(qxobjDisableAutoSize);
     if (auto* box = dynamic_cast<TQXORTFTextBox*>(ObjRefOf(drawing.object))) box->SetMinHeight(0);
   } else if (tag.name == "blipFill") {

@@ -56,6 +56,13 @@ bool DrawsOwnLine(const TQXTextObj& object) {
   return box && box->HasLine();
 }
 
+// In headers some programs leave the text of a box that keeps its size at the margin. Where nobody sees the
+// size, it need not.
+bool ShowsItsEdges(const TQXTextObj& object) {
+  const auto* box = dynamic_cast<const TQXORTFTextBox*>(object.ObjRef());
+  return WidthOfFrame(object.Frame()) > 0 || DrawsOwnLine(object) || (box && box->Fill() != kNoColour);
+}
+
 // In some programs half of its line lies outside of a text box, and the line of text above would give way to
 // it.
 int LoweringOf(const TQXTextObj& box) {
@@ -286,7 +293,11 @@ void TQXDOCXWriter::WriteOpenTextBox(const TQXTextObj& object, const TQXCharAttr
     out.WriteString(' ' + std::string(QXDOCXInsetNames[side]) + "=\"" +
                     IntToStr(InsetOfBox(*object.ObjRef(), kBoxInsets[side])) + '"');
   out.WriteString(R"( anchor="t" anchorCtr="0" upright="1">)");
-  out.WriteString(object.ObjRef()->GetMinHeight(0) > 0 ? "<a:noAutofit/>" : "<a:spAutoFit/>");
+  const bool keepsSize = object.ObjRef()->GetMinHeight(0) > 0,
+             inHeader = TQXPagePropertyKinds{qxIsHeader, qxIsFooter}.Has(rtfData_->Kind());
+  out.WriteString(!keepsSize                           ? "<a:spAutoFit/>"
+                  : inHeader && !ShowsItsEdges(object) ? R"(<a:spAutoFit qx:keepsSize="1"/>)"
+                                                       : "<a:noAutofit/>");
   out.WriteString("</wps:bodyPr></wps:wsp>");
   CloseDrawing(object);
   out.WriteString("</mc:Choice><mc:Fallback>");

@@ -74,7 +74,8 @@ void TQXDOCXWriter::WriteStyles() {
   OpenRoot(qxdocx_styles);
   TQXCharAttr plainText = RTFDataCollection().ANSITextAttr()->CA();
   // Said here, some programs put it over the colours that styles give to the text of boxes.
-  if (RTFProps().GetColor(plainText.Value(attr::CharColor)) == Rgb(0, 0, 0)) plainText.Remove(attr::CharColor);
+  if (RTFProps().GetColor(plainText.Value(attr::CharColor)) == Rgb(0, 0, 0))
+    plainText.Remove(attr::CharColor);
   if (!plainText.Has(attr::CharFontSize))
     plainText.Set(attr::CharFontSize, static_cast<int>(QXDefaultFontSize * 100));
   out.OpenWTag(qxdocx_docDefaults);
