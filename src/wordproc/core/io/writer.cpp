@@ -162,6 +162,11 @@ std::u16string TQXCustomTextWriter::SaveImageFile(const TQXTextObj& textObj) {
 
   QXDrawnMetafiles::Picture* metafile = DrawnMetafiles().Find(textObj);
   std::u16string name = metafile ? metafile->reference : std::u16string();
+  const TPicture* picture = metafile ? nullptr : object.Graphic();
+  if (const auto known = pictureFiles_.find(&object);
+      picture && known != pictureFiles_.end() && !picture->Bytes().empty() &&
+      known->second.picture.Bytes().data() == picture->Bytes().data())
+    name = known->second.name;
   try {
     if (name.empty())
       name =
@@ -171,6 +176,7 @@ std::u16string TQXCustomTextWriter::SaveImageFile(const TQXTextObj& textObj) {
                              .compress = true,
                              .metafilePixels = metafile ? DrawnMetafiles().PixelsOf(*metafile) : TQXSize{}});
     if (metafile) metafile->reference = name;
+    if (picture) pictureFiles_[&object] = {*picture, name};
   } catch (const Error& error) {
     DebugOutput(error.what());
     error_ = true;

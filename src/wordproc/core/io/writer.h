@@ -16,9 +16,11 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
+#include "platform/canvas/picture.h"
 #include "wordproc/core/basics/document_kinds.h"
 #include "wordproc/core/basics/file_options.h"
 #include "wordproc/core/io/reader_writer.h"
@@ -223,6 +225,12 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
   std::unordered_set<const TQXRTFDataBlock*> writtenElements_;
   std::vector<KeptRange> keptRanges_;
   std::unique_ptr<QXDrawnMetafiles> drawnMetafiles_;
+  // So that the file of a picture that stands in many places is written, or found to hold it still, once.
+  struct PictureFile {
+    TPicture picture;  // keeps its bytes, so that no other picture has their place
+    std::u16string name;
+  };
+  std::unordered_map<const TQXObject*, PictureFile> pictureFiles_;
   struct {
     const TParagraph* par = nullptr;
     bool isInColumns = false;
