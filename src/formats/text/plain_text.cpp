@@ -133,12 +133,22 @@ TQXRTFDataBlock* TQXTextReader::Parse(TStream& stream) {
 }
 
 void TQXTextReader::PrintLines(std::u16string_view text) {
+  // Each takes 600 bytes of memory, also an empty one. Only a flood of those has more.
+  constexpr int64_t kLinesOfAny = 200'000, kLettersPerLine = 2;
+  int64_t linesLeft = kLinesOfAny + std::ssize(text) / kLettersPerLine;
   bool afterReturn = false;  // until ordinary text comes, line feeds belong to it
   for (;; text.remove_prefix(1)) {
     if (PrintUntil(*this, text, u"\r\n\f\\")) afterReturn = false;
     if (text.empty()) return;
     const char16_t c = text.front();
-    if (c == u'\r' || (c == u'\n' && !afterReturn)) StartLine(*this, LookPart::Borders);
+    if (c == u'\r' || (c == u'\n' && !afterReturn)) {
+      if (--linesLeft < 0) {
+        readingError_ = true;
+        Problems().Add(u"The text has too many empty lines");
+        return;
+      }
+      StartLine(*this, LookPart::Borders);
+    }
     if (c == u'\r') afterReturn = true;
     if (c == u'\f') StartPage(*this, LookPart::Borders);
     if (c == u'\\') {
