@@ -297,6 +297,18 @@ TEST(DocxReader, AResultOfSeveralWordsIsTextAndStaysAField) {
   EXPECT_EQ(PrintBody(*LoadBytes(saved, u"DOCX")), "<TITLE>two words</TITLE><AUTHOR/>");
 }
 
+// As of an address line that may be missing, and that brings its own end.
+TEST(DocxReader, BreaksInTheInstructionOfAFieldAreNotShown) {
+  const std::pair<std::string, std::string> cases[] = {{"<w:r><w:br/></w:r>", "\n"}, {"</w:p><w:p>", "|"}};
+  for (const auto& [end, shown] : cases) {
+    const std::string instruction =
+        "IF 1=1 \"b</w:instrText></w:r>" + end + "<w:r><w:instrText xml:space='preserve'>\" \"\"";
+    const auto document = LoadDocx(P(R("a") + Field(instruction, R("b") + end) + R("c")));
+    EXPECT_EQ(PrintBody(*document), "a<IF>b" + shown + "</IF>c");
+    EXPECT_EQ(Par(*document).GetObjectRef(1)->Source(), u"1=1 \"b \" \"\"");
+  }
+}
+
 TEST(DocxReader, ABookmarkAroundATableEndsBehindIt) {
   const auto document = LoadDocx(P("<w:bookmarkStart w:id='1' w:name='m'/>" + R("a")) +
                                  Table(Cell(P(R("b")))) + "<w:bookmarkEnd w:id='1'/>" + P(R("c")));

@@ -150,6 +150,7 @@ TEST(RtfFields, ALongResultIsTextUnlessWeWroteIt) {
   const std::string words(50, 'a'), field = R"({\field{\*\fldinst REF x}{\fldrslt b{)" + words + "}c}}";
   EXPECT_EQ(PrintBody(*LoadRtf(field)), "<REF>b" + words + "c</REF>");
   EXPECT_EQ(PrintBody(*LoadRtf(FieldOf("TITLE", "two words"))), "<TITLE>two words</TITLE>");
+  EXPECT_EQ(PrintBody(*LoadRtf(FieldOf("IF 1=1", R"(a\line )"))), "<IF>a\n</IF>");
   EXPECT_EQ(PrintBody(*LoadRtf(FieldOf("SAVEDATE", "1 May"))), "<SAVEDATE>1 May</SAVEDATE>");
   // It stays a field for other programs, and comes back.
   const std::string saved = LoadRtf(FieldOf("TITLE", "two words"))->AsANSIString(u"RTF");

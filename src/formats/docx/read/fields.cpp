@@ -171,6 +171,16 @@ void Reading::TakeInstruction(std::u16string_view text) {
   const auto field = std::ranges::find_if(flow_.fields.rbegin(), flow_.fields.rend(),
                                           [](const Field& open) { return !open.inert; });
   field->instruction += text;
+  if (!flow_.fields.back().inert) field->inQuotes ^= std::ranges::count(text, u'"') % 2 != 0;
+}
+
+// As that of an address line which may be missing: its end is no end of a line in the document.
+//   IF {MERGEFIELD Box} <> "" "{MERGEFIELD Box}
+//   " ""
+bool Reading::InTextOfInstruction() const {
+  if (flow_.fields.empty()) return false;
+  const Field& field = flow_.fields.back();
+  return field.inert || (field.inQuotes && !field.inResult);
 }
 
 bool Reading::InHiddenResult() const {

@@ -80,6 +80,7 @@ void Reading::ReadParagraph(const Tag& tag) {
   }
   ReadContents(tag);
   if (at_.par && GoesOnInNext(tag)) {
+    if (InTextOfInstruction()) TakeInstruction(u" ");
     if (at_.extras.newPage.value_or(false)) at_.par->SetIsNewPage(false);
     at_.goingOn = at_.par;
   } else if (at_.par) {
@@ -90,9 +91,10 @@ void Reading::ReadParagraph(const Tag& tag) {
   at_.hasRun = outerHasRun;
 }
 
-// Where its end alone is deleted, its text begins the next paragraph, which has the look of its own end.
+// Where its end alone is deleted, or belongs to a field, its text begins the next paragraph, which has the
+// look of its own end.
 bool Reading::GoesOnInNext(const Tag& tag) const {
-  if (!at_.extras.deleted || at_.extras.endsSection) return false;
+  if (!(at_.extras.deleted || InTextOfInstruction()) || at_.extras.endsSection) return false;
   const std::optional<Tag> next = xml_->FindBehind(tag, [](const Tag& sibling) {
     const bool isMark = sibling.closed && sibling.prefix == qxdoc_prefix_w && sibling.kind != qxdocx_p &&
                         sibling.name != "altChunk";
@@ -189,6 +191,7 @@ void Reading::ReadRun(const Tag& tag) {
 }
 
 void Reading::ReadBreak(const Tag& tag) {
+  if (InTextOfInstruction()) return TakeInstruction(u" ");
   const std::string_view type = tag.Word("type");
   if (type != "page" && type != "column") {
     Spend(cost::kLine);
@@ -249,8 +252,7 @@ TParagraph& Reading::PrepareOutput() {
 }
 
 void Reading::PrintText(std::u16string_view text) {
-  if (!flow_.fields.empty() && flow_.fields.back().inert && flow_.fields.back().inResult)
-    return TakeInstruction(text);
+  if (InTextOfInstruction()) return TakeInstruction(text);
   if (text.empty() || InHiddenResult()) return;
   if (markWithoutSign_ && markWithoutSign_->Params().size() < kLongestSign)
     return markWithoutSign_->SetParams(markWithoutSign_->Params() + std::u16string(text));

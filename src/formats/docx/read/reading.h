@@ -101,7 +101,8 @@ struct Field {
   std::u16string instruction;
   std::u16string formName, formText;
   bool inResult = false;
-  bool inert = false;  // it stands in the instruction of another field
+  bool inert = false;     // it stands in the instruction of another field
+  bool inQuotes = false;  // as far as its instruction is read
   bool isBand = false;
   bool standsAroundResult = false;
   bool ticked = false;                  // a check box
@@ -379,6 +380,7 @@ class Reading {
   void ReadLink(const Tag& tag);
   void BeginField(std::u16string_view instruction);
   void TakeInstruction(std::u16string_view text);
+  bool InTextOfInstruction() const;
   void BeginFieldResult(Field& field, bool hasResult = true);
   TQXTextObj* PrintField(const Field& field, bool hasResult);
   TQXTextObj& PrintStoredObject(std::u16string_view name, std::u16string_view digits);

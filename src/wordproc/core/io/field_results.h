@@ -18,14 +18,15 @@ inline bool ShowsDateOfFile(std::u16string_view instruction) {
   return std::ranges::any_of(kWords, [&](std::u16string_view word) { return instruction.starts_with(word); });
 }
 
-// Whether a field's result has room between words. Only what word processors fill in by themselves breaks
-// there: what pages, forms or hosts fill stays in one piece.
+// Whether a field's result has room between words, or breaks of its own. Only what word processors fill in by
+// themselves breaks there: what pages, forms or hosts fill stays in one piece.
 inline bool BreaksIntoLines(std::u16string_view field, std::u16string_view result) {
   constexpr std::u16string_view kFilled[] = {u"TITLE",       u"SUBJECT", u"AUTHOR",  u"COMMENTS", u"FILENAME",
                                              u"DOCPROPERTY", u"REF",     u"NOTEREF", u"STYLEREF", u"IF"};
   const size_t start = result.find_first_not_of(u' '), end = result.find_last_not_of(u' ');
   const size_t blank = result.find(u' ', std::min(start, result.size()));
-  return blank < end && end != result.npos &&
+  const bool hasBreak = std::ranges::any_of(result, [](char16_t c) { return c < u' '; });
+  return (hasBreak || (blank < end && end != result.npos)) &&
          (ShowsDateOfFile(field) || std::ranges::find(kFilled, field) != std::end(kFilled));
 }
 
