@@ -30,6 +30,12 @@ void DropStaleSelection(TParagraph& par, const TQXRTFDataCursor& cursor) {
   if (par.Has(paprIsSelected) && !cursor.BlockE()) par.ExcludeProp(paprIsSelected);
 }
 
+// Whether a cell has a wide line within that edge, beside which its ground must not be seen.
+bool EndsInLine(const TParagraph& par, TOneBorderType side) {
+  const int width = par.Has(paprIsTable) ? par.AGetBorderWidth(side) : -1;
+  return width >= 0 && !QXBorderIsPenLine(par.AGetBorderType(side), width);
+}
+
 // From where to where the paragraph's frame reaches, and its ground if a frame or cell decides that. Blocks
 // of web pages and of other word processors stand within the paddings of their cell.
 std::optional<BorderIndents> EdgesOfFrame(const TParagraph& par, bool isOfOtherProgram) {
@@ -104,9 +110,10 @@ void LinePainter::PaintBand() {
     band.top += (state_.TwipsToY(above.BorderWidth[BLBottom]) + 1) / 2;
   // Viewers that smooth edges would show a seam between two fills that only touch.
   if (state_.ForPdf()) {
-    band.right += par_->Cell() ? 1 : 0;
-    band.bottom +=
-        line_.Has(lineflag::Cell) || line_.lineNr == par_->LastLine() ? 1 : state_.resolution.y / 72;
+    band.right += par_->Cell() && !EndsInLine(*par_, BlRight) ? 1 : 0;
+    band.bottom += EndsInLine(*par_, BLBottom)                                     ? 0
+                   : line_.Has(lineflag::Cell) || line_.lineNr == par_->LastLine() ? 1
+                                                                                   : state_.resolution.y / 72;
   }
   state_.Fill(band, shading);
 }

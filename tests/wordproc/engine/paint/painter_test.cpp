@@ -444,6 +444,25 @@ TEST(Painter, ShadingLiesUnderTextAndBordersJoin) {
     ASSERT_EQ(page.At(frame.left + 1, y) | page.At(frame.right - 1, y), 0u) << y;
 }
 
+TEST(Painter, TheGroundOfACellEndsAtItsLines) {
+  std::string lines;
+  for (const char* side : {"t", "l", "b", "r"})
+    lines += R"(\clbrdr)" + (side + std::string(R"(\brdrs\brdrw150\brdrcf2)"));
+  LaidOut test(R"(\paperw4000\paperh2000\margl400\margr400\margt400\margb200\trowd)" + lines +
+               R"(\clcbpat1\cellx3000\pard\intbl\cell\row\pard)");
+  const RenderedPage page = RenderPdf(PaintedPdf(test.engine), 1, TestEngine::kResolution);
+  TQXPoint red, blue;  // the last of each, to the right and down
+  for (int y = 0; y < page.height; ++y)
+    for (int x = 0; x < page.width; ++x)
+      if (const auto colour = page.At(x, y); colour == 0xFF0000 || colour == 0x0000FF) {
+        TQXPoint& last = colour == 0xFF0000 ? red : blue;
+        last = {std::max(last.x, x), std::max(last.y, y)};
+      }
+  EXPECT_GT(red.x, 0);
+  EXPECT_LT(red.x, blue.x);
+  EXPECT_LT(red.y, blue.y);
+}
+
 // No line reaches out at its corners, not even by a pixel.
 TEST(Painter, FramesHaveCleanCorners) {
   for (const char* width : {"20", "45"}) {
