@@ -1,7 +1,10 @@
 #include "wordproc/objects/rtf_shape.h"
 
+#include <algorithm>
+
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/writer.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/text_object.h"
@@ -28,6 +31,18 @@ bool CountsFromCell(const TQXTextObj& object) {
          object.ParentPar() && object.ParentPar()->Cell();
 }
 
+// From where the text of the cell begins. For one that is aligned, the layout has counted from the paper's
+// edge.
+int PlaceInCell(const TQXTextObj& object) {
+  const bool isCentred = object.Has(qxobjPositionAtCenter);
+  if (!isCentred && !object.Has(qxobjPositionAtRight)) return object.RelXUntranslated();
+  const TParagraph& cell = *object.ParentPar()->Cell();
+  const int width = cell.AGetDef(attr::COLWIDTH, cell.CellWidthTwips()) -
+                    PaddingOfCell(cell, attr::PaddingLeft).value_or(0) -
+                    PaddingOfCell(cell, attr::PaddingRight).value_or(0);
+  return std::max(width - object.Width(), 0) / (isCentred ? 2 : 1);
+}
+
 bool StandsInTextBox(const TQXTextObj& object) {
   const TParagraph* par = object.ParentPar();
   return par && par->RTFData() && par->RTFData()->Kind() == qxIsOwnerSelected;
@@ -52,7 +67,7 @@ void WriteRTFShapeStart(TQXCustomTextWriter& writer, const TQXTextObj& textObj) 
   const bool inLine = textObj.PositionMode() == qxotChar;
   const std::optional<int> columns = StartOfColumns(writer, textObj);
   const bool inCell = CountsFromCell(textObj);
-  const int64_t x = inCell ? textObj.RelXUntranslated() : int64_t{textObj.RelX()} - columns.value_or(0),
+  const int64_t x = inCell ? PlaceInCell(textObj) : int64_t{textObj.RelX()} - columns.value_or(0),
                 y = textObj.RelY();
   writer.WriteStringAndValue(R"({\shp{\*\shpinst\shpleft)", x);
   writer.WriteStringAndValue(R"(\shptop)", y);

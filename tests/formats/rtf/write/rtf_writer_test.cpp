@@ -102,6 +102,9 @@ TEST(RtfWriter, WritesTheWords) {
       {R"({\rtf1{\fonttbl{\f1\fcharset2 Symbol;}}\f1 S\'b7})", R"(\u83\'53\u183\'B7)"},
       {R"(\cols2 a{\shp{\*\shpinst\shpleft300\shpright900\shpbottom900\shpbxcolumn\shpbypara{\shptxt b}}})",
        R"(\shpleft300)"},
+      {R"(\trowd\cellx4000\cellx8000\intbl{\shp{\*\shpinst\shpright1000\shpbottom500\shpbxcolumn\shpbypara\qxshppos3)"
+       R"({\shptxt b}}}a\cell b\cell\row)",
+       R"(\shpleft3000\shptop0\shpright4000)"},
       {R"(\cols2{\shp{\*\shpinst\shpright9{\shptxt b}}}a\par{\shp{\*\shpinst\shpleft300\shpright900\shpbottom900\shpbxcolumn\shpbypara{\shptxt b}}}c)",
        R"(\shpleft300)"},
       {R"(\cols2{\shp{\*\shpinst\shpright9{\shptxt b}}}a\sect\sectd\sbknone\cols1{\shp{\*\shpinst\shpleft300\shpright900\shpbottom900\shpbxpage\shpbypara{\shptxt b}}}c)",
