@@ -165,7 +165,8 @@ std::u16string TQXCustomTextWriter::SaveImageFile(const TQXTextObj& textObj) {
   const TPicture* picture = metafile ? nullptr : object.Graphic();
   if (const auto known = pictureFiles_.find(&object);
       picture && known != pictureFiles_.end() && !picture->Bytes().empty() &&
-      known->second.picture.Bytes().data() == picture->Bytes().data())
+      known->second.picture.Bytes().data() == picture->Bytes().data() &&
+      FileFolder(known->second.name) == FileFolder(target))
     name = known->second.name;
   try {
     if (name.empty())
