@@ -125,8 +125,8 @@ class PageFlow {
   void StartColumns(Position& at);  // those that running.next names
 
   int AddRecord(const Position& at, const TQXVirtPageImageLineRef& record);
-  // What a page has without a byte of the file: columns, and the rows that tables repeat. Throws an Error
-  // when it is more than fits into memory.
+  // What a page has without a byte of the file: columns, cells that go on, and the rows that tables repeat.
+  // Throws an Error when it is more than fits into memory.
   void CountRepeated(int64_t records);
   void NoteBookmark(const TQXTextObj& bookmark, const Position& at);
   void NoteTable(TParagraph& table);
