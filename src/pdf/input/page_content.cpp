@@ -32,15 +32,6 @@ std::string FilterNames(const InputPdf& file, const InputDictionary& dictionary)
   return names;
 }
 
-void Inflate(std::string_view data, const std::function<void(std::string_view)>& take) {
-  bool any = false;
-  const bool whole = ZDecompress(data, [&](std::string_view piece) {
-    any = true;
-    take(piece);
-  });
-  if (!whole && !any) throw Error("Problem in input PDF file");  // half a page is better than none
-}
-
 }  // namespace
 
 InputContentReader::InputContentReader(TQXPDFFile& output, const InputPdf& file)
@@ -91,14 +82,14 @@ void InputContentReader::Decode(const InputObject& stream, std::string_view data
   const bool inflates =
       last != filters.npos && (filters.substr(last) == "/FlateDecode" || filters.substr(last) == "/Fl");
   if (inflates) filters.resize(last);
-  if (filters.empty()) return inflates ? Inflate(data, spend) : spend(data);
+  if (filters.empty()) return inflates ? InflateInput(data, spend) : spend(data);
 
   TQXPDFStream decoder(&output, 'I');
   decoder.FContents = data;
   decoder.FFilters = filters;
   decoder.DecodeInputFilters(std::min(budget, kMostOfFilter));
   Spend(decoder.FContents.size());
-  inflates ? Inflate(decoder.FContents, spend) : take(decoder.FContents);
+  inflates ? InflateInput(decoder.FContents, spend) : take(decoder.FContents);
 }
 
 // Contents that are copied as they are stored need not be decoded, but readers must be able to.

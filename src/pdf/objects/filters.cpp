@@ -124,6 +124,15 @@ bool ZDecompress(std::string_view data, const std::function<void(std::string_vie
   }
 }
 
+void InflateInput(std::string_view data, const std::function<void(std::string_view piece)>& take) {
+  bool any = false;
+  const bool whole = ZDecompress(data, [&](std::string_view piece) {
+    any = true;
+    take(piece);
+  });
+  if (!whole && !any) throw Error("Problem in input PDF file");
+}
+
 std::string ZDecompress(std::string_view data, int64_t limit, bool* damaged) {
   if (damaged) *damaged = true;
   std::string out;

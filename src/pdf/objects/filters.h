@@ -37,6 +37,8 @@ class ZCompressor {
 // Hands over piece by piece what the data unfold to. False where they are damaged: then what came before has
 // been handed over.
 bool ZDecompress(std::string_view data, const std::function<void(std::string_view piece)>& take);
+// The same for the contents of an input page. Half of them are better than none, which raise an Error.
+void InflateInput(std::string_view data, const std::function<void(std::string_view piece)>& take);
 // Damaged data give what came before the damage. Raises an EZLibError behind the limit, against bombs.
 std::string ZDecompress(std::string_view data, int64_t limit = int64_t(1) << 30, bool* damaged = nullptr);
 

@@ -46,13 +46,12 @@ void Compress(TQXPDFStream& stream, TQXCompressStreamMethod method) {
 }
 
 std::string Inflate(std::string_view data, int64_t limit) {
-  bool damaged = false;
-  try {
-    std::string plain = ZDecompress(data, limit, &damaged);
-    if (!damaged || !plain.empty()) return plain;  // half a page is better than none
-  } catch (const EZLibError&) {
-  }
-  throw Error("Problem in input PDF file");
+  std::string plain;
+  InflateInput(data, [&](std::string_view piece) {
+    plain += piece;
+    if (std::ssize(plain) > limit) throw Error("Problem in input PDF file");
+  });
+  return plain;
 }
 
 struct Decoder {
