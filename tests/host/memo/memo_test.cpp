@@ -210,6 +210,18 @@ TEST(HostEditor, JoinedDocumentsShowNoHeaderOrFooterOfALoadedOne) {
   EXPECT_EQ(document.Find(qxIsHeader, qxraOnFirstPage, u"", id)->AsWidestring(u"|"), u"own");
 }
 
+TEST(HostEditor, TextTypedInAnEmptyLineOfAJoinedDocumentIsPlain) {
+  for (const int mode : {kOtherText, kOtherAsSection}) {
+    Session s(R"({\b Head}\par\par end)");
+    IQXEditor& joined = *GetEditor(s.environment, true);
+    joined.AppendOtherText(mode);
+    IQXTextCursor& cursor = *Ask(joined, &Ed::Get_TextCursor);
+    cursor.Set_CPPosition(5);
+    cursor.InputText(Wide("x"));
+    EXPECT_EQ(Ask(*Ask(joined, &Ed::Get_CurrPar), &IQXParInterface::GetCharStyleAt, 0), 0) << mode;
+  }
+}
+
 TEST(HostEditor, AppendsToOtherDocuments) {
   Session s(R"(a\par b)");
   s.editor.RTFDataAdd(Wide("all"), Wide("Mine"));

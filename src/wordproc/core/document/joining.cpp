@@ -83,7 +83,10 @@ JoinedText TQXRTFDataCollectionBase::AppendText(TQXRTFDataBlock& source, TQXRTFD
   JoinedText joined{.wasEmpty =
                         target.Empty() && !old.IsTable() && !old.Has(paprNewSection) && &source != &target};
   if (joined.wasEmpty) target.Clear(true);
-  AddRoomOf(from.state, state);
+  if (joined.wasEmpty && &target == Body())
+    state.maxPages = from.state.maxPages;  // a file's text stays one
+  else
+    AddRoomOf(from.state, state);
   const int columnsBefore = ColumnsAt(target.LastPar(), state.joined);
   const int sectionBefore = target.LastPar() ? target.LastPar()->CurrentSectionID() : 0;
 
