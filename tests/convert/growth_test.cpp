@@ -43,6 +43,17 @@ TEST(StyleRules, ForThousandsOfPlacesTakeTimeInStepWithTheirNumber) {
   });
 }
 
+TEST(Footnotes, BesideThousandsOfPicturesTakeTimeInStepWithTheirNumber) {
+  ExpectAtMostTimes(16, 400, 3200, [](int count) {
+    std::string document = R"({\rtf1 )";
+    for (int i = 0; i < count; ++i)
+      document += R"({\shp{\*\shpinst\shpright500\shpbottom500\shpwr2{\shptxt x}}}{\footnote x})";
+    const std::clock_t start = std::clock();
+    Converted(document);
+    return static_cast<double>(std::clock() - start);
+  });
+}
+
 // A few bytes ask for each picture, which takes thousands.
 TEST(TextsDrawnAsPictures, AreTextInThePdfBeyondSomeHundreds) {
   std::string document = R"({\rtf1 )";

@@ -23,8 +23,11 @@ Strip WholeWidth(const TQXVirtPage& page) {
 }
 
 Images ImagesBeside(const TQXVirtPage& page, int top, int bottom) {
+  constexpr int kMostImages =
+      500;  // each footnote asks them all, whenever one comes; no real page has as many
   const Strip whole = WholeWidth(page);
   Images images;
+  if (page.ImageRefCount() > kMostImages) return images;
   for (const TQXVirtPageImage* image : page.WrappingImages())
     if (image->y < bottom && image->y + image->h > top && image->x < whole.x + whole.w &&
         image->x + image->w > whole.x)
