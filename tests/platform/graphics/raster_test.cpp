@@ -3,6 +3,7 @@
 
 #include "platform/graphics/raster_context.h"
 #include "platform/graphics/raster_operations.h"
+#include "platform/graphics/region.h"
 
 namespace vexa {
 namespace {
@@ -416,6 +417,20 @@ TEST(RasterContext, DashesOfAScribbleAreDrawnAsItsLines) {
   const std::vector<TQXPoint> scribble = Scribble(), line = {{0, 200}, {400, 200}};
   EXPECT_EQ(drawn(PenStyle::Dash, scribble), drawn(PenStyle::Solid, scribble));
   EXPECT_NE(drawn(PenStyle::Dash, line), drawn(PenStyle::Solid, line));
+}
+
+TEST(Region, FallsIntoFewPartsWhereManyStripsCross) {
+  constexpr int32_t kCount = 300;
+  std::vector<TQXRect> crossing, comb;
+  for (int32_t i = 0; i < kCount; ++i) {
+    const TQXRect upright{6 * i, 0, 6 * i + 5, 1000}, level{0, 1000 + i, 1800 + i % 2, 1001 + i};
+    crossing.insert(crossing.end(), {upright, {0, 2 * i, 1800, 2 * i + 1}});
+    comb.insert(comb.end(), {upright, level});  // they cross only where the frame is taken out
+  }
+  EXPECT_EQ((TQXRect{0, 0, 1800, 1000}), Region(crossing).Box());
+  EXPECT_GE(16u * crossing.size(), Region(crossing).Rects().size());
+  EXPECT_EQ(comb.size(), Region(comb).Rects().size());
+  EXPECT_GE(16u * comb.size(), Region(comb).Frame(1, 500).Rects().size());
 }
 
 TEST(RasterContext, ClipsToAScribble) {
