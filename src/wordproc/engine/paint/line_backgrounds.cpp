@@ -90,7 +90,7 @@ void LinePainter::PaintBand() {
   if (state_.Has(qxpNoParShading)) return;
   if (shading == kNoColour || band.top >= band.bottom) return;  // hidden text has no height
   ground_ = shading;
-  if (LiesOnPicture()) return;
+  if (LiesOnPicture(lineIndex_)) return;
   // The ground of the whole cell is there already.
   const TParagraph* cell = line_.Has(lineflag::Cell) ? nullptr : par_->Cell();
   if (cell && overrides_.parColor == kNoColour && !engine_.painting.filterPar && ShadingOf(*cell) == shading)
@@ -115,6 +115,9 @@ void LinePainter::PaintBand() {
                    : line_.Has(lineflag::Cell) || line_.lineNr == par_->LastLine() ? 1
                                                                                    : state_.resolution.y / 72;
   }
+  const TQXVirtPage& page = layer_->page;
+  for (int next = lineIndex_ + 1; LiesOnPicture(next); ++next)
+    band.bottom = std::max(band.bottom, line_.y + page.GetLine(next)->Bottom() - page.GetLine(lineIndex_)->y);
   state_.Fill(band, shading);
 }
 
@@ -149,11 +152,13 @@ const TQXTextStyle* LinePainter::OwnerOfPicture() const {
   return owner && owner->BackgroundImage() ? owner : nullptr;
 }
 
-// Of a picture behind the whole paragraph, which was painted with its first line.
-bool LinePainter::LiesOnPicture() const {
-  const TQXTextStyle* owner = line_.lineNr > 0 ? OwnerOfPicture() : nullptr;
+// A picture behind the whole paragraph is painted with its first line, and so is the ground below it.
+bool LinePainter::LiesOnPicture(int lineIndex) const {
+  const TQXTextStyle* owner = OwnerOfPicture();
   if (!owner || !owner->BackgroundImageMode().Has(qxbkFillAllLines)) return false;
-  const PageLine* first = layer_->page.GetLine(lineIndex_ - line_.lineNr);
+  const PageLine* line = layer_->page.GetLine(lineIndex);
+  if (!line || line->par != par_ || line->lineNr == 0) return false;
+  const PageLine* first = layer_->page.GetLine(lineIndex - line->lineNr);
   return first && first->par == par_ && first->lineNr == 0;
 }
 

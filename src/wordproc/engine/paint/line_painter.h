@@ -81,7 +81,7 @@ class LinePainter {
   Colour HighlightOfBand();
   Colour ShadingOf(const TParagraph& par) const;
   const TQXTextStyle* OwnerOfPicture() const;  // behind the text
-  bool LiesOnPicture() const;
+  bool LiesOnPicture(int lineIndex) const;
   void PaintBackgroundImage();
   void FindSelection();
   void PaintRunGrounds();

@@ -247,21 +247,30 @@ TEST(Painter, AShadingWithoutAColourIsGrey) {
   EXPECT_EQ(PaintedBitmap(test.engine, 0, 72).Pixel(100, 5) & 0xFFFFFF, 0xCCCCCCu);
 }
 
-// Also where its colour is that of the ground, for programs that do not show the picture.
-TEST(Painter, APictureLiesBehindAllLinesOfItsParagraph) {
+// Also where its colour is that of the ground, for programs that do not show the picture. The ground is seen
+// through its clear half.
+TEST(Painter, APictureLiesBehindAllLinesOfItsParagraphAndOverTheGround) {
   constexpr int kHalf = 32;
-  TBitmap picture(2 * kHalf, 2 * kHalf);
-  for (int y = 0; y < 2 * kHalf; ++y)
-    for (int x = 0; x < 2 * kHalf; ++x) picture.SetPixel(x, y, x < kHalf ? 0x000080 : 0);
   const TestFolder folder;
-  WriteFile(folder.Path("a.bmp"), ByteText(WriteBmp(picture)));
-  TestEngine test(LoadBytes(
-      "<p style='color:white;background-image:url(" + folder.Path("a.bmp") + ")'>a<br>b<br>c</p>", u"HTML"));
-  test.Layout();
-  const TBitmap painted = PaintedBitmap(test.engine, 0, 96);
-  int rows = 0;
-  for (int y = 0; y < painted.Height(); ++y) rows += painted.Pixel(300, y) != painted.Pixel(300 + kHalf, y);
-  EXPECT_GT(rows, 30);
+  for (const bool isHalfClear : {false, true}) {
+    TBitmap picture(2 * kHalf, 2 * kHalf, PixelFormat::Bit32);
+    picture.SetHasAlpha(isHalfClear);
+    for (int y = 0; y < 2 * kHalf; ++y)
+      for (int x = 0; x < 2 * kHalf; ++x) {
+        picture.SetPixel(x, y, x < kHalf ? 0x000080 : 0);
+        picture.Row(y)[4 * x + 3] = x < kHalf ? 0xFF : 0;
+      }
+    WriteFile(folder.Path("a.png"), ByteText(WritePng(picture)));
+    TestEngine test(LoadBytes("<p style='color:white;background-image:url(" + folder.Path("a.png") + ")" +
+                                  (isHalfClear ? ";background-color:#00ff00" : "") + "'>a<br>b<br>c</p>",
+                              u"HTML"));
+    test.Layout();
+    const RenderedPage page = RenderPdf(PaintedPdf(test.engine), 1, 96);
+    int rows = 0;
+    for (int y = 0; y < page.height; ++y)
+      rows += page.At(300, y) == 0x800000 && page.At(300 + kHalf, y) == (isHalfClear ? 0x00FF00u : 0u);
+    EXPECT_GT(rows, 30) << isHalfClear;
+  }
 }
 
 TEST(Painter, AHiddenParagraphHasNoGround) {
