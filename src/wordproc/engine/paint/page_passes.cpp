@@ -282,18 +282,21 @@ class PagePasses {
       if (!image.mode.Has(qxImagePositionedAsChar)) continue;
       const TQXPoint shift = ImageOffset(layer, image);
       const int x = image.x + shift.x, y = image.y + shift.y;
-      pictures.push_back({x, y, x + image.w, y + image.h});
+      pictures.push_back({x - 1, y - 1, x + image.w + 1, y + image.h + 1});
     }
     for (int i = 0; !pictures.empty() && i < layer.page.LineCount(); ++i) {
       const PageLine line = PlacedLine(layer, i);
       if (!line.par || line.Has(lineflag::Cell | lineflag::Box) || line.par->IsTable() ||
           line.par->Has(paprIsTable) || BorderFlagsOf(*line.par) == 0)
         continue;
-      const auto touches = [&](const TQXRect& picture) {
-        return picture.top <= line.Bottom() && picture.bottom >= line.y && picture.left <= line.x + line.w &&
-               picture.right >= line.x;
-      };
-      if (std::ranges::any_of(pictures, touches)) lines_.PaintBorders(layer, line, i);
+      for (const TQXRect& picture : pictures) {
+        if (picture.top > line.Bottom() || picture.bottom < line.y || picture.left > line.x + line.w ||
+            picture.right < line.x)
+          continue;
+        const SavedState saved(state_.dc);
+        state_.dc.IntersectClipRect(picture);  // elsewhere, a stamp may lie on them
+        lines_.PaintBorders(layer, line, i);
+      }
     }
   }
 

@@ -496,22 +496,29 @@ TEST(Painter, FramesHaveCleanCorners) {
   }
 }
 
-// As the line under the logo of a letterhead.
-TEST(Painter, APictureDoesNotCoverTheBordersAroundIt) {
+// As the line under the logo of a letterhead. A stamp lies on such a line.
+TEST(Painter, APictureDoesNotCoverTheBordersAroundItUnlessItFloats) {
   const std::string white = R"({\pict\pngblip\picwgoal1000\pichgoal700 )"
                             "89504e470d0a1a0a0000000d4948445200000001000000010802000000907753de00"
                             "00000c4944415478da63f8ffff3f0005fe02fe331295140000000049454e44ae426082}";
-  const std::string line = R"(\pard\brdrb\brdrs )" + white + R"(\par)";
-  LaidOut test(R"(\paperw4000\paperh4000\margl200\margr200\margt1200\margb200\headery200{\header)" + line +
-               "}" + line + R"(\pard b)");
-  const RenderedPage page = RenderPdf(PaintedPdf(test.engine), 1, 144);
-  int whole = 0;
-  for (int y = 0; y < page.height; ++y) {
-    int dark = 0;
-    for (int x = 0; x < page.width; ++x) dark += (page.At(x, y) & 0xFF) < 200;
-    whole += dark >= 358;  // of 360
-  }
-  EXPECT_EQ(whole, 2);
+  const std::string stamp = R"({\shp{\*\shpinst\shpleft2000\shptop0\shpright3000\shpbottom1100\shpbxcolumn)"
+                            R"(\shpbypara\shpwr3{\sp{\sn shapeType}{\sv 75}}{\sp{\sn pib}{\sv )" +
+                            white + "}}}}";
+  const auto wholeLines = [&](const std::string& inBody) {
+    const std::string line = R"(\pard\brdrb\brdrs )" + white;
+    LaidOut test(R"(\paperw4000\paperh4000\margl200\margr200\margt1200\margb200\headery200{\header)" + line +
+                 R"(\par})" + line + inBody + R"(\par\pard b)");
+    const RenderedPage page = RenderPdf(PaintedPdf(test.engine), 1, 144);
+    int whole = 0;
+    for (int y = 0; y < page.height; ++y) {
+      int dark = 0;
+      for (int x = 0; x < page.width; ++x) dark += (page.At(x, y) & 0xFF) < 200;
+      whole += dark >= 358;  // of 360
+    }
+    return whole;
+  };
+  EXPECT_EQ(wholeLines(""), 2);
+  EXPECT_EQ(wholeLines(stamp), 1);
 }
 
 TEST(Painter, AMissingPictureShowsItsBoxUnlessItIsASpacer) {
