@@ -1,10 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 #include "formats/docx/packages.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "support/engines.h"
+#include "support/growth.h"
 #include "wordproc/core/document/headings.h"
 #include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/paragraph/ground.h"
@@ -840,6 +843,15 @@ TEST(DocxReader, KeepsTheTextOfEndnotesAndDiagrams) {
         "x:pt></x:m>"}});
   EXPECT_EQ(PrintDocument(*document),
             "body: <FOOT_1/><FOOT_2/></>\nfootnote: foot\nfootnote: end\nselected: one|two\n");
+}
+
+TEST(DocxReader, FieldsThatNeverEndTakeTimeInStepWithTheirNumber) {
+  ExpectAtMostTimes(30, 1'000, 8'000, [](int count) {
+    const std::string text = P(Repeated("<w:r><w:fldChar w:fldCharType='begin'/></w:r>", count));
+    const std::clock_t start = std::clock();
+    LoadDocx(text);
+    return static_cast<double>(std::clock() - start);
+  });
 }
 
 }  // namespace

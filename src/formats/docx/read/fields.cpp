@@ -168,8 +168,9 @@ void Reading::BeginField(std::u16string_view instruction) {
 
 // What stands in the instruction of a field, however deep, belongs to its text.
 void Reading::TakeInstruction(std::u16string_view text) {
-  const auto field = std::ranges::find_if(flow_.fields.rbegin(), flow_.fields.rend(),
-                                          [](const Field& open) { return !open.inert; });
+  // Inert ones have only such within them, and a file may open hundreds of thousands.
+  const auto field =
+      std::ranges::partition_point(flow_.fields, [](const Field& open) { return !open.inert; }) - 1;
   field->instruction += text;
   if (!flow_.fields.back().inert) field->inQuotes ^= std::ranges::count(text, u'"') % 2 != 0;
 }
