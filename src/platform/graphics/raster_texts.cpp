@@ -7,7 +7,8 @@
 namespace vexa {
 namespace {
 
-constexpr double kSmallText = 40;  // pixels of the cell, up to which the eye sees single rows
+constexpr double kSmallText = 40;      // pixels of the cell, up to which the eye sees single rows
+constexpr size_t kLongestPart = 1000;  // letters whose outlines are in memory together
 
 // Small letters blur when their baseline or the top of an "x" lies between two rows of pixels, so both are
 // moved onto one. Widths stay as they are.
@@ -53,10 +54,15 @@ void RasterContext::ExtTextOut(int32_t x, int32_t y, uint32_t options, const TQX
       fill(cell, State().backColour);
     }
     Sharpen(layout);
-    Path letters;
-    for (const TextLayout::Glyph& glyph : layout.glyphs) layout.AppendOutline(glyph, letters);
-    layout.AppendRules(State().font, letters);
     if (surface_->Monochrome()) cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);
+    Path letters;
+    for (size_t drawn = 0; const TextLayout::Glyph& glyph : layout.glyphs) {
+      layout.AppendOutline(glyph, letters);
+      if (++drawn % kLongestPart != 0) continue;
+      fill(letters, State().textColour);
+      letters.Clear();
+    }
+    layout.AppendRules(State().font, letters);
     fill(letters, State().textColour);
     if (moves) MoveAlongText(Round(layout.width));
   }

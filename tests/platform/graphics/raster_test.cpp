@@ -349,6 +349,19 @@ TEST(RasterContext, TextStandsByItsPoint) {
   }
 }
 
+TEST(RasterContext, ShowsTheStartOfAnEndlessText) {
+  TBitmap bitmap(400, 400);
+  {
+    RasterContext dc(bitmap);
+    LogFont font;
+    font.lfHeight = -400;
+    font.SetFaceName(u"Arial");
+    dc.SelectFont(font);
+    dc.TextOut(0, 0, std::u16string(20'000, u'H'));
+  }
+  EXPECT_LT(300, InkOf(bitmap).right);
+}
+
 TEST(RasterContext, OpaqueTextAndItsRectangle) {
   TBitmap bitmap(60, 40);
   {
