@@ -8,6 +8,7 @@
 namespace vexa {
 
 Region RasterSurface::Flood(TQXPoint start, Colour colour, bool untilColour) {
+  EndMask();
   TQXRect clip = ClipBounds();
   if (start.x < clip.left || start.y < clip.top || start.x >= clip.right || start.y >= clip.bottom) return {};
   int32_t width = clip.Width(), height = clip.Height();

@@ -11,6 +11,7 @@ namespace vexa {
 namespace {
 
 constexpr size_t kMaxClipShapes = 8;  // more of them are turned into pixels
+constexpr double kWorkInRow = 250;    // for each edge of a shape
 
 CairoPtr<cairo_surface_t> MakeSurface(cairo_format_t format, int32_t width, int32_t height) {
   CairoPtr<cairo_surface_t> surface(cairo_image_surface_create(format, width, height));
@@ -145,6 +146,7 @@ void RasterSurface::RequireWhole() const {
 }
 
 void RasterSurface::Flush() {
+  EndMask();
   cairo_surface_flush(surface_.get());
   if (pixels_.empty()) return;
   const uint32_t* p = pixels_.data();
@@ -179,6 +181,7 @@ cairo_t* RasterSurface::Cairo() {
     cairo_.reset(cairo_create(surface_.get()));
     clipApplied_ = false;
   }
+  WeighClip();
   if (!clipApplied_) {
     cairo_reset_clip(cairo_.get());
     ApplyClip(cairo_.get());
@@ -191,25 +194,108 @@ void RasterSurface::ApplyClip(cairo_t* cairo) {
   cairo_antialias_t kept = cairo_get_antialias(cairo);
   cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);
   cairo_new_path(cairo);
-  std::vector<TQXRect> rects = clip_.region.Rects();
+  Region region = clip_.region;
+  std::span<const Clip::Shape> shapes = clip_.shapes;
+  if (outside_) {
+    region.Combine(Region(ShapesBox()), ClipMode::And);
+    shapes = {};
+  }
+  const std::vector<TQXRect> rects = region.Rects();
   for (const TQXRect& rect : rects) cairo_rectangle(cairo, rect.left, rect.top, rect.Width(), rect.Height());
   // A clip of many parts takes its time here, and with everything that is drawn through it.
   work_ += 200.0 * rects.size();
   clipWork_ = rects.size() > 1 ? 100.0 * rects.size() : 0;
-  for (const Clip::Shape& shape : clip_.shapes) clipWork_ += 100 * Crossings(*shape.path);
+  for (const Clip::Shape& shape : shapes) clipWork_ += 100 * shape.crossings;
   cairo_set_fill_rule(cairo, CAIRO_FILL_RULE_WINDING);
   cairo_clip(cairo);
   cairo_set_antialias(cairo, kept);
-  for (const Clip::Shape& shape : clip_.shapes) {
+  for (const Clip::Shape& shape : shapes) {
     AddPath(cairo, *shape.path);
     cairo_set_fill_rule(cairo, shape.winding ? CAIRO_FILL_RULE_WINDING : CAIRO_FILL_RULE_EVEN_ODD);
     cairo_clip(cairo);
   }
 }
 
-void RasterSurface::SetClip(Clip clip) {
-  clip_ = std::move(clip);
+TQXRect RasterSurface::ShapesBox() const {
+  TQXRect box = ClipBounds();
+  for (const Clip::Shape& shape : clip_.shapes) box = Intersection(box, shape.path->PixelBounds(1));
+  return box;
+}
+
+// Covers what lies within all shapes of the clip; nothing when that is too much work.
+void RasterSurface::CoverShapes(cairo_t* cairo) {
+  cairo_paint(cairo);
+  cairo_set_operator(cairo, CAIRO_OPERATOR_IN);
+  for (const Clip::Shape& shape : clip_.shapes) {
+    if (!Spend(kWorkInRow * shape.path->RowsCrossed(0, bitmap_.Height()))) {
+      cairo_set_operator(cairo, CAIRO_OPERATOR_CLEAR);
+      cairo_paint(cairo);
+      return;
+    }
+    cairo_new_path(cairo);
+    AddPath(cairo, *shape.path);
+    cairo_set_fill_rule(cairo, shape.winding ? CAIRO_FILL_RULE_WINDING : CAIRO_FILL_RULE_EVEN_ODD);
+    cairo_fill(cairo);
+  }
+}
+
+// The drawing library cuts everything that is drawn with the shapes of the clip, which takes long where lines
+// cross. Once that is dearer than a mask, all is drawn without them, and EndMask puts back what was outside.
+void RasterSurface::WeighClip() {
+  if (outside_ || clip_.shapes.empty()) return;
+  constexpr double kCrossing = 5000, kMaskedPixel = 10;
+  const TQXRect box = ShapesBox();
+  const double mask = kMaskedPixel * box.Width() * box.Height();
+  for (const Clip::Shape& shape : clip_.shapes) cutting_ += kCrossing * shape.crossings;
+  if (cutting_ + work_ - workBeforeClip_ < mask) return;
+
+  const auto layer = [&](cairo_format_t format, const Painter& paint) {
+    CairoPtr<cairo_surface_t> surface = MakeSurface(format, box.Width(), box.Height());
+    cairo_surface_set_device_offset(surface.get(), -box.left, -box.top);
+    CairoPtr<cairo_t> cairo(cairo_create(surface.get()));
+    paint(cairo.get());
+    RequireMemory(cairo.get());
+    return surface;
+  };
+  work_ += mask;
+  CairoPtr<cairo_surface_t> before =
+      layer(cairo_image_surface_get_format(surface_.get()), [&](cairo_t* cairo) {
+        cairo_set_operator(cairo, CAIRO_OPERATOR_SOURCE);
+        cairo_set_source_surface(cairo, surface_.get(), 0, 0);
+        cairo_paint(cairo);
+      });
+  outside_ = layer(CAIRO_FORMAT_A8, [&](cairo_t* cairo) {
+    CoverShapes(cairo);
+    cairo_set_operator(cairo, CAIRO_OPERATOR_XOR);
+    cairo_paint(cairo);
+  });
+  before_ = std::move(before);
   clipApplied_ = false;
+  clipWork_ = 0;
+}
+
+void RasterSurface::EndMask() {
+  if (!outside_) return;
+  CairoPtr<cairo_t> cairo(cairo_create(surface_.get()));
+  cairo_set_operator(cairo.get(), CAIRO_OPERATOR_SOURCE);
+  cairo_set_source_surface(cairo.get(), before_.get(), 0, 0);
+  cairo_mask_surface(cairo.get(), outside_.get(), 0, 0);
+  lacksDrawing_ = lacksDrawing_ || cairo_status(cairo.get()) == CAIRO_STATUS_NO_MEMORY;
+  outside_.reset();
+  before_.reset();
+  clipApplied_ = false;
+}
+
+void RasterSurface::ClipChanges() {
+  EndMask();
+  clipApplied_ = false;
+  cutting_ = 0;
+  workBeforeClip_ = work_;
+}
+
+void RasterSurface::SetClip(Clip clip) {
+  ClipChanges();
+  clip_ = std::move(clip);
 }
 
 void RasterSurface::RestoreClip(int32_t levels) {
@@ -220,7 +306,7 @@ void RasterSurface::RestoreClip(int32_t levels) {
 }
 
 void RasterSurface::CombineClip(const Region& region, ClipMode mode) {
-  clipApplied_ = false;
+  ClipChanges();
   if (mode == ClipMode::Copy) {
     clip_ = limit_;
     mode = ClipMode::And;
@@ -236,14 +322,14 @@ void RasterSurface::CombineClip(const Path& path, bool winding, ClipMode mode) {
     auto pixel = [](double value) { return static_cast<int32_t>(std::clamp(std::round(value), -1e8, 1e8)); };
     return CombineClip(Region({pixel(a.x), pixel(a.y), pixel(b.x), pixel(b.y)}), mode);
   }
-  constexpr double kMostCrossings = 3e5;  // the drawing library remembers each
-  if ((mode == ClipMode::And || mode == ClipMode::Copy) && Crossings(path) <= kMostCrossings) {
+  if (mode == ClipMode::And || mode == ClipMode::Copy) {
+    ClipChanges();
     if (mode == ClipMode::Copy) clip_ = limit_;
     if (clip_.shapes.size() >= kMaxClipShapes) Settle();
-    clip_.shapes.push_back({std::make_shared<Path>(path), winding});
-    clipApplied_ = false;
+    clip_.shapes.push_back({std::make_shared<Path>(path), winding, Crossings(path)});
     return;
   }
+  if (!Spend(kWorkInRow * path.RowsCrossed(0, bitmap_.Height()))) return;
   Region shape = Rasterize(Bounds(), [&](cairo_t* cairo) {
     AddPath(cairo, path);
     cairo_set_fill_rule(cairo, winding ? CAIRO_FILL_RULE_WINDING : CAIRO_FILL_RULE_EVEN_ODD);
@@ -253,20 +339,17 @@ void RasterSurface::CombineClip(const Path& path, bool winding, ClipMode mode) {
 }
 
 void RasterSurface::OffsetClip(int32_t dx, int32_t dy) {
+  ClipChanges();
   Settle();
   clip_.region.Offset(dx, dy);
   clip_.region.Combine(limit_.region, ClipMode::And);
-  clipApplied_ = false;
 }
 
 void RasterSurface::Settle() {
   if (clip_.shapes.empty()) return;
-  clip_.region = Rasterize(ClipBounds(), [&](cairo_t* cairo) {
-    ApplyClip(cairo);
-    cairo_paint(cairo);
-  });
+  const Region covered = Rasterize(ClipBounds(), [&](cairo_t* cairo) { CoverShapes(cairo); });
+  clip_.region.Combine(covered, ClipMode::And);
   clip_.shapes.clear();
-  clipApplied_ = false;
 }
 
 // The pixels that a painter covers by half or more.
@@ -315,6 +398,7 @@ void RasterSurface::Combine(const TQXRect& wanted, uint8_t operation, const Pain
   if (bounds == TQXRect{}) return;
   int32_t width = bounds.Width(), height = bounds.Height();
   Spend(8.0 * width * height);
+  WeighClip();
   auto layer = [&](cairo_format_t format, int32_t rows, const Painter& painter, bool clipped) {
     CairoPtr<cairo_surface_t> surface = MakeSurface(format, width, rows);
     CairoPtr<cairo_t> cairo(cairo_create(surface.get()));

@@ -65,6 +65,7 @@ class RasterSurface {
     struct Shape {
       std::shared_ptr<const Path> path;
       bool winding;
+      double crossings;
     };
     std::vector<Shape> shapes;
   };
@@ -103,7 +104,12 @@ class RasterSurface {
     Clip clip, limit;
   };
   void SetClip(Clip clip);
+  void ClipChanges();  // is called before it does
   void ApplyClip(cairo_t* cairo);
+  TQXRect ShapesBox() const;
+  void CoverShapes(cairo_t* cairo);
+  void WeighClip();
+  void EndMask();
   Region Rasterize(const TQXRect& bounds, const Painter& shape);
   void Settle();  // turns the shapes of the clip into pixels
 
@@ -113,9 +119,12 @@ class RasterSurface {
   CairoPtr<cairo_t> cairo_;
   Clip clip_, limit_;
   std::vector<Kept> saved_;
+  // While the clip's shapes are a mask: how much lies outside of them, and what was there.
+  CairoPtr<cairo_surface_t> outside_, before_;
   bool clipApplied_ = false;
   bool lacksDrawing_ = false;  // for want of memory
   double work_ = 0, budget_ = 0, clipWork_ = 0;
+  double cutting_ = 0, workBeforeClip_ = 0;  // what the clip's shapes have cost, and all before them
 };
 
 // How often the lines of a path may cross each other: those of a map or a letter do so seldom, but each line

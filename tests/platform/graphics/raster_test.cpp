@@ -1,6 +1,8 @@
 // What lands on which pixel of a bitmap.
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 #include "platform/graphics/raster_context.h"
 #include "platform/graphics/raster_operations.h"
 #include "platform/graphics/region.h"
@@ -458,12 +460,38 @@ TEST(RasterContext, ClipsToAScribble) {
   dc.Flush();
   int32_t left = 0, right = 0;
   for (int32_t x = 0; x < 200; ++x) {
-    left += bitmap.Pixel(x, 200) == kBlack;
-    right += bitmap.Pixel(200 + x, 200) == kBlack;
+    left += RedOf(bitmap.Pixel(x, 200)) < 128;
+    right += RedOf(bitmap.Pixel(200 + x, 200)) < 128;
   }
   EXPECT_GT(left, 20);
   EXPECT_LT(left, 180);
   EXPECT_EQ(0, right);
+}
+
+// Cutting each of the lines with the clip would take half a minute.
+TEST(RasterContext, DrawsManyTimesThroughAScribble) {
+  TBitmap bitmap(400, 400);
+  std::vector<TQXPoint> scribble = Scribble();
+  scribble.resize(300);
+  const std::clock_t start = std::clock();
+  {
+    RasterContext dc(bitmap);
+    dc.Save();
+    dc.BeginPath();
+    dc.Polygon(scribble);
+    dc.EndPath();
+    dc.SelectClipPath(ClipMode::And);
+    dc.SelectBrush(Solid(kRedPixel));
+    for (int32_t i = 0; i < 1000; ++i) dc.Rectangle({0, 0, 390, 390});
+    dc.Restore();
+    dc.FillRect({0, 390, 400, 400}, kBlack);
+  }
+  EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
+  int32_t red = 0;
+  for (int32_t x = 0; x < 400; ++x) red += GreenOf(bitmap.Pixel(x, 200)) < 128;
+  EXPECT_GT(red, 50);
+  EXPECT_LT(red, 350);
+  EXPECT_EQ(kBlack, bitmap.Pixel(200, 395));
 }
 
 }  // namespace
