@@ -63,9 +63,11 @@ bool TQXMemo::ReportLoad(bool done) {
   return done;
 }
 
-// The layout counts what its fields show.
 Status TQXMemo::Get_Text(char16_t** value) {
-  return ReadLaidOut(value, [&] { return editor_.GetUNICODE(); });
+  const auto read = [&] { return editor_.GetUNICODE(); };
+  // The layout counts what fields show, and is not worth its time for other texts.
+  return editor_.CodeExistInText(qxobjTextObject, false, Doc().FirstBodyPar()) ? ReadLaidOut(value, read)
+                                                                               : Read(value, read);
 }
 
 Status TQXMemo::Set_Text(const char16_t* value) {

@@ -222,6 +222,14 @@ TEST(HostEditor, TextTypedInAnEmptyLineOfAJoinedDocumentIsPlain) {
   }
 }
 
+TEST(HostEditor, ItsTextIsLaidOutForTheNumbersOfItsFieldsOnly) {
+  Session s(R"(a\page b {\field{\*\fldinst PAGE}{\fldrslt 7}})");
+  EXPECT_EQ(Ask(s.editor, &Ed::Get_Text), "a\r\nb 2");
+  Session plain(R"(a\page b)");
+  EXPECT_EQ(Ask(plain.editor, &Ed::Get_Text), "a\r\nb");
+  EXPECT_EQ(plain.Inner().BodyText()->PageCount(), 0);
+}
+
 TEST(HostEditor, AppendsToOtherDocuments) {
   Session s(R"(a\par b)");
   s.editor.RTFDataAdd(Wide("all"), Wide("Mine"));
