@@ -236,6 +236,21 @@ TEST_F(MergingHost, AValueChangesNothingInTheLettersBehindIt) {
   }
 }
 
+TEST_F(MergingHost, TheFieldsOfAValueThatIsNestedTooDeeplyForItsCellAreNotMerged) {
+  Load(R"(\trowd\cellx3000\pard\intbl <f>\cell\row\pard end)");
+  Command(VEXA_CMD_TOKENS_TO_FIELDS);
+  std::u16string value = u"<html>";
+  for (int i = 0; i < 42; ++i) value += u"<table><mergefield>x";
+  int asked = 0;
+  onField = [&](auto, IQXFieldContents& field) {
+    if (++asked < 10) field.Set_StringValue(WideText(value));
+  };
+  for (const int letter : {1, 2}) {
+    Command(VEXA_CMD_MERGE);
+    EXPECT_EQ(asked, letter);
+  }
+}
+
 TEST_F(MergingHost, ALetterLooksTheSameWhateverTheOneBeforeBrought) {
   const std::string field = R"({\field{\*\fldinst MERGEFIELD n}{\fldrslt n}})";
   const std::string box =

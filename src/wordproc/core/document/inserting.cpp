@@ -223,8 +223,7 @@ TextPlace PlaceForText(const TQXRTFDataBlock& source, TQXRTFDataBlock& dest, Tex
     if (at.par->IsTable()) return {dest.AppendNewPar(true), 0};
   }
   while (at.par->IsTable() && at.par->HasChildren()) at = {at.par->ChildPar(), 0};
-  const int depth = at.par->Depth() + (at.par->Has(paprIsTable) ? 1 : 0);
-  if (at.par->IsTable() || (depth > 0 && !FitsAtDepth(source, depth)))
+  if (at.par->IsTable() || !FitsInto(source, *at.par))
     return {dest.InsertParEx(at.par->FirstLevelPar(), false), 0};
   return at;
 }

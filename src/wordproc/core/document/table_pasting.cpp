@@ -82,12 +82,18 @@ void CloseBottomBorders(TParagraph& table) {
       cell->ASetAdd(attr::BorderFlags, kBottomBorderFlag);
 }
 
-}  // namespace
-
+// Whether the paragraphs of the block can get so many ancestors more within kMaxNesting.
 bool FitsAtDepth(const TQXRTFDataBlock& source, int depth) {
   for (const TParagraph* par = source._FirstPar(); par; par = par->Next())
     if (!par->HasChildren() && par->Depth() + depth > kMaxNesting) return false;
   return true;
+}
+
+}  // namespace
+
+bool FitsInto(const TQXRTFDataBlock& source, const TParagraph& par) {
+  const int depth = par.Depth() + (par.Has(paprIsTable) ? 1 : 0);
+  return depth == 0 || FitsAtDepth(source, depth);
 }
 
 std::optional<TextPlace> PasteTableIntoTable(TQXRTFDataBlock& loaded, TextPlace at, InsertOptions options,

@@ -13,7 +13,8 @@ namespace vexa {
 std::optional<TextPlace> PasteTableIntoTable(TQXRTFDataBlock& loaded, TextPlace at, InsertOptions options,
                                              bool dontNest);
 
-// Whether the paragraphs of the block can get so many ancestors more within kMaxNesting.
-bool FitsAtDepth(const TQXRTFDataBlock& source, int depth);
+// Whether the text can lie in the paragraph, or the cell, within kMaxNesting. Inserting puts it behind the
+// outermost table otherwise.
+bool FitsInto(const TQXRTFDataBlock& source, const TParagraph& par);
 
 }  // namespace vexa

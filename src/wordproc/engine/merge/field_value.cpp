@@ -10,6 +10,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/cursor/text_walk.h"
+#include "wordproc/core/document/table_pasting.h"
 #include "wordproc/core/interfaces/kept_typing_attr.h"
 #include "wordproc/core/io/reader.h"
 #include "wordproc/core/textobjects/object.h"
@@ -141,6 +142,15 @@ void DropLoneHalves(TQXRTFDataBlock& value) {
     if (const TextPlace at = PlaceOfObject(half)) at.par->DeleteChars(at.pos, 1);
 }
 
+// Only their text stays. Behind its field, where a value goes that is nested too deeply, they would be merged
+// as fields of the template, each with such a value again.
+void DissolveFields(TQXRTFDataBlock& value) {
+  for (TParagraph* par = value._FirstPar(); par; par = par->Next())
+    for (int pos = par->HasObjects() ? par->CharCount() - 1 : -1; pos >= 0; --pos)
+      if (const TQXTextObj* object = par->GetObjectRef(pos); object && object->ObjType() == qxobjMergeField)
+        par->DeleteChars(pos, 1);
+}
+
 // The values behind a damaged one are read without a fault, and would have it forgotten.
 class KeptDamage {
  public:
@@ -169,6 +179,7 @@ void TQXRTFDataBlockEd::DoMergeAfterLoadText(TQXRTFDataCollectionBase& document,
   TParagraph* first = FirstParOf(loadedText);
   if (!dest || !first) return;
   DropLoneHalves(*loadedText);
+  if (!FitsInto(*loadedText, *dest)) DissolveFields(*loadedText);
   TakeFieldFont(*first, *dest, contents->MergeAttr().CA());
   TakeLoadedLook(*dest, *first, *contents);
   if (TParagraph* last = loadedText->LastPar(); last != first) KeepOutOfLists(*last, *dest);
