@@ -63,7 +63,7 @@ class WmfContext : public DeviceContext {
   void Delete(Selected<Value> Written::*selected);
 
   void WriteBitmap(const TQXRect& target, const TBitmap& bitmap, uint32_t operation);
-  TBitmap Upright(TQXRect& target, const TBitmap& bitmap) const;
+  TBitmap Upright(TQXRect& target, const TBitmap& bitmap);
   void Place(TQXRect target, const TBitmap& given, uint32_t operation);
 
   WmfWriter out_;
@@ -71,6 +71,7 @@ class WmfContext : public DeviceContext {
   // A clip can only be taken away with a saved state, which has what was set before it.
   std::optional<Written> outside_;
   TQXRect clip_;
+  double sparePixels_ = 4e6;  // of turned pictures, beyond those that they have themselves
 };
 
 }  // namespace vexa
