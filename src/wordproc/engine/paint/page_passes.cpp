@@ -293,6 +293,7 @@ class PagePasses {
         if (picture.top > line.Bottom() || picture.bottom < line.y || picture.left > line.x + line.w ||
             picture.right < line.x)
           continue;
+        state_.marks.Decoration();
         const SavedState saved(state_.dc);
         state_.dc.IntersectClipRect(picture);  // elsewhere, a stamp may lie on them
         lines_.PaintBorders(layer, line, i);
