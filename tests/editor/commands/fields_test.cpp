@@ -287,7 +287,7 @@ TEST(MailMerge, TakesTimeInStepWithTheLetters) {
     for (int i = 0; i < letters; ++i) rtf += R"([address]\par Dear [name],\par [note]\page )";
     const auto editor = LetterWith(rtf);
     editor->OnMailMergeGetText = [](auto name, FieldContents& contents) {
-      contents.SetStringValue(name == u"note"   ? u"{\\rtf1 a\\par b}"
+      contents.SetStringValue(name == u"note"   ? u"{\\rtf1 {\\*\\bkmkstart q}a\\par b{\\*\\bkmkend q}}"
                               : name == u"name" ? u"Zoë"
                                                 : u"Street\rTown");
     };

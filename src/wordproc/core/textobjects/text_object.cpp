@@ -116,7 +116,8 @@ void TQXTextObj::LeaveDocument() {
 
 void TQXTextObj::SetParentPar(TParagraph* par) {
   TQXRTFDataCollectionBase* document = par ? par->Document() : nullptr;
-  if (parentPar_ && parentPar_->Document() != document) LeaveDocument();
+  const bool comes = !parentPar_ || parentPar_->Document() != document;
+  if (comes) LeaveDocument();
   parentPar_ = par;
   if (!par) return;
   if (style_ && par->RTFProps() && style_->RTFProps() != par->RTFProps()) {
@@ -124,7 +125,7 @@ void TQXTextObj::SetParentPar(TParagraph* par) {
     MakeStyle()->Assign(foreign.get());
   }
   if (!document) return;
-  if (objType_ == qxobjBookmark) document->bookmarkNames.MayChange();
+  if (comes && objType_ == qxobjBookmark) document->bookmarkNames.MayChange();
   dataCollection_ = nullptr;
   if (homelessObject_)
     document->AdoptQXObject(std::move(homelessObject_));
