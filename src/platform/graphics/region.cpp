@@ -3,6 +3,7 @@
 #include <cairo.h>
 
 #include <algorithm>
+#include <functional>
 
 #include "platform/graphics/device_context.h"
 
@@ -21,7 +22,11 @@ std::shared_ptr<cairo_region_t> Keep(cairo_region_t* region) {
 // such rows already, but of strips that cross there would be as many as the square of their number.
 bool FallsIntoTooMany(std::span<const cairo_rectangle_int_t> boxes) {
   constexpr size_t kFew = 32, kMostParts = 16;
-  if (boxes.size() <= kFew) return false;
+  const auto inRows = [](const cairo_rectangle_int_t& a, const cairo_rectangle_int_t& b) {
+    return b.y >= a.y + a.height || (b.y == a.y && b.height == a.height);
+  };
+  if (boxes.size() <= kFew || std::ranges::adjacent_find(boxes, std::not_fn(inRows)) == boxes.end())
+    return false;
   std::vector<int32_t> edges;
   edges.reserve(2 * boxes.size());
   for (const auto& box : boxes) edges.insert(edges.end(), {box.y, box.y + box.height});
