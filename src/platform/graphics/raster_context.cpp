@@ -170,7 +170,9 @@ void RasterContext::Paint(const Path& path, bool stroke, bool fill) {
 void RasterContext::Fill(const Path& path) {
   Path snapped = SnapArea(path);
   TQXRect bounds = snapped.PixelBounds();
-  if (!surface_->Spend(VisiblePixels(bounds) / 4 + EdgeWork(snapped) + BrushWork())) return;
+  const TQXRect clip = surface_->ClipBounds();
+  if (!surface_->Spend(VisiblePixels(bounds) / 4 + FillWork(snapped, clip.Height(), clip.top) + BrushWork()))
+    return;
   auto shape = [&](cairo_t* cairo) {
     if (surface_->Monochrome()) cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);
     cairo_set_fill_rule(cairo, State().winding ? CAIRO_FILL_RULE_WINDING : CAIRO_FILL_RULE_EVEN_ODD);

@@ -11,7 +11,6 @@ namespace vexa {
 namespace {
 
 constexpr size_t kMaxClipShapes = 8;  // more of them are turned into pixels
-constexpr double kWorkInRow = 250;    // for each edge of a shape
 
 CairoPtr<cairo_surface_t> MakeSurface(cairo_format_t format, int32_t width, int32_t height) {
   CairoPtr<cairo_surface_t> surface(cairo_image_surface_create(format, width, height));
@@ -60,6 +59,12 @@ double Crossings(const Path& path) {
   const TQXRect box = path.PixelBounds();
   const double linesInRow = path.RowsCrossed(box.top, box.bottom) / std::max(box.Height(), 1);
   return path.Points().size() * std::max(linesInRow / 4, 1.0);
+}
+
+double FillWork(const Path& path, int32_t height, int32_t top) {
+  const double rows = path.RowsCrossed(top, top + height);
+  const double linesInRow = rows / std::max(std::min(path.PixelBounds().Height(), height), 1);
+  return 250 * rows * (1 + linesInRow / 4000);
 }
 
 CairoPtr<cairo_surface_t> PixelBlock::Surface() {
@@ -227,7 +232,7 @@ void RasterSurface::CoverShapes(cairo_t* cairo) {
   cairo_paint(cairo);
   cairo_set_operator(cairo, CAIRO_OPERATOR_IN);
   for (const Clip::Shape& shape : clip_.shapes) {
-    if (!Spend(kWorkInRow * shape.path->RowsCrossed(0, bitmap_.Height()))) {
+    if (!Spend(FillWork(*shape.path, bitmap_.Height()))) {
       cairo_set_operator(cairo, CAIRO_OPERATOR_CLEAR);
       cairo_paint(cairo);
       return;
@@ -329,7 +334,7 @@ void RasterSurface::CombineClip(const Path& path, bool winding, ClipMode mode) {
     clip_.shapes.push_back({std::make_shared<Path>(path), winding, Crossings(path)});
     return;
   }
-  if (!Spend(kWorkInRow * path.RowsCrossed(0, bitmap_.Height()))) return;
+  if (!Spend(FillWork(path, bitmap_.Height()))) return;
   Region shape = Rasterize(Bounds(), [&](cairo_t* cairo) {
     AddPath(cairo, path);
     cairo_set_fill_rule(cairo, winding ? CAIRO_FILL_RULE_WINDING : CAIRO_FILL_RULE_EVEN_ODD);

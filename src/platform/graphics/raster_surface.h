@@ -131,6 +131,10 @@ class RasterSurface {
 // of a scribble crosses many.
 double Crossings(const Path& path);
 
+// What it takes to fill a path in some rows: each edge is looked at again in each row that it crosses, and
+// sorted among the others there.
+double FillWork(const Path& path, int32_t height, int32_t top = 0);
+
 // Adds a path to a drawing context.
 void AddPath(cairo_t* cairo, const Path& path);
 inline void SetColour(cairo_t* cairo, Colour colour) {
