@@ -49,7 +49,8 @@ void RasterContext::DrawPixels(PixelBlock block, const TQXRect& target, uint8_t 
   std::optional<int> blend = BlendFor(table, target, sameSize);
   // Much enlarged pixels keep their edges, as barcodes and drawings want it.
   bool smooth = blend && !sameSize && !(scaleX >= 2 && scaleY >= 2);
-  if (!surface_->Spend(VisiblePixels(bounds) * (smooth ? 8 : 2))) return;
+  const int mixing = blend && *blend != CAIRO_OPERATOR_OVER ? 12 : 0;
+  if (!surface_->Spend(VisiblePixels(bounds) * ((smooth ? 8 : 2) + mixing))) return;
 
   CairoPtr<cairo_surface_t> surface = block.Surface();
   CairoPtr<cairo_pattern_t> picture(cairo_pattern_create_for_surface(surface.get()));
