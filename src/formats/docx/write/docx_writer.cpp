@@ -96,6 +96,7 @@ bool TQXDOCXWriter::WriteHeader() {
   text_ = {};
   saving_->linkLook = LinkLook(RTFDataCollection());
   CollectBookmarkNames();
+  CollectLinksIntoOtherCells();
   for (const auto& block : RTFDataCollection().Blocks())
     if (HasNumbers(*block)) block->RenumberText();
   saving_->evenAndOddHeaders =

@@ -82,13 +82,13 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   // Of the text that is being written; a text box has its own.
   struct Text {
     std::vector<OpenTable> tables;
-    std::vector<size_t> cells;                   // the depth around each open one
-    std::vector<int> openFields;                 // their tags
-    std::vector<int> openLinks, openContents;    // those of them that are links and tables of contents
-    std::vector<const TQXTextObj*> partedLinks;  // that begin anew in each paragraph
-    int boxWidth = 0;                            // twips, of the text box that holds it
-    bool isNote = false;                         // also in a box there
-    std::vector<TQXRTFDataBlock*> boxes;         // of the open paragraph of a note, which follow it
+    std::vector<size_t> cells;                        // the depth around each open one
+    std::unordered_multiset<int> openFields;          // their tags
+    std::unordered_set<int> openLinks, openContents;  // those of them that are links and tables of contents
+    std::vector<const TQXTextObj*> partedLinks;       // that begin anew in each paragraph
+    int boxWidth = 0;                                 // twips, of the text box that holds it
+    bool isNote = false;                              // also in a box there
+    std::vector<TQXRTFDataBlock*> boxes;              // of the open paragraph of a note, which follow it
     bool endsWithParagraph = false, endsWithTable = false;
     bool outOfSight = false;  // the open paragraph
     FramesInTurn frames;
@@ -149,6 +149,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     std::vector<TQXRTFDataBlock*> footnotes;
     std::unordered_set<std::u16string> bookmarkNames, writtenBookmarks;
     std::unordered_map<int, int> bookmarkOfTag;
+    std::unordered_set<const TQXTextObj*> linksIntoOtherCells;
     int bookmarks = 0;
     std::vector<const TQXTextStyle*> usedStyles;
     std::unordered_set<const TQXTextStyle*> knownStyles;
@@ -232,12 +233,13 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
 
   // ---- Text objects (fields.cpp, images.cpp)
   void CollectBookmarkNames();
+  void CollectLinksIntoOtherCells();
   void WriteBookmark(const TQXTextObj& object);
   void WriteBookmarkMark(TQXDOCXItemType mark, int id, std::u16string_view name = {});
   void WriteFootnoteReference(const TQXTextObj& object, const TQXCharAttr& look);
   void WriteSingleField(const TQXTextObj& object, const TQXCharAttr& look);
   void WriteSymbol(const TQXTextObj& object, const TQXCharAttr& look);
-  void WriteObjectAsField(const TQXTextObj& object, int pos, const TQXCharAttr& look);
+  void WriteObjectAsField(const TQXTextObj& object, const TQXCharAttr& look);
   void BeginField(const TQXCharAttr& look, std::u16string_view instruction,
                   std::string_view attributeText = {}, std::string_view formData = {},
                   bool aroundResult = false);

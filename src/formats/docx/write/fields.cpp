@@ -80,11 +80,6 @@ std::string DropDownData(const TQXTextObj& object) {
   return data + own + "</w:ddList></w:ffData>";
 }
 
-bool EndsInAnotherCell(const TQXTextObj& link, int pos) {
-  const TextPlace end = link.IsStartTag() ? link.GetEndTag({link.ParentPar(), pos}) : TextPlace{};
-  return end && end.par->Cell() != link.ParentPar()->Cell();
-}
-
 // A field that names a bookmark must name it as it is written.
 std::u16string InstructionOf(const TQXTextObj& object) {
   const std::u16string& source = object.StoredSource();
@@ -110,11 +105,11 @@ bool TQXDOCXWriter::WriteObject(TQXTextObj& object, TParagraph& par, int pos) {
     case qxobjBookmark: WriteBookmark(object); break;
     case qxobjHorizontalLine: WriteRule(object, look); break;
     case qxobjTextObject:
-      object.IsStartTag() || object.IsEndTag() ? WriteObjectAsField(object, pos, look)
+      object.IsStartTag() || object.IsEndTag() ? WriteObjectAsField(object, look)
                                                : WriteSingleField(object, look);
       break;
     default:
-      WriteObjectAsField(object, pos, look);
+      WriteObjectAsField(object, look);
       if (const std::u16string answer = AnswerFor(object); !answer.empty()) {
         WriteRun(LookOf(par.CharAttr(pos + 1)), answer);
         skipToClosingObj_ = true;
@@ -179,6 +174,21 @@ void TQXDOCXWriter::WriteFootnoteReference(const TQXTextObj& object, const TQXCh
 
 // ---- Fields
 
+// In one walk: to look for the end of each would take the square of their number.
+void TQXDOCXWriter::CollectLinksIntoOtherCells() {
+  std::map<std::pair<TQXRTFDataBlock*, int>, std::vector<const TQXTextObj*>> open;  // by their tags
+  RTFDataCollection().LoopAllObj([&](TQXRTFDataBlock* block, TParagraph* par, TQXTextObj* object) {
+    if (object->ObjType() != qxobjHyperlink) return;
+    if (object->IsStartTag()) open[{block, object->Tag()}].push_back(object);
+    const auto links = object->IsEndTag() ? open.find({block, object->Tag()}) : open.end();
+    if (links == open.end()) return;
+    const TQXTextObj* link = links->second.back();
+    if (link->ParentPar()->Cell() != par->Cell()) saving_->linksIntoOtherCells.insert(link);
+    links->second.pop_back();
+    if (links->second.empty()) open.erase(links);
+  });
+}
+
 void TQXDOCXWriter::WriteSingleField(const TQXTextObj& object, const TQXCharAttr& look) {
   if (object.Name() == u"SYMBOL") return WriteSymbol(object, look);
   if (object.Name() == u"UNICODEC")
@@ -216,19 +226,19 @@ void TQXDOCXWriter::WriteSymbol(const TQXTextObj& object, const TQXCharAttr& loo
 }
 
 // The text between a pair is the result of its field.
-void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, int pos, const TQXCharAttr& look) {
+void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, const TQXCharAttr& look) {
   if (object.IsEndTag()) {
     const auto parted = std::ranges::find(text_.partedLinks, object.Tag(), &TQXTextObj::Tag);
     if (parted != text_.partedLinks.end()) {
       text_.partedLinks.erase(parted);
-      std::erase(text_.openLinks, object.Tag());
+      text_.openLinks.erase(object.Tag());
       return WriteFieldChar(look, "end");
     }
-    const auto open = std::ranges::find(text_.openFields, object.Tag());
+    const auto open = text_.openFields.find(object.Tag());
     if (open == text_.openFields.end()) return;
     text_.openFields.erase(open);
-    std::erase(text_.openLinks, object.Tag());
-    std::erase(text_.openContents, object.Tag());
+    text_.openLinks.erase(object.Tag());
+    text_.openContents.erase(object.Tag());
     return WriteFieldChar(look, "end");
   }
   const std::u16string& source = object.StoredSource();
@@ -250,8 +260,7 @@ void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, int pos, const 
       const std::u16string instruction = Joined(
           object.Name() == kContentsFieldName ? u"TOC" : u"MERGEFIELD " + AsFieldWord(object.Name()), source);
       object.Has(qxobjWithinEditable) ? beginWithAttributes(instruction) : BeginField(look, instruction);
-      if (object.IsStartTag() && object.Name() == kContentsFieldName)
-        text_.openContents.push_back(object.Tag());
+      if (object.IsStartTag() && object.Name() == kContentsFieldName) text_.openContents.insert(object.Tag());
       break;
     }
     case qxobjTextProtection:
@@ -259,9 +268,9 @@ void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, int pos, const 
       break;
     case qxobjHyperlink:
       BeginField(look, LinkInstruction(object));
-      if (object.IsStartTag()) text_.openLinks.push_back(object.Tag());
+      if (object.IsStartTag()) text_.openLinks.insert(object.Tag());
       // The format has no field that ends in another cell. Each paragraph gets one of its own.
-      if (EndsInAnotherCell(object, pos)) return text_.partedLinks.push_back(&object);
+      if (saving_->linksIntoOtherCells.contains(&object)) return text_.partedLinks.push_back(&object);
       break;
     case qxobjCustom:
       if (IsFieldAroundResult(object) && object.IsStartTag()) {
@@ -275,7 +284,10 @@ void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, int pos, const 
           ? BeginField(look, InstructionOf(object))
           : beginWithAttributes(InstructionOf(object));
   }
-  if (object.IsStartTag()) return text_.openFields.push_back(object.Tag());
+  if (object.IsStartTag()) {
+    text_.openFields.insert(object.Tag());
+    return;
+  }
   WriteRun(look, result);
   WriteFieldChar(look, "end");
 }
