@@ -1,7 +1,9 @@
 #include "wordproc/core/properties/belongings.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <unordered_set>
+#include <vector>
 
 #include "wordproc/core/attributes/code_values.h"
 #include "wordproc/core/attributes/tab_stop.h"
@@ -25,6 +27,10 @@ bool HasHistory(TQXRTFDataCollectionBase& document) {
 class StylesInUse {
  public:
   StylesInUse(const TQXRTFProps& props, const TQXRTFDataCollectionBase& leaving) : props_(props) {
+    for (int index = 0; index < props.NumberStyles().Count(); ++index) {
+      const TQXRTFNumberingStyle& list = *props.NumberStyles().Items(index);
+      listsOfGroup_[list.Group()].push_back(&list.TextStyle());
+    }
     NoteThoseThatStay(props.ParStyles(), leaving.InRTFProps());
     NoteThoseThatStay(props.NumberStyles(), leaving.InRTFProps());
     const bool withCharacters = CharactersMatter(leaving.InRTFProps());
@@ -102,12 +108,12 @@ class StylesInUse {
 
   void NoteGroup(int group) {
     if (group <= 0 || !groups_.insert(group).second) return;
-    const TQXRTFNumberStyleCollection& lists = props_.NumberStyles();
-    for (int index = 0; index < lists.Count(); ++index)
-      if (lists.Items(index)->Group() == group) open_.push_back(&lists.Items(index)->TextStyle());
+    const auto lists = listsOfGroup_.find(group);
+    if (lists != listsOfGroup_.end()) open_.insert(open_.end(), lists->second.begin(), lists->second.end());
   }
 
   const TQXRTFProps& props_;
+  std::unordered_map<int, std::vector<const TQXTextStyle*>> listsOfGroup_;
   std::unordered_set<int> styles_, lists_, groups_;
   std::vector<const TQXTextStyle*> open_;
   int lastStyle_ = 0;
