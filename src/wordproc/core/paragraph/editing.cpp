@@ -101,6 +101,8 @@ void TParagraph::HandOverRange(int from, int count, TParagraph& dest, int to) {
   }
   for (int32_t& slot : objects_->slotOfChar)
     if (newSlot[slot] != 0) slot = 0;
+  auto& slots = objects_->slots;
+  while (!slots.empty() && !slots.back()) slots.pop_back();
   DropObjectsIfNone();
 }
 
@@ -109,6 +111,7 @@ void TParagraph::MoveTail(int pos, TParagraph& dest, int to) {
   if (count > 0) {
     HandOverRange(pos, count, dest, to);
     EraseRange(pos, count);
+    Optimize();
     MarkStale();
   }
   if (TQXRTFDataCursor* cursor = CursorOf(*this)) cursor->TailMoved(*this, pos, dest, to);
@@ -152,7 +155,9 @@ void TParagraph::Optimize() {
   ShrinkIfWasteful(text_);
   if (!attrs_.IsPacked()) ShrinkIfWasteful(attrs_.Items());
   if (!charPos_.IsPacked()) ShrinkIfWasteful(charPos_.Items());
-  if (objects_) ShrinkIfWasteful(objects_->slotOfChar);
+  if (!objects_) return;
+  ShrinkIfWasteful(objects_->slotOfChar);
+  ShrinkIfWasteful(objects_->slots);
 }
 
 void TParagraph::Pack() {

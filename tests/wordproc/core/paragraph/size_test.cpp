@@ -87,16 +87,28 @@ TEST(ParagraphSizes, ALongParagraph) {
   });
 }
 
+size_t Allocated() {
+  return mallinfo2().uordblks + mallinfo2().hblkhd;
+}
+
+TEST(ParagraphSizes, APartKeepsNoRoomForWhatWasSplitOff) {
+  Tree tree("");
+  for (int i = 0; i < 1000; ++i) tree.First()->AppendNewObject(qxobjTextObject, 0);
+  const size_t before = Allocated();
+  for (TParagraph* par = tree.First(); par->CharCount() > 1;) par = par->SplitAt(1);
+  if (Allocated() == before) GTEST_SKIP() << "this allocator keeps no count";
+  EXPECT_LT(Allocated() - before, 2'000'000u);
+}
+
 TEST(ParagraphSizes, ThreeMillionCharactersTakeLessThanFortyMegabytes) {
-  const auto allocated = [] { return mallinfo2().uordblks + mallinfo2().hblkhd; };
-  const size_t before = allocated();
+  const size_t before = Allocated();
   Tree tree("");
   for (int i = 0; i < 6000; ++i) {
     TParagraph* par = tree.Body().AppendNewPar();
     while (par->CharCount() < 500) par->AppendRun(u"ten chars ", 0);
   }
-  if (allocated() == before) GTEST_SKIP() << "this allocator keeps no count";
-  EXPECT_LT(allocated() - before, 40'000'000u);
+  if (Allocated() == before) GTEST_SKIP() << "this allocator keeps no count";
+  EXPECT_LT(Allocated() - before, 40'000'000u);
 }
 
 void WorkOnDeepTrees() {
