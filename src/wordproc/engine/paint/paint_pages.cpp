@@ -123,7 +123,7 @@ int TQXRTFEnginePaint::InitializePaintPages() {
   textSize = {};
   ClearPaintPages();
   desktopMarks.desktopImages.clear();
-  pdfStructure.lineInLink = {};
+  pdfStructure.ForgetPlaces();
   for (const auto& ref : externPageRefs) ref->used = false;
 
   TQXRTFDataBlock* block = DisplayedText();

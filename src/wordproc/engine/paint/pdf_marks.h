@@ -7,6 +7,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -14,6 +15,7 @@
 
 #include "platform/graphics/device_context.h"
 #include "wordproc/core/engine_link.h"
+#include "wordproc/core/paragraph/span_walk.h"
 
 namespace vexa {
 
@@ -34,8 +36,14 @@ struct PdfStructure {
     const TQXTextObj* link = nullptr;  // null when it was closed there
   };
 
-  void Clear() {
+  void ForgetPlaces() {
     lineInLink = {};
+    parThatGoesOn = nullptr;
+    spansThatGoOn.reset();
+  }
+
+  void Clear() {
+    ForgetPlaces();
     linksOfRepeated.clear();
     elements.clear();
     listItems.clear();
@@ -54,6 +62,9 @@ struct PdfStructure {
   std::unordered_map<uint64_t, int64_t> linksOfRepeated;  // by the same
   int64_t links = 0;                                      // painted so far
   LineInLink lineInLink;
+  // The last paragraph that came from the page before, inside of spans, and how far they are followed.
+  const TParagraph* parThatGoesOn = nullptr;
+  std::optional<SpanWalk> spansThatGoOn;
   int64_t repeatedCharacters = 0;  // of headers, painted anew on each page
   int64_t metafileLength = 0;      // of those that have a size of their own
   int64_t pixels = 0;              // that drawings and texts have taken which become pictures
