@@ -30,7 +30,17 @@ function(vexa_test_program name folder)
     target_compile_definitions(${name} PRIVATE VEXA_TEST_DATA="${PROJECT_SOURCE_DIR}/tests/${folder}/data")
   endif()
   add_dependencies(${name} qxhttpget64)
-  gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 TEST_PREFIX "${folder}: " PROPERTIES TIMEOUT 300)
+  if(VEXA_SANITIZE)
+    # Each start takes a second there, more than most tests: those of a folder share four processes.
+    foreach(part RANGE 1 4)
+      math(EXPR index "${part} - 1")
+      add_test(NAME "${folder}: part ${part}" COMMAND ${name} --gtest_brief=1)
+      set_tests_properties("${folder}: part ${part}" PROPERTIES TIMEOUT 600
+                           ENVIRONMENT "GTEST_TOTAL_SHARDS=4;GTEST_SHARD_INDEX=${index}")
+    endforeach()
+  else()
+    gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 TEST_PREFIX "${folder}: " PROPERTIES TIMEOUT 300)
+  endif()
 endfunction()
 
 vexa_folders_with(folders tests . *_test.cpp)
