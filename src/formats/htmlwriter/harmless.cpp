@@ -24,11 +24,12 @@ bool IsWordCharacter(char16_t c) {
   return (c >= u'0' && c <= u'9') || (FoldAscii(c) >= u'a' && FoldAscii(c) <= u'z');
 }
 
-// A browser passes over these inside the scheme of an address.
-std::u16string FoldedWithoutBlanks(std::u16string_view text) {
-  std::u16string bare = FoldAscii(text);
-  std::erase_if(bare, IsBlank<char16_t>);
-  return bare;
+// In small letters, or empty. Signs that no scheme can have are left out: writer and browser pass over some.
+std::u16string SchemeOf(std::u16string_view url) {
+  const size_t end = url.find(u':');
+  std::u16string scheme = end == url.npos ? std::u16string() : FoldAscii(url.substr(0, end));
+  std::erase_if(scheme, [](char16_t c) { return !IsWordCharacter(c); });
+  return scheme;
 }
 
 // The parameters are: name, name="value" or name=word, with blanks between them.
@@ -66,8 +67,8 @@ bool IsTextBlockTag(std::u16string_view name) {
 }
 
 bool IsHarmlessAddress(std::u16string_view url) {
-  const std::u16string bare = FoldedWithoutBlanks(url);
-  return !bare.starts_with(u"javascript:") && !bare.starts_with(u"vbscript:") && !bare.starts_with(u"data:");
+  const std::u16string scheme = SchemeOf(url);
+  return scheme != u"javascript" && scheme != u"vbscript" && scheme != u"data";
 }
 
 bool IsHarmlessMarkup(std::u16string_view markup) {

@@ -455,7 +455,8 @@ TEST(HtmlWriter, TextWithoutAColourIsWhiteOnADarkGround) {
 
 TEST(HtmlWriter, NoDocumentPutsAScriptIntoThePage) {
   auto document = LoadBytes(
-      "<font face='\"&gt;&lt;script&gt;'>a</font><a href=' java&#9;script:x'>b</a>"
+      "<font face='\"&gt;&lt;script&gt;'>a</font><a href=' java&#9;script:x'>b</a><a "
+      "href='java&#xFFFE;script:x'>c</a><a href='java&#xD800;script:x'>d</a>"
       "<textobj name=HTMLCODE source='&lt;script&gt;'/><p>c",
       u"HTML");
   TQXRTFStyleCollection& styles = document->RTFProps()->ParStyles();
