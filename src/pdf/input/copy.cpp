@@ -36,7 +36,7 @@ void InputCopy::Take(std::string_view text) {
     if (dictionary.Find("ByteRange").kind != InputValue::None) continue;
     size += std::ssize(object.value.text) + std::ssize(object.data);
     if (size > file.Size()) throw Error("Objects of the file lie inside each other");
-    FindReferences(object.isStream ? object.value.text : TextFor(object.value.text));
+    FindReferences(TextFor(object.value.text));
     objects.push_back(object);
   }
 }
@@ -72,7 +72,9 @@ void InputCopy::Write(TQXPDFFile& output) const {
         XRefEntry::InUse, static_cast<uint16_t>(object.generation), output.OutputPosition()};
     output.RawWriteLN(IntToStr(object.number) + " " + IntToStr(object.generation) + " obj");
     if (object.isStream) {
-      output.RawWrite("<<" + InputDictionary(object.value).TextWithout({"Length"}));
+      // Some readers take a stream for a dictionary.
+      const std::string text = TextFor(object.value.text);
+      output.RawWrite("<<" + InputDictionary(InputScanner(text).Value()).TextWithout({"Length"}));
       output.RawWrite("/Length " + IntToStr(std::ssize(object.data)) + ">>\r\nstream\r\n");
       output.RawWrite(object.data);
       output.RawWriteLN("\r\nendstream");

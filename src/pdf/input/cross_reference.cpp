@@ -126,19 +126,30 @@ InputValue InputPdf::ReadValue(const InputValue& reference, size_t& end) const {
   }
   InputValue value = scanner.Value();
   end = scanner.Position();
+  // Blanks and comments take time as well, and objects can share them.
+  const size_t read = end - static_cast<size_t>(place.offset);
+  Spend(read - value.text.size());
   constexpr size_t kLarge = 1000;
-  if (value.text.size() >= kLarge) largeValues.emplace(number, LargeValue{value, end});
+  if (read >= kLarge) largeValues.emplace(number, LargeValue{value, end});
   return value.IsWord("null") || value.IsWord("endobj") ? InputValue() : value;
 }
 
 InputObject InputPdf::Object(const InputValue& reference) const {
   size_t end = 0;
   InputObject object{reference.object, reference.generation, ReadValue(reference, end), false, {}};
-  Spend(object.value);
+  Spend(object.value.text.size());
   if (object.value.kind != InputValue::Dictionary) return object;
-  InputScanner scanner(bytes, end);
-  object.isStream = scanner.Token().IsWord("stream");
-  if (object.isStream) object.data = StreamData(InputDictionary(object.value), scanner.Position());
+  auto data = streams.find(reference.object);
+  if (data == streams.end()) {
+    InputScanner scanner(bytes, end);
+    const bool isStream = scanner.Token().IsWord("stream");
+    Spend(scanner.Position() - end);
+    std::optional<std::string_view> found;
+    if (isStream) found = StreamData(InputDictionary(object.value), scanner.Position());
+    data = streams.emplace(reference.object, found).first;
+  }
+  object.isStream = data->second.has_value();
+  object.data = data->second.value_or("");
   return object;
 }
 
@@ -149,6 +160,7 @@ size_t InputPdf::NextEndOfStream(size_t from) const {
     const bool isBefore = from < start;
     const size_t most = isBefore ? start - from + kEndOfStream.size() - 1 : bytes.npos;
     const size_t found = bytes.substr(from, most).find(kEndOfStream);
+    Spend(std::min({found, most, bytes.size() - from}));
     if (found != bytes.npos || !isBefore) end = found == bytes.npos ? found : from + found;
     start = from;
   }
@@ -157,6 +169,7 @@ size_t InputPdf::NextEndOfStream(size_t from) const {
 
 std::string_view InputPdf::StreamData(const InputDictionary& dictionary, size_t start) const {
   size_t line = bytes.find_first_not_of(" \t", start);
+  Spend(std::min(line, bytes.size()) - start);
   if (line != bytes.npos && (bytes[line] == '\r' || bytes[line] == '\n')) start = line;
   if (bytes.substr(start, 2) == "\r\n")
     start += 2;
@@ -166,7 +179,9 @@ std::string_view InputPdf::StreamData(const InputDictionary& dictionary, size_t 
   int64_t length = Resolve(dictionary.Find("Length")).AsInteger();
   if (length >= 0 && length <= std::ssize(rest)) {
     std::string_view behind = rest.substr(static_cast<size_t>(length));
-    behind.remove_prefix(std::min(behind.find_first_not_of("\r\n\t "), behind.size()));
+    const size_t blanks = std::min(behind.find_first_not_of("\r\n\t "), behind.size());
+    Spend(blanks);
+    behind.remove_prefix(blanks);
     if (behind.starts_with(kEndOfStream)) return rest.substr(0, static_cast<size_t>(length));
   }
   // The length is wrong, as in files that were edited by hand.
@@ -178,14 +193,14 @@ std::string_view InputPdf::StreamData(const InputDictionary& dictionary, size_t 
   return rest.substr(0, end);
 }
 
-void InputPdf::Spend(const InputValue& value) const {
-  budget -= std::ssize(value.text);
+void InputPdf::Spend(size_t read) const {
+  budget -= static_cast<int64_t>(read);
   if (budget < 0) throw Error("The file repeats its values too often");
 }
 
 InputValue InputPdf::Resolve(const InputValue& value) const {
   InputValue found = Follow(value);
-  Spend(found);
+  Spend(found.text.size());
   return found;
 }
 

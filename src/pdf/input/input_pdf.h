@@ -4,6 +4,7 @@
 // there is read as far as its tables tell.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -53,7 +54,7 @@ class InputPdf {
   void ReadEntries(InputScanner& scanner, int64_t first, int64_t count);
   InputValue ReadValue(const InputValue& reference, size_t& end) const;
   InputValue Follow(const InputValue& value) const;
-  void Spend(const InputValue& value) const;
+  void Spend(size_t read) const;
   std::string_view StreamData(const InputDictionary& dictionary, size_t start) const;
   size_t NextEndOfStream(size_t from) const;  // npos when there is none
 
@@ -68,11 +69,12 @@ class InputPdf {
   };
   // By object number. Thousands of pages may share one, which is scanned once.
   mutable std::unordered_map<int32_t, LargeValue> largeValues;
+  mutable std::unordered_map<int32_t, std::optional<std::string_view>> streams;  // their data; none in others
   struct Stretch {
     size_t start, end;
   };
   mutable Stretch withoutEnd{0, 0};  // of a stream, up to the next one
-  mutable int64_t budget;            // bytes of values that may still be handed out
+  mutable int64_t budget;            // bytes that may still be read and handed out
 };
 
 }  // namespace vexa

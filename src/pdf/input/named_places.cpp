@@ -22,8 +22,9 @@ std::string BytesOfString(const InputValue& value) {
 NamedPlaces::NamedPlaces(const InputPdf& input) : file(input) {
   try {
     const InputDictionary catalog(file.Resolve(file.Trailer().Find("Root")));
-    dictionary = InputDictionary(file.Resolve(catalog.Find("Dests")));
+    const InputDictionary old(file.Resolve(catalog.Find("Dests")));
     ReadTree(InputDictionary(file.Resolve(catalog.Find("Names"))).Find("Dests"));
+    old.ForEach([this](const std::string& name, const InputValue& place) { names.emplace(name, place); });
   } catch (const Error&) {
   }
 }
@@ -62,8 +63,9 @@ std::string_view NamedPlaces::Find(const InputValue& written) const {
     const InputValue name = file.Resolve(written);
     if (name.kind != InputValue::Name && name.kind != InputValue::String) return {};
     const std::string key = name.kind == InputValue::Name ? name.AsName() : BytesOfString(name);
-    const auto inTree = names.find(key);
-    InputValue place = file.Resolve(inTree != names.end() ? inTree->second : dictionary.Find(key));
+    const auto known = names.find(key);
+    if (known == names.end()) return {};
+    InputValue place = file.Resolve(known->second);
     if (place.kind == InputValue::Dictionary) place = file.Resolve(InputDictionary(place).Find("D"));
     if (place.kind == InputValue::Array && place.text.size() <= kLongestPlace) return place.text;
   } catch (const Error&) {

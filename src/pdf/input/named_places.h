@@ -21,8 +21,7 @@ class NamedPlaces {
   std::string_view Find(const InputValue& name) const;
 
   const InputPdf& file;
-  InputDictionary dictionary;                         // as old files have it
-  std::unordered_map<std::string, InputValue> names;  // of the tree that took its place
+  std::unordered_map<std::string, InputValue> names;  // of the tree, then those of old files
 };
 
 }  // namespace vexa

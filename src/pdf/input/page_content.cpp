@@ -72,6 +72,7 @@ bool InputContentReader::HasPredictor(const InputObject& stream) const {
 // What the last filter unfolds is never there as a whole.
 void InputContentReader::Decode(const InputObject& stream, std::string_view data, const TakePiece& take) {
   if (HasPredictor(stream)) throw Error("The contents of a page have a predictor");
+  Spend(data.size());
   const auto spend = [&](std::string_view piece) {
     Spend(piece.size());
     take(piece);
@@ -87,8 +88,7 @@ void InputContentReader::Decode(const InputObject& stream, std::string_view data
   TQXPDFStream decoder(&output, 'I');
   decoder.FContents = data;
   decoder.FFilters = filters;
-  decoder.DecodeInputFilters(std::min(budget, kMostOfFilter));
-  Spend(decoder.FContents.size());
+  Spend(static_cast<size_t>(decoder.DecodeInputFilters(std::min(budget, kMostOfFilter))));
   inflates ? InflateInput(decoder.FContents, spend) : take(decoder.FContents);
 }
 
@@ -109,17 +109,14 @@ void InputContentReader::Check(const InputPage& page) {
 }
 
 void InputContentReader::Decode(const InputPage& page, const TakePiece& take) {
-  std::unordered_map<int32_t, int64_t> sizes;  // by object number
+  std::unordered_map<int32_t, int64_t> spent;  // by object number
   for (const InputObject& stream : Streams(page)) {
-    const auto known = sizes.find(stream.number);
-    if (known != sizes.end()) repeated += known->second;
+    const auto known = spent.find(stream.number);
+    if (known != spent.end()) repeated += known->second;
     if (repeated > kMostRepeated) throw Error("A page repeats its contents too often");
-    int64_t size = 0;
-    Decode(stream, stream.data, [&](std::string_view piece) {
-      size += std::ssize(piece);
-      take(piece);
-    });
-    sizes[stream.number] = size;
+    const int64_t before = budget;
+    Decode(stream, stream.data, take);
+    spent[stream.number] = before - budget;
     take("\n");
   }
 }

@@ -180,6 +180,11 @@ InputValue InputDictionary::Find(std::string_view key) const {
   return {};
 }
 
+void InputDictionary::ForEach(
+    const std::function<void(const std::string& key, const InputValue& value)>& take) const {
+  for (const Entry& entry : entries) take(entry.key, entry.value);
+}
+
 std::string InputDictionary::TextWithout(std::initializer_list<std::string_view> keys) const {
   std::string text;
   for (const Entry& entry : entries) {

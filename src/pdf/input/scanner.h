@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -49,6 +50,7 @@ class InputDictionary {
   InputDictionary() = default;
   explicit InputDictionary(const InputValue& value);  // without entries when the value is no dictionary
   InputValue Find(std::string_view key) const;
+  void ForEach(const std::function<void(const std::string& key, const InputValue& value)>& take) const;
   // The entries as they stand, but for some.
   std::string TextWithout(std::initializer_list<std::string_view> keys) const;
 

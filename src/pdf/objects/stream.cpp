@@ -129,7 +129,8 @@ void TQXPDFStream::AddFlateDecodeFilter() {
   AddFilter(*this, "/FlateDecode");
 }
 
-void TQXPDFStream::DecodeInputFilters(int64_t limit) {
+int64_t TQXPDFStream::DecodeInputFilters(int64_t limit) {
+  int64_t made = 0;
   while (!FFilters.empty()) {
     size_t start = FFilters.find('/');
     if (start == std::string::npos) break;
@@ -140,10 +141,12 @@ void TQXPDFStream::DecodeInputFilters(int64_t limit) {
     });
     if (decoder == std::end(kDecoders)) throw Error("Unknown filter " + std::string(name));
     FContents = decoder->decode(FContents, limit);
+    made += std::ssize(FContents);
     FFilters.erase(0, std::min(end, FFilters.size()));
   }
   FFilters.clear();
   FNoFilter = false;
+  return made;
 }
 
 }  // namespace vexa

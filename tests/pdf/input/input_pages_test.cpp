@@ -153,16 +153,21 @@ TEST_F(InputPages, AnnotationsDoNothingByThemselves) {
   constexpr std::string_view kActions = "/AA<</PO<</S/JavaScript/JS(planted)>>/PV 12 0 R>>";
   MadePdf file = TwoPages();
   const std::string link = "<</Subtype/Link/Rect[0 0 9 9]" + std::string(kActions) + "/Contents(kept)>>";
-  file.Object(4, "<</Type/Page/Parent 3 0 R/Contents 6 0 R/Annots[" + link + " 11 0 R]>>");
+  file.Object(4, "<</Type/Page/Parent 3 0 R/Contents 6 0 R/Annots[" + link + " 11 0 R 15 0 R 16 0 R]>>");
   file.Object(5, "<</Type/Page/Parent 3 0 R/Contents 13 0 R/Resources<</Font<</AA 14 0 R>>>>>>");
   file.Object(11, link);
   file.Object(12, "<</S/Launch/F(planted)>>");
   file.Stream(13, "BT /AA 20 Tf 130 80 Td (named) Tj ET");
   file.Object(14, "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+  file.Object(15, "<</Subtype/3D/Rect[0 0 9 9]/3DA<</A/PO>>/3DD 17 0 R>>");
+  file.Stream(16, "", "/Subtype/Link/Rect[0 0 9 9]" + std::string(kActions));
+  file.Stream(17, "", "/Type/3D/Subtype/U3D/OnInstantiate 18 0 R");
+  file.Stream(18, "planted");
   file.Finish();
   const std::string written = Write(file.bytes, 1);
   EXPECT_EQ(CheckPdf(written), "");
   EXPECT_EQ(written.find("planted"), std::string::npos);
+  EXPECT_EQ(written.find("/3DA"), std::string::npos);
   const size_t first = written.find("(kept)");
   EXPECT_NE(first, std::string::npos);
   EXPECT_NE(written.find("(kept)", first + 1), std::string::npos);
@@ -236,18 +241,27 @@ TEST_F(InputPages, APageMayStandInSeveralPlaces) {
 }
 
 TEST_F(InputPages, APageMayRepeatItsContentsButNotWithoutEnd) {
-  for (const int times : {3, 200}) {
-    MadePdf file;
-    std::string parts;
-    for (int i = 0; i < times; ++i) parts += "4 0 R ";
-    file.Object(1, "<</Type/Catalog/Pages 2 0 R>>");
-    file.Object(2, "<</Type/Pages/Count 1/Kids[3 0 R]>>");
-    file.Object(3, "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Contents[" + parts + "]>>");
-    file.Stream(4, "0 0 10 10 re f" + std::string(100'000, ' '));
-    file.Finish();
-    errors.clear();
-    EXPECT_EQ(CheckPdf(Write(file.bytes, 3)), "");
-    EXPECT_EQ(errors.empty(), times == 3) << times;
+  const std::string drawing = "0 0 10 10 re f" + std::string(100'000, ' ');
+  ZCompressor packed;
+  packed.Add(std::string(100'000, ' '));
+  const struct {
+    std::string data;
+    std::string_view filters;  // the second leaves nothing of what the first makes
+  } cases[] = {{drawing, ""}, {packed.Finish(), "/Filter[/FlateDecode/ASCIIHexDecode]"}};
+  for (const auto& c : cases) {
+    for (const int times : {3, 200}) {
+      MadePdf file;
+      std::string parts;
+      for (int i = 0; i < times; ++i) parts += "4 0 R ";
+      file.Object(1, "<</Type/Catalog/Pages 2 0 R>>");
+      file.Object(2, "<</Type/Pages/Count 1/Kids[3 0 R]>>");
+      file.Object(3, "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Contents[" + parts + "]>>");
+      file.Stream(4, c.data, c.filters);
+      file.Finish();
+      errors.clear();
+      EXPECT_EQ(CheckPdf(Write(file.bytes, 3)), "");
+      EXPECT_EQ(errors.empty(), times == 3) << times << c.filters;
+    }
   }
 }
 
