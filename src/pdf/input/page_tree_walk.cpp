@@ -9,6 +9,7 @@ namespace vexa {
 namespace {
 
 constexpr RectF kUsualBox{0, 792, 612, 0};
+constexpr size_t kMostRepeatedEntries = 1'000'000;  // entries of pages that stand in several places
 
 std::optional<RectF> ReadBox(const InputPdf& file, const InputValue& value) {
   InputValue array = file.Resolve(value);
@@ -50,6 +51,7 @@ std::vector<InputPage> ReadPages(InputPdf& file) {
   std::unordered_set<int32_t> entered;  // damaged trees have loops
   std::unordered_set<int32_t> taken;    // pages, which may stand in several places
   int64_t size = 0;
+  size_t repeated = 0;
 
   auto enter = [&](const InputDictionary& node, InputPageAttributes attributes) {
     ReadAttributes(file, node, attributes);
@@ -86,6 +88,8 @@ std::vector<InputPage> ReadPages(InputPdf& file) {
     }
     InputPage page{kid.object, kid.generation, std::move(node), open.back().attributes};
     if (isAgain) {
+      repeated += page.entries.Count();
+      if (repeated > kMostRepeatedEntries) throw Error("The file repeats its pages too often");
       file.MakeObject(value);
       page.number = file.ObjectCount() - 1;
       page.generation = 0;

@@ -49,6 +49,7 @@ class InputDictionary {
  public:
   InputDictionary() = default;
   explicit InputDictionary(const InputValue& value);  // without entries when the value is no dictionary
+  size_t Count() const { return entries.size(); }
   InputValue Find(std::string_view key) const;
   void ForEach(const std::function<void(const std::string& key, const InputValue& value)>& take) const;
   // The entries as they stand, but for some.
