@@ -210,7 +210,6 @@ void RasterSurface::ApplyClip(cairo_t* cairo) {
   // A clip of many parts takes its time here, and with everything that is drawn through it.
   work_ += 200.0 * rects.size();
   clipWork_ = rects.size() > 1 ? 100.0 * rects.size() : 0;
-  for (const Clip::Shape& shape : shapes) clipWork_ += 100 * shape.crossings;
   cairo_set_fill_rule(cairo, CAIRO_FILL_RULE_WINDING);
   cairo_clip(cairo);
   cairo_set_antialias(cairo, kept);
@@ -222,7 +221,7 @@ void RasterSurface::ApplyClip(cairo_t* cairo) {
 }
 
 TQXRect RasterSurface::ShapesBox() const {
-  TQXRect box = ClipBounds();
+  TQXRect box = Bounds();
   for (const Clip::Shape& shape : clip_.shapes) box = Intersection(box, shape.path->PixelBounds(1));
   return box;
 }
@@ -251,8 +250,12 @@ void RasterSurface::WeighClip() {
   constexpr double kCrossing = 5000, kMaskedPixel = 10;
   const TQXRect box = ShapesBox();
   const double mask = kMaskedPixel * box.Width() * box.Height();
-  for (const Clip::Shape& shape : clip_.shapes) cutting_ += kCrossing * shape.crossings;
-  if (cutting_ + work_ - workBeforeClip_ < mask) return;
+  double cutting = 0;
+  for (const Clip::Shape& shape : clip_.shapes) cutting += kCrossing * shape.crossings;
+  if (work_ - workBeforeShapes_ + cutting < mask) {
+    work_ += cutting;
+    return;
+  }
 
   const auto layer = [&](cairo_format_t format, const Painter& paint) {
     CairoPtr<cairo_surface_t> surface = MakeSurface(format, box.Width(), box.Height());
@@ -276,7 +279,6 @@ void RasterSurface::WeighClip() {
   });
   before_ = std::move(before);
   clipApplied_ = false;
-  clipWork_ = 0;
 }
 
 void RasterSurface::EndMask() {
@@ -291,15 +293,15 @@ void RasterSurface::EndMask() {
   clipApplied_ = false;
 }
 
-void RasterSurface::ClipChanges() {
+void RasterSurface::ShapesChange() {
   EndMask();
   clipApplied_ = false;
-  cutting_ = 0;
-  workBeforeClip_ = work_;
+  workBeforeShapes_ = work_;
 }
 
 void RasterSurface::SetClip(Clip clip) {
-  ClipChanges();
+  if (clip.shapes != clip_.shapes) ShapesChange();
+  clipApplied_ = false;
   clip_ = std::move(clip);
 }
 
@@ -311,9 +313,9 @@ void RasterSurface::RestoreClip(int32_t levels) {
 }
 
 void RasterSurface::CombineClip(const Region& region, ClipMode mode) {
-  ClipChanges();
+  clipApplied_ = false;
   if (mode == ClipMode::Copy) {
-    clip_ = limit_;
+    ResetClip();
     mode = ClipMode::And;
   }
   if (mode == ClipMode::Or || mode == ClipMode::Xor) Settle();
@@ -328,7 +330,7 @@ void RasterSurface::CombineClip(const Path& path, bool winding, ClipMode mode) {
     return CombineClip(Region({pixel(a.x), pixel(a.y), pixel(b.x), pixel(b.y)}), mode);
   }
   if (mode == ClipMode::And || mode == ClipMode::Copy) {
-    ClipChanges();
+    ShapesChange();
     if (mode == ClipMode::Copy) clip_ = limit_;
     if (clip_.shapes.size() >= kMaxClipShapes) Settle();
     clip_.shapes.push_back({std::make_shared<Path>(path), winding, Crossings(path)});
@@ -344,7 +346,7 @@ void RasterSurface::CombineClip(const Path& path, bool winding, ClipMode mode) {
 }
 
 void RasterSurface::OffsetClip(int32_t dx, int32_t dy) {
-  ClipChanges();
+  clipApplied_ = false;
   Settle();
   clip_.region.Offset(dx, dy);
   clip_.region.Combine(limit_.region, ClipMode::And);
@@ -352,6 +354,7 @@ void RasterSurface::OffsetClip(int32_t dx, int32_t dy) {
 
 void RasterSurface::Settle() {
   if (clip_.shapes.empty()) return;
+  ShapesChange();
   const Region covered = Rasterize(ClipBounds(), [&](cairo_t* cairo) { CoverShapes(cairo); });
   clip_.region.Combine(covered, ClipMode::And);
   clip_.shapes.clear();

@@ -66,6 +66,7 @@ class RasterSurface {
       std::shared_ptr<const Path> path;
       bool winding;
       double crossings;
+      bool operator==(const Shape&) const = default;
     };
     std::vector<Shape> shapes;
   };
@@ -104,7 +105,7 @@ class RasterSurface {
     Clip clip, limit;
   };
   void SetClip(Clip clip);
-  void ClipChanges();  // is called before it does
+  void ShapesChange();  // is called before those of the clip do
   void ApplyClip(cairo_t* cairo);
   TQXRect ShapesBox() const;
   void CoverShapes(cairo_t* cairo);
@@ -124,7 +125,7 @@ class RasterSurface {
   bool clipApplied_ = false;
   bool lacksDrawing_ = false;  // for want of memory
   double work_ = 0, budget_ = 0, clipWork_ = 0;
-  double cutting_ = 0, workBeforeClip_ = 0;  // what the clip's shapes have cost, and all before them
+  double workBeforeShapes_ = 0;  // of the clip
 };
 
 // How often the lines of a path may cross each other: those of a map or a letter do so seldom, but each line

@@ -482,15 +482,23 @@ TEST(RasterContext, DrawsManyTimesThroughAScribble) {
     dc.EndPath();
     dc.SelectClipPath(ClipMode::And);
     dc.SelectBrush(Solid(kRedPixel));
-    for (int32_t i = 0; i < 1000; ++i) dc.Rectangle({0, 0, 390, 390});
+    for (int32_t i = 0; i < 1000; ++i) dc.Rectangle({0, 0, 190, 390});
+    for (int32_t i = 1000; i < 2000; ++i) {
+      dc.Save();
+      dc.IntersectClipRect({i / 5 - 10, 0, i / 5 - 9, 390});
+      dc.Rectangle({0, 0, 400, 390});
+      dc.Restore();
+    }
     dc.Restore();
     dc.FillRect({0, 390, 400, 400}, kBlack);
   }
   EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
-  int32_t red = 0;
-  for (int32_t x = 0; x < 400; ++x) red += GreenOf(bitmap.Pixel(x, 200)) < 128;
-  EXPECT_GT(red, 50);
-  EXPECT_LT(red, 350);
+  for (const int32_t half : {0, 190}) {
+    int32_t red = 0;
+    for (int32_t x = half; x < half + 190; ++x) red += GreenOf(bitmap.Pixel(x, 200)) < 128;
+    EXPECT_GT(red, 25);
+    EXPECT_LT(red, 175);
+  }
   EXPECT_EQ(kBlack, bitmap.Pixel(200, 395));
 }
 
