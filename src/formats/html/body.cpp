@@ -116,12 +116,11 @@ std::u16string Reading::ForItsMedium(const Tag& tag, const std::u16string& css) 
 }
 
 void Reading::LoadLinkedStyleSheet(const Tag& tag) {
-  constexpr size_t kMost = 8'000'000;  // a page may link the same large one thousands of times
-  if (!tag.ParamEqual(u"rel", u"stylesheet") || Has(loIgnoreLinkedCSSStyleSheet) || linkedBytes_ > kMost)
+  if (!tag.ParamEqual(u"rel", u"stylesheet") || Has(loIgnoreLinkedCSSStyleSheet) || budget_.linkedBytes == 0)
     return;
   const std::string bytes =
       document_.RequestHTTPString(&reader_, reader_.load.path, GetURLParam(tag, u"href"));
-  linkedBytes_ += bytes.size();
+  budget_.linkedBytes -= std::min(bytes.size(), budget_.linkedBytes);
   ApplyStyleSheet(
       ForItsMedium(tag, bytes.starts_with("\xEF\xBB\xBF") ? FromUtf8(bytes.substr(3)) : FromSystem(bytes)));
 }

@@ -78,6 +78,11 @@ void TQXHTMLReader::SetOptions(std::u16string_view format) {
 }
 
 TQXRTFDataBlock* TQXHTMLReader::Parse(TStream& stream) {
+  html::StyleBudget budget;
+  return ParsePage(stream, budget);
+}
+
+TQXRTFDataBlock* TQXHTMLReader::ParsePage(TStream& stream, html::StyleBudget& budget) {
   TQXRTFDataBlock* loaded = TQXCustomTextReader::Parse(stream);
   // The reading knows bytes only.
   const bool highByteFirst = Rest().starts_with("\xFE\xFF");
@@ -85,7 +90,7 @@ TQXRTFDataBlock* TQXHTMLReader::Parse(TStream& stream) {
     ReadFromCopy(std::make_unique<TMemoryStream>(Utf8OfUnits(*this, highByteFirst)));
   const Restored bytes(opt.unicode, false);
   try {
-    html::Reading(*this).Run();
+    html::Reading(*this, budget).Run();
   } catch (const std::bad_alloc&) {
     throw;
   } catch (const std::exception& error) {

@@ -32,6 +32,14 @@ struct ReadOptions {
   bool onlyInBodyTag = false;
 };
 
+// What the style sheets of a page, or of all pages of a message together, may cost.
+struct StyleBudget {
+  // A page may link the same large sheet thousands of times.
+  size_t linkedBytes = 4'000'000;
+  // Pages whose elements are all of other kinds could take hours. Those of large shops need a hundredth.
+  int64_t selectorSteps = 50'000'000;
+};
+
 }  // namespace html
 
 enum TQXHTMLReaderExMode : uint8_t { qxhtmReadTitleAnywhere, qxhtmDontExpectBookmarkPair };
@@ -52,6 +60,7 @@ class TQXHTMLReader : public TQXCustomTextReader {
   // Given what stands between "[" and "]", changes the attributes or answers a tag. False for an unknown
   // code.
   virtual bool ProcessBBCode(std::u16string_view code, std::optional<TQXCustomHTMLTag>& tag);
+  TQXRTFDataBlock* ParsePage(TStream& stream, html::StyleBudget& budget);
 
  private:
   friend class html::Reading;

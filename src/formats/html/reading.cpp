@@ -78,14 +78,15 @@ size_t EndOfHiddenScript(std::string_view text) {
 
 }  // namespace
 
-Reading::Reading(TQXHTMLReader& reader)
+Reading::Reading(TQXHTMLReader& reader, StyleBudget& budget)
     : reader_(reader),
       document_(reader.RTFDataCollection()),
       props_(reader.RTFProps()),
       attr_(reader.Attr()),
       options_(reader.htmlOpt),
+      budget_(budget),
       divTree_(reader.opt.divTree || document_.Has(qxUseDIVTree)),
-      cascade_(reader, divTree_),
+      cascade_(reader, divTree_, budget.selectorSteps),
       preDepth_(reader.htmlOpt.keepText) {}
 
 void Reading::Run() {

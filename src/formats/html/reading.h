@@ -121,7 +121,7 @@ struct Flow {
 
 class Reading {
  public:
-  explicit Reading(TQXHTMLReader& reader);
+  Reading(TQXHTMLReader& reader, StyleBudget& budget);
   void Run();
 
  private:
@@ -314,6 +314,7 @@ class Reading {
   TQXRTFProps& props_;
   TQXStoredCharAttrInterface& attr_;
   const ReadOptions& options_;
+  StyleBudget& budget_;
   const bool divTree_;
   Cascade cascade_;
 
@@ -324,7 +325,6 @@ class Reading {
 
   bool charsetIsFixed_ = false;
   bool hasSheetForPrint_ = false;
-  size_t linkedBytes_ = 0;      // of style sheets
   bool scriptsMayNest_ = true;  // until one has no end
   bool isSavedHere_ = false;    // by our writer
   // It once gave the indents of all paragraphs as if they ran to the right, and no direction in their style.

@@ -15,8 +15,6 @@ constexpr size_t kMostParts = 16;
 constexpr size_t kMostRulesOfElement = 100;  // the strongest
 constexpr size_t kMostKnownPaths = 10'000;
 constexpr size_t kMostPlaces = 500;  // each is asked about each element
-// Pages whose elements are all of other kinds could take hours. Those of large shops need a hundredth.
-constexpr int64_t kMostSteps = 50'000'000;
 
 bool IsOfName(char16_t c) {
   return c > 0x7F || c == u'-' || c == u'_' || (c >= u'0' && c <= u'9') || (c >= u'a' && c <= u'z');
@@ -37,7 +35,7 @@ std::u16string Normalized(std::u16string_view selector) {
 
 }  // namespace
 
-ContextRules::ContextRules() : stepsLeft_(kMostSteps) {
+ContextRules::ContextRules(int64_t& stepsLeft) : stepsLeft_(stepsLeft) {
   KindOfNumbers({});
 }
 

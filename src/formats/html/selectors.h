@@ -44,7 +44,7 @@ struct ContextRule {
 
 class ContextRules {
  public:
-  ContextRules();
+  explicit ContextRules(int64_t& stepsLeft);
 
   // Whether the selector has more to it than one element, class or id.
   static bool IsFor(const TQXCSSParserStyle& rule);
@@ -80,7 +80,7 @@ class ContextRules {
   std::map<std::vector<int>, int> kinds_;
   std::vector<const std::vector<int>*> namesOfKind_;
   std::unordered_map<Path, std::vector<const ContextRule*>> known_;
-  int64_t stepsLeft_;
+  int64_t& stepsLeft_;
 };
 
 }  // namespace vexa::html

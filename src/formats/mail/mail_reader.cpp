@@ -101,6 +101,7 @@ TQXRTFDataBlock* TQXMimeReader::ParseTexts(const mail::Texts& texts) {
   TQXRTFDataBlock* whole = nullptr;
   TParagraph* first = nullptr;
   TStringList problems;
+  html::StyleBudget budget;
   size_t textNr = 0;
   bool failed = false;
   for (const TMimePart* text : texts) {
@@ -113,7 +114,7 @@ TQXRTFDataBlock* TQXMimeReader::ParseTexts(const mail::Texts& texts) {
     const Restored onlyBody(load.bodyOnly, load.bodyOnly || whole != nullptr);
     const int knownStyles = styles.Count();
     if (whole) Attr().Clear();
-    TQXRTFDataBlock* loaded = TQXHTMLReader::Parse(*copyOfBodyData);
+    TQXRTFDataBlock* loaded = ParsePage(*copyOfBodyData, budget);
     if (text != texts.back()) SetApart(styles, knownStyles, ++textNr);
     failed |= readingError_;
     for (int i = 0; i < Problems().Count(); ++i) problems.Add(Problems().Line(i));
