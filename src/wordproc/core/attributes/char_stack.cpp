@@ -1,5 +1,7 @@
 #include "wordproc/core/attributes/char_stack.h"
 
+#include <utility>
+
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/link_look.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -31,7 +33,7 @@ bool TQXCharAttrStack::Handle(const TQXTextObj* object) {
   const bool namesStyle =
       object->ObjType() == qxobjCode && document_ && document_->Has(qxfCodeObjectCheckParStyles);
   if (!object->Has(qxobjIsOpening) || (!object->Style() && object->StyleName().empty() && !namesStyle))
-    return object->Has(qxobjIsClosing) && !saved_.empty() && saved_.back().tag == object->Tag() && Pop();
+    return object->Has(qxobjIsClosing) && saved_ && saved_->tag == object->Tag() && Pop();
 
   Push(object->Tag());
   const TQXTextStyle* named = nullptr;
@@ -43,15 +45,24 @@ bool TQXCharAttrStack::Handle(const TQXTextObj* object) {
   return named || object->Style();
 }
 
+// Without recursion, however many there are.
+TQXCharAttrStack::Saved::~Saved() {
+  while (below && below.use_count() == 1) below = std::exchange(below->below, nullptr);
+}
+
+void TQXCharAttrStack::Push(int tag) {
+  saved_.reset(new Saved{ca, tag, Count() + 1, saved_});
+}
+
 bool TQXCharAttrStack::Pop() {
-  if (saved_.empty()) return false;
-  ca = saved_.back().record;
-  saved_.pop_back();
+  if (!saved_) return false;
+  ca = saved_->record;
+  saved_ = saved_->below;
   return true;
 }
 
 void TQXCharAttrStack::Clear() {
-  saved_.clear();
+  saved_.reset();
   ca = {};
   used_ = false;
 }

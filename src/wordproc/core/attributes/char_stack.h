@@ -2,7 +2,7 @@
 // its style over the current character attributes, and its closing one takes it away again.
 #pragma once
 
-#include <vector>
+#include <memory>
 
 #include "wordproc/core/attributes/char_attr.h"
 #include "wordproc/core/fwd.h"
@@ -17,20 +17,22 @@ class TQXCharAttrStack {
 
   // Objects come in the order of the text. True when one changed `ca`, or closed a pair.
   bool Handle(const TQXTextObj* object);
-  void Push(int tag = 0) { saved_.push_back({ca, tag}); }
+  void Push(int tag = 0);
   bool Pop();
   void Clear();
-  int Count() const { return static_cast<int>(saved_.size()); }
-  bool Used() const { return used_ || !saved_.empty(); }  // `ca` holds something to apply
+  int Count() const { return saved_ ? saved_->count : 0; }
+  bool Used() const { return used_ || saved_; }  // `ca` holds something to apply
   void SetUsed(bool used) { used_ = used; }
 
  private:
   struct Saved {
+    ~Saved();
     TQXCharAttr record;
-    int tag;
+    int tag, count;
+    std::shared_ptr<Saved> below;
   };
   const TQXRTFDataCollectionBase* document_;
-  std::vector<Saved> saved_;
+  std::shared_ptr<Saved> saved_;  // copies share it: each line takes one, and a thousand spans may be open
   bool used_ = false;
 };
 
