@@ -44,18 +44,6 @@ void SetApart(TQXRTFStyleCollection& styles, int from, size_t textNr) {
 
 }  // namespace
 
-bool TQXMimeReader::UseForContents(std::string_view firstBytes) {
-  // A page or a text that only speaks of these fields is no message.
-  if (Trim(firstBytes).starts_with('<') || firstBytes.starts_with('{')) return false;
-  const auto holds = [&](const char* text) { return firstBytes.find(text) != firstBytes.npos; };
-  // What mail servers write before these can be long.
-  return std::ranges::any_of(std::array{"MIME-Version:", "X-Envelope-", "Content-Type:", "\nReceived: from ",
-                                        "\nReceived: by ", "\nReturn-Path: <", "\nMessage-ID: <"},
-                             holds) ||
-         std::ranges::any_of(std::array{"Received: ", "Return-Path: <", "Delivered-To: "},
-                             [&](const char* field) { return firstBytes.starts_with(field); });
-}
-
 TQXRTFDataBlock* TQXMimeReader::Parse(TStream& stream) {
   std::string storage;
   const std::string_view bytes = RestOfStream(stream, storage);

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "platform/mime/encodings.h"
+#include "platform/mime/fields.h"
 #include "platform/mime/message.h"
 #include "platform/runtime/blanks.h"
 #include "platform/text/base64.h"
@@ -12,45 +13,6 @@ namespace vexa {
 namespace {
 
 constexpr int kDeepestPart = 20;  // what lies deeper is not taken apart
-
-// Without its end, which is taken too.
-std::string_view TakeLine(std::string_view& rest) {
-  std::string_view line = rest.substr(0, rest.find('\n'));
-  rest.remove_prefix(std::min(line.size() + 1, rest.size()));
-  while (line.ends_with('\r')) line.remove_suffix(1);
-  return line;
-}
-
-// The header lines of a part, with their continuations joined.
-class Fields {
- public:
-  // Leaves the body in the text.
-  explicit Fields(std::string_view& rest) {
-    for (std::string_view ahead = rest; !ahead.empty(); rest = ahead) {
-      const std::string_view line = TakeLine(ahead);
-      const auto [name, value, hasColon] = SplitNameValue(line, ':');
-      if (line.empty()) {
-        rest = ahead;
-        return;
-      }
-      if (IsBlank(line[0]) && !fields_.empty())
-        fields_.back().second += line;
-      else if (hasColon)
-        fields_.emplace_back(Trim(name), value);
-      else if (fields_.empty() && !line.starts_with("From "))  // that one parts the messages of a mailbox
-        return;
-    }
-  }
-
-  std::string_view operator[](std::string_view name) const {
-    const auto found =
-        std::ranges::find_if(fields_, [name](const auto& field) { return SameText(field.first, name); });
-    return found == fields_.end() ? std::string_view() : Trim(std::string_view(found->second));
-  }
-
- private:
-  std::vector<std::pair<std::string_view, std::string>> fields_;
-};
 
 std::string FirstWord(std::string_view value) {
   return FoldAscii(value.substr(0, value.find_first_of("; \t(")));
@@ -77,7 +39,7 @@ std::vector<std::string_view> SplitAtBoundary(std::string_view rest, std::string
   const char* start = nullptr;
   while (!rest.empty()) {
     const char* lineStart = rest.data();
-    const std::string_view line = TakeLine(rest);
+    const std::string_view line = TakeMimeLine(rest);
     if (!line.starts_with("--") || !line.substr(2).starts_with(boundary)) continue;
     const std::string_view tail = Trim(line.substr(2 + boundary.size()));
     const bool isDamagedEnd = tail == "-" && rest.find(boundary) == rest.npos;
@@ -97,7 +59,7 @@ std::vector<std::string_view> SplitAtBoundary(std::string_view rest, std::string
   return parts;
 }
 
-void ReadNames(const Fields& fields, TMimePart& part) {
+void ReadNames(const MimeFields& fields, TMimePart& part) {
   const std::string_view type = fields["Content-Type"], disposition = fields["Content-Disposition"];
   const std::string mediaType = FirstWord(type);
   if (const auto halves = SplitNameValue(std::string_view(mediaType), '/'); halves.hasValue) {
@@ -116,7 +78,7 @@ void ReadNames(const Fields& fields, TMimePart& part) {
 }
 
 TMimePart ReadPart(std::string_view rest, int depth, bool& cutShort) {
-  const Fields fields(rest);
+  const MimeFields fields(rest);
   TMimePart part;
   ReadNames(fields, part);
   if (part.IsMultipart() && depth < kDeepestPart) {
@@ -148,7 +110,7 @@ void TMimeMess::DecodeMessage(std::string_view bytes) {
   if (bytes.starts_with("\xEF\xBB\xBF")) bytes.remove_prefix(3);
   cutShort = false;
   std::string_view rest = bytes;
-  header.mailer = FromUtf8(Fields(rest)["X-Mailer"]);
+  header.mailer = FromUtf8(MimeFields(rest)["X-Mailer"]);
   messagePart = ReadPart(bytes, 0, cutShort);
 }
 

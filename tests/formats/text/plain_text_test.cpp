@@ -61,13 +61,15 @@ TEST(PlainText, ACellOfAWebPageIsOneWithOrWithoutParagraphs) {
       EXPECT_EQ(PrintBody(*LoadBytes(LoadBytes(page, u"HTML")->AsANSIString(format), format)), "a\tb|c\td|e");
 }
 
-TEST(PlainText, ATextFileIsAPageOnlyIfItBeginsAsOne) {
+TEST(PlainText, ATextIsNoPageForAWordInAngleBrackets) {
   const auto document = EmptyDocument();
-  for (const auto& [bytes, isText] : {std::pair("Dear <name>,"sv, true), std::pair("<name>, dear"sv, true),
-                                      std::pair("Begin with <html>, end with </html>"sv, true),
-                                      std::pair("\xEF\xBB\xBF\n<b>a</b>"sv, false)}) {
+  for (const auto& [bytes, extension, isText] :
+       {std::tuple("Dear <name>,"sv, u".txt", true), std::tuple("<name>, dear"sv, u".txt", true),
+        std::tuple("Begin with <html>, end with </html>"sv, u".txt", true),
+        std::tuple("\xEF\xBB\xBF\n<b>a</b>"sv, u".txt", false), std::tuple("Dear <name>,"sv, u".2024", true),
+        std::tuple("Dear <name>,<br>"sv, u".2024", false), std::tuple("Dear <b>,"sv, u".html", false)}) {
     TMemoryStream stream(bytes);
-    EXPECT_EQ(document->GetReaderClass(stream, u"AUTO", u".txt")->name == "TQXTextReader", isText) << bytes;
+    EXPECT_EQ(document->GetReaderClass(stream, u"AUTO", extension)->name == "TQXTextReader", isText) << bytes;
   }
 }
 

@@ -1,5 +1,6 @@
 // Which reader or writer serves a format string.
 #include <algorithm>
+#include <initializer_list>
 
 #include "platform/files/stream.h"
 #include "platform/text/unicode.h"
@@ -100,17 +101,21 @@ bool BeginsWithTag(std::string_view bytes) {
   return bytes.starts_with('<');
 }
 
+bool IsOneOf(std::u16string_view extension, std::initializer_list<std::u16string_view> known) {
+  return std::ranges::any_of(known, [&](std::u16string_view each) { return SameText(extension, each); });
+}
+
 // A word in angle brackets, such as a token for a merge, does not make a page of a text, nor do the tags that
-// a note or a log mentions.
-bool StaysPlainText(const TQXReaderClass& fitting, std::string_view bytes, std::u16string_view extension) {
-  constexpr std::u16string_view kTextFiles[] = {u"txt", u"log", u"csv", u"md"};
+// a note, a log or a mail mentions.
+bool IsPage(std::string_view bytes, std::u16string_view extension) {
+  if (IsOneOf(extension, {u"htm", u"html", u"xhtml", u"xht", u"shtml", u"php", u"asp", u"aspx", u"jsp"}))
+    return true;
   const bool isTextFile =
-      std::ranges::any_of(kTextFiles, [&](std::u16string_view known) { return SameText(extension, known); });
-  if ((!isTextFile && !extension.empty()) || !IsHtmlReader(fitting)) return false;
-  if (isTextFile && !BeginsWithTag(bytes)) return true;
+      IsOneOf(extension, {u"txt", u"log", u"csv", u"md", u"eml", u"msg", u"mht", u"mhtml"});
+  if (isTextFile && !BeginsWithTag(bytes)) return false;
   const std::string folded = FoldAscii(bytes);
   const auto has = [&](std::string_view word) { return folded.find(word) != folded.npos; };
-  return !has("</") && !has("<html") && (isTextFile || (!has("<!") && !HasTagsOfPages(folded)));
+  return has("</") || has("<html") || (!isTextFile && (has("<!") || HasTagsOfPages(folded)));
 }
 
 const TQXReaderClass* ReaderForExtension(const std::vector<const TQXReaderClass*>& readers,
@@ -157,7 +162,7 @@ const TQXReaderClass* TQXRTFDataCollectionBase::GetReaderClass(TStream& source, 
   const std::u16string_view extension = WithoutDot(fileExtension);
   if (!SameText(extension, u"xml") && !SameText(extension, u"xmltags"))
     if (const TQXReaderClass* fitting = ReaderForContents(readers, firstBytes);
-        fitting && !StaysPlainText(*fitting, firstBytes, extension))
+        fitting && (!IsHtmlReader(*fitting) || IsPage(firstBytes, extension)))
       return fitting;
   return HasZerosAllOver(bytes) ? nullptr : ReaderForExtension(readers, extension, bytes);
 }

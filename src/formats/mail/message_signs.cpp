@@ -1,0 +1,54 @@
+// How a message is known from a text that only speaks of its fields, such as a log, a chat or a web page.
+#include <algorithm>
+#include <iterator>
+
+#include "formats/mail/mail.h"
+#include "platform/mime/fields.h"
+#include "platform/runtime/blanks.h"
+#include "platform/text/unicode.h"
+
+namespace vexa {
+namespace {
+
+// What mail servers write before the other fields can be long.
+bool IsOfMailsAlone(std::string_view name, std::string_view value) {
+  struct Sign {
+    std::string_view name, value;  // how they begin
+  };
+  constexpr Sign kSigns[] = {
+      {"MIME-Version", "1"},      {"Content-Type", "text/"},    {"Content-Type", "multipart/"},
+      {"Content-Type", "image/"}, {"Content-Type", "message/"}, {"Received", "from "},
+      {"Received", "by "},        {"Received", "(qmail "},      {"Return-Path", "<"},
+      {"Message-ID", "<"},        {"Delivered-To", ""},         {"X-Envelope-", ""}};
+  return std::ranges::any_of(kSigns, [&](const Sign& sign) {
+    return StartsWithText(name, sign.name) && StartsWithText(value, sign.value);
+  });
+}
+
+// Some servers misspell "Received".
+bool MayBeOfMails(std::string_view name) {
+  constexpr std::string_view kWords[] = {"From",         "To",       "Cc",       "Bcc",        "Subject",
+                                         "Date",         "Sender",   "Received", "Lines",      "References",
+                                         "Organization", "Priority", "Comments", "Importance", "Status",
+                                         "Keywords",     "Recieved"};
+  const bool hasBlank = std::ranges::any_of(name, IsBlank<char>);
+  return !hasBlank && (name.find('-') != name.npos ||
+                       std::ranges::any_of(kWords, [name](auto word) { return SameText(name, word); }));
+}
+
+}  // namespace
+
+bool TQXMimeReader::UseForContents(std::string_view firstBytes) {
+  const bool isWhole = firstBytes.find('\0') != firstBytes.npos;
+  std::string_view rest = firstBytes.substr(0, firstBytes.find('\0'));
+  if (rest.starts_with("\xEF\xBB\xBF")) rest.remove_prefix(3);
+  const MimeFields fields(rest);
+  // What has nothing but fields would be a blank page.
+  if (fields.begin() == fields.end() || (isWhole && Trim(rest).empty())) return false;
+  const auto isSign = [](const auto& field) { return IsOfMailsAlone(field.first, Trim(field.second)); };
+  const auto mayBe = [](const auto& field) { return MayBeOfMails(field.first); };
+  const auto signs = std::ranges::count_if(fields, isSign);
+  return mayBe(*fields.begin()) && (signs > 1 || (signs == 1 && std::ranges::all_of(fields, mayBe)));
+}
+
+}  // namespace vexa
