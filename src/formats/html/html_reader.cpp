@@ -78,11 +78,11 @@ void TQXHTMLReader::SetOptions(std::u16string_view format) {
 }
 
 TQXRTFDataBlock* TQXHTMLReader::Parse(TStream& stream) {
-  html::StyleBudget budget;
+  html::PageBudget budget;
   return ParsePage(stream, budget);
 }
 
-TQXRTFDataBlock* TQXHTMLReader::ParsePage(TStream& stream, html::StyleBudget& budget) {
+TQXRTFDataBlock* TQXHTMLReader::ParsePage(TStream& stream, html::PageBudget& budget) {
   TQXRTFDataBlock* loaded = TQXCustomTextReader::Parse(stream);
   // The reading knows bytes only.
   const bool highByteFirst = Rest().starts_with("\xFE\xFF");

@@ -32,12 +32,14 @@ struct ReadOptions {
   bool onlyInBodyTag = false;
 };
 
-// What the style sheets of a page, or of all pages of a message together, may cost.
-struct StyleBudget {
+// What a page, or all pages and texts of a message together, may cost.
+struct PageBudget {
   // A page may link the same large sheet thousands of times.
   size_t linkedBytes = 4'000'000;
   // Pages whose elements are all of other kinds could take hours. Those of large shops need a hundredth.
   int64_t selectorSteps = 50'000'000;
+  // Of preformatted text. Each takes a byte of the file and 700 of memory.
+  int64_t emptyLines = 400'000;
 };
 
 }  // namespace html
@@ -60,7 +62,7 @@ class TQXHTMLReader : public TQXCustomTextReader {
   // Given what stands between "[" and "]", changes the attributes or answers a tag. False for an unknown
   // code.
   virtual bool ProcessBBCode(std::u16string_view code, std::optional<TQXCustomHTMLTag>& tag);
-  TQXRTFDataBlock* ParsePage(TStream& stream, html::StyleBudget& budget);
+  TQXRTFDataBlock* ParsePage(TStream& stream, html::PageBudget& budget);
 
  private:
   friend class html::Reading;

@@ -121,7 +121,7 @@ struct Flow {
 
 class Reading {
  public:
-  Reading(TQXHTMLReader& reader, StyleBudget& budget);
+  Reading(TQXHTMLReader& reader, PageBudget& budget);
   void Run();
 
  private:
@@ -143,6 +143,7 @@ class Reading {
   void ExpectText();       // also where a table expects a row or a cell
   void Text(std::u16string_view text);
   void WhiteSpace(char16_t c);
+  void EndKeptLine();  // of preformatted text
   void Print(std::u16string_view text);
   bool PrepareContent();  // false where nothing can be shown
   void SetDirection(std::u16string_view text);
@@ -314,7 +315,7 @@ class Reading {
   TQXRTFProps& props_;
   TQXStoredCharAttrInterface& attr_;
   const ReadOptions& options_;
-  StyleBudget& budget_;
+  PageBudget& budget_;
   const bool divTree_;
   Cascade cascade_;
 

@@ -89,7 +89,7 @@ TQXRTFDataBlock* TQXMimeReader::ParseTexts(const mail::Texts& texts) {
   TQXRTFDataBlock* whole = nullptr;
   TParagraph* first = nullptr;
   TStringList problems;
-  html::StyleBudget budget;
+  html::PageBudget budget;
   size_t textNr = 0;
   bool failed = false;
   for (const TMimePart* text : texts) {
