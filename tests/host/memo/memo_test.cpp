@@ -230,6 +230,21 @@ TEST(HostEditor, ItsTextIsLaidOutForTheNumbersOfItsFieldsOnly) {
   EXPECT_EQ(plain.Inner().BodyText()->PageCount(), 0);
 }
 
+TEST(HostEditor, ItsTextAndItsFilesSayHowManyPagesThereAre) {
+  const std::string count = R"({\field{\*\fldinst NUMPAGES}{\fldrslt 7}})";
+  const std::string inSection = R"({\field{\*\fldinst SECTIONPAGES}{\fldrslt 8}})";
+  Session s(R"({\header )" + count + " h}" + count + " of " + inSection + R"( b{\footnote )" + count +
+            R"( n}\page c\page d)");
+  EXPECT_EQ(Ask(s.editor, &Ed::Get_Text), "3 of 3 b\r\nc\r\nd");
+  const std::string saved = s.Inner().AsANSIString(u"RTF");
+  for (size_t at = 0, fields = 0; fields < 4; ++fields) {
+    at = saved.find(R"(\fldrslt{)", at);
+    ASSERT_NE(at, saved.npos) << saved;
+    at += 9;
+    EXPECT_EQ(saved.substr(at, 2), "3}") << saved;
+  }
+}
+
 TEST(HostEditor, AppendsToOtherDocuments) {
   Session s(R"(a\par b)");
   s.editor.RTFDataAdd(Wide("all"), Wide("Mine"));

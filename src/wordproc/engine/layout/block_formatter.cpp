@@ -8,7 +8,9 @@
 #include "wordproc/core/properties/style_sheet.h"
 #include "wordproc/engine/layout/fingerprint.h"
 #include "wordproc/engine/layout/format_run.h"
+#include "wordproc/engine/layout/page_counts.h"
 #include "wordproc/engine/layout/single_paragraph.h"
+#include "wordproc/engine/measure/field_texts.h"
 
 namespace vexa {
 namespace layout {
@@ -148,20 +150,27 @@ bool LayOutBlock(TQXRTFDataBlock& block, TParagraph* onlyChanged = nullptr) {
 
 namespace {
 
-// Page references were measured before their bookmarks were placed. True when one now shows another number.
-bool MarkChangedPageReferences(TQXRTFDataBlock& block) {
-  bool any = false;
+struct PageFields {
+  bool moved = false;   // a page reference shows another number, and its paragraph is marked
+  bool counts = false;  // a field shows how many pages there are
+};
+
+// These were measured before all pages were there.
+PageFields CheckPageFields(TQXRTFDataBlock& block) {
+  PageFields found;
   for (TParagraph* par = block._FirstPar(); par; par = par->Next()) {
     for (int slot = 1; slot <= par->ObjectSlotCount(); ++slot) {
       const TQXTextObj* object = par->GetQXTextObj(slot);
-      if (!object || object->ObjType() != qxobjReference) continue;
+      if (!object) continue;
+      found.counts |= CountsPages(*object);
+      if (object->ObjType() != qxobjReference) continue;
       const int page = block.GetPageOfBookmark(object->Name_Spaces());
       if (page < 0 || object->StoredSource() == IntToStr16(page + 1)) continue;
       par->MarkStale();
-      any = true;
+      found.moved = true;
     }
   }
-  return any;
+  return found;
 }
 
 // The last page can have other texts in its margins than those before it, and so less room or more. Which
@@ -203,10 +212,14 @@ void TQXSTDRTFBlockFormatter::Format(TQXRTFDataBlock& block, int, int, TQXReform
     changed = nullptr;
   }
   if (!layout::LayOutBlock(block, changed ? changed->par : nullptr)) layout::LayOutBlock(block);
-  if (isBody && !document.state.lastReformatWasSpeedReformat && MarkChangedPageReferences(block))
-    layout::LayOutBlock(block);
+  const bool onlyAround = document.state.lastReformatWasSpeedReformat;
+  const bool otherCount = block.PageCount() != block.layout.lastPageCount;
+  PageFields fields{.counts = true};
+  if (isBody && !onlyAround) fields = CheckPageFields(block);
+  if (fields.moved) layout::LayOutBlock(block);
   if (isBody && document.HasSpecialTextForLastPage()) LayOutWithLastPage(block);
   block.layout.lastPageCount = block.PageCount();
+  if (isBody && (!onlyAround || otherCount)) layout::UpdatePageCounts(block, fields.counts);
 }
 
 void StartFormatter() {

@@ -281,6 +281,12 @@ bool IsCalculated(const TQXTextObj& field) {
   return name == u"PAINT_CALC" || name == u"=" || SameText(name, u"@CALC") || SameText(name, u"CALC");
 }
 
+bool CountsPages(const TQXTextObj& field) {
+  if (field.ObjType() != qxobjTextObject) return false;
+  const std::u16string& name = field.Name();
+  return name == u"NUMPAGES" || name == u"SECTIONPAGES" || name == u"NEXTPAGE";
+}
+
 std::u16string DurationText(uint64_t milliseconds) {
   const auto part = [](uint64_t count, const char16_t* unit) {
     return IntToStr16(static_cast<int64_t>(count)) + unit;

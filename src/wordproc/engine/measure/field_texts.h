@@ -41,6 +41,8 @@ std::u16string ShownFieldName(const TQXRTFEnginePaint& engine, const TQXTextObj&
 
 // Whether a formula gives the field its text.
 bool IsCalculated(const TQXTextObj& field);
+// Whether it shows how many pages there are, or that there is a next one.
+bool CountsPages(const TQXTextObj& field);
 
 struct FieldText {
   std::u16string text = {};
