@@ -23,8 +23,9 @@ namespace {
 // that is too large to be decoded for this alone.
 Colour DarkColourOf(const TQXObject* picture) {
   constexpr int kSamples = 16, kMostPixels = 4'000'000;
-  const TPicture* graphic = picture && !picture->IsTransparent() ? picture->Graphic() : nullptr;
-  if (!graphic || int64_t{graphic->Width()} * graphic->Height() > kMostPixels) return kNoColour;
+  const TPicture* graphic = picture ? picture->Graphic() : nullptr;
+  if (!graphic || int64_t{graphic->Width()} * graphic->Height() > kMostPixels || picture->Transparent())
+    return kNoColour;
   const TBitmap& pixels = graphic->Bitmap();
   if (pixels.Empty() || pixels.HasAlpha()) return kNoColour;
   int red = 0, green = 0, blue = 0;

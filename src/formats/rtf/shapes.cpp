@@ -335,7 +335,8 @@ void Reading::EndShape() {
   const Shape& shape = shapes_.back();
   if (TQXORTFTextBox* box = shape.textBox) box->ApplyDoParams(drawing_);
   if (auto* image = dynamic_cast<TQXOCustomImage*>(ObjRefOf(shape.picture)))
-    if (const auto toned = QXPictureInTone(*image->Graphic(), ToneOf(shape))) image->SetGraphic(&*toned);
+    if (const auto toned = QXPictureInTone(*image->Graphic(), ToneOf(shape), reader_.Pictures()))
+      image->SetGraphic(&*toned);
   if (shape.hasParts && !shape.drawing && WrapOf(shape) != qxwrNone) KeepRoomOf(shape);
   drawing_ = {};
   shapes_.pop_back();

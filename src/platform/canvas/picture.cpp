@@ -2,7 +2,6 @@
 
 #include "platform/images/dib.h"
 #include "platform/images/input_checks.h"
-#include "platform/images/picture_rows.h"
 #include "platform/playback/metafile.h"
 #include "platform/runtime/error.h"
 
@@ -108,6 +107,16 @@ TPicture TPicture::FromBitmap(TBitmap bitmap) {
 
 void TPicture::SetPixels(TBitmap bitmap) {
   std::call_once(pixels_->decoded, [&] { pixels_->bitmap = std::move(bitmap); });
+}
+
+std::unique_ptr<PictureRows> TPicture::OpenRows() const {
+  switch (Bytes().empty() ? ImageKind::Unknown : kind_) {
+    case ImageKind::Jpeg: return OpenJpeg(Bytes());
+    case ImageKind::Png: return OpenPng(Bytes());
+    case ImageKind::Gif: return OpenGif(Bytes());
+    case ImageKind::Bmp: return OpenAnyBmp(Bytes());
+    default: return RowsOf({pixels_, &Bitmap()});
+  }
 }
 
 const TBitmap& TPicture::Bitmap() const {

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "platform/images/formats.h"
+#include "platform/images/picture_rows.h"
 
 namespace vexa {
 
@@ -28,6 +29,8 @@ class TPicture {
   std::span<const uint8_t> Bytes() const { return {bytes_.get(), bytes_ ? size_ : 0}; }
   // Decoded on first use, by whichever thread comes first; a metafile is drawn at its own size.
   const TBitmap& Bitmap() const;
+  // The same pixels a row at a time, none of which is kept. For files this takes little memory.
+  std::unique_ptr<PictureRows> OpenRows() const;
 
  private:
   void SetPixels(TBitmap bitmap);

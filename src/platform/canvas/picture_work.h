@@ -10,4 +10,18 @@ namespace vexa {
 // enters a PDF as it is costs next to nothing.
 int64_t PictureWork(std::span<const uint8_t> file);
 
+// What the pictures of one document may cost, with those of the files that are inserted in it.
+class PictureBudget {
+ public:
+  // Deflate makes at most 1032 bytes of one, and a picture that is worth showing shrinks only once: as a
+  // file, not again in a package. What is free are the blank pages of a scan and the like.
+  explicit PictureBudget(int64_t documentSize = 0) : left_(kWorkOfAny + kWorkPerByte * documentSize) {}
+  void Take(int64_t work) { left_ -= work; }
+  bool IsSpent() const { return left_ < 0; }
+
+ private:
+  static constexpr int64_t kWorkOfAny = int64_t{1} << 30, kWorkPerByte = 1032;
+  int64_t left_;
+};
+
 }  // namespace vexa

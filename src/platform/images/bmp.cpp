@@ -72,7 +72,7 @@ std::unique_ptr<PictureRows> OpenBmp(std::span<const uint8_t> bytes) {
 
 std::unique_ptr<PictureRows> OpenAnyBmp(std::span<const uint8_t> bytes) {
   auto rows = OpenBmp(bytes);
-  return rows ? std::move(rows) : RowsOf(ReadBmp(bytes));
+  return rows ? std::move(rows) : RowsOf(std::make_shared<const TBitmap>(ReadBmp(bytes)));
 }
 
 TBitmap ReadBmp(std::span<const uint8_t> bytes) {

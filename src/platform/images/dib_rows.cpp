@@ -48,7 +48,7 @@ class BandedRows : public PictureRows {
     if (!bitmap) throw Error("The bitmap is damaged");
     // Whoever asks for the alpha of such a bitmap knows that it has some.
     bitmap->SetHasAlpha(bitmap->Format() == PixelFormat::Bit32);
-    band_ = RowsOf(*std::move(bitmap));
+    band_ = RowsOf(std::make_shared<const TBitmap>(*std::move(bitmap)));
   }
 
   DibInfo dib_;
@@ -67,7 +67,7 @@ std::unique_ptr<PictureRows> OpenDib(std::span<const uint8_t> info, std::span<co
   if (dib->HasPlainRows() && DibFits(info, bits)) return std::make_unique<BandedRows>(*dib, info, bits);
   auto bitmap = TBitmap::FromDib(info, bits);
   if (!bitmap) throw Error("The bitmap is damaged or too large");
-  return RowsOf(*std::move(bitmap));
+  return RowsOf(std::make_shared<const TBitmap>(*std::move(bitmap)));
 }
 
 }  // namespace vexa

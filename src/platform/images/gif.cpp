@@ -119,6 +119,7 @@ class GifPicture : public PictureRows {
     const auto unpainted = std::ranges::find(alphas_, 0);
     blank_ = hasAlpha && unpainted != alphas_.end() ? static_cast<uint8_t>(unpainted - alphas_.begin())
                                                     : LightestOf(palette);
+    if (hasAlpha && alphas_[blank_] == 0) alphas.assign(alphas_.begin(), alphas_.end());
     line_.resize(picture.Width);
   }
 
@@ -150,7 +151,7 @@ class GifPicture : public PictureRows {
   int transparent_ = NO_TRANSPARENT_COLOR;
   TQXRect screen_;  // with the picture on it at this place:
   int32_t left_ = 0, top_ = 0;
-  std::array<uint8_t, 256> alphas_{};  // of the colours
+  std::array<uint8_t, 256> alphas_{};  // of the colours, where something is painted
   uint8_t blank_ = 0;
   std::vector<GifPixelType> line_, numbers_;
   int32_t y_ = 0;

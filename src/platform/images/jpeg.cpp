@@ -18,6 +18,7 @@
 
 #include "platform/images/formats.h"
 #include "platform/images/input_checks.h"
+#include "platform/images/picture_rows.h"
 #include "platform/runtime/error.h"
 
 namespace vexa {
@@ -57,59 +58,88 @@ void WriteInkRow(const uint8_t* cmyk, bool inverted, int32_t width, uint8_t* out
   for (int32_t x = 0; x < width; ++x, cmyk += 4, out += 3) {
     const uint8_t flip = inverted ? 0 : 255;
     const int light = cmyk[3] ^ flip;
-    for (int i = 0; i < 3; ++i) out[i] = static_cast<uint8_t>((cmyk[2 - i] ^ flip) * light / 255);
+    for (int i = 0; i < 3; ++i) out[i] = static_cast<uint8_t>((cmyk[i] ^ flip) * light / 255);
   }
 }
 
-// Everything that libjpeg touches between setjmp and a failure lives here, outside of the trapped function.
+// Everything that libjpeg touches between setjmp and a failure lives here, outside of the trapped functions,
+// which answer false after an error of the library.
 struct JpegReader {
   jpeg_decompress_struct library{};
   ErrorTrap trap{};
   ScanLimit progress{};
-  TBitmap bitmap;
-  std::vector<uint8_t> line;
-  int32_t rows = 0;
-  bool soundSize = true;
 
   JpegReader() {
     PrepareTrap(trap);
     library.err = &trap.base;
   }
+  JpegReader(const JpegReader&) = delete;
+  JpegReader& operator=(const JpegReader&) = delete;
   ~JpegReader() { jpeg_destroy_decompress(&library); }
 
-  // False after an error of the library; the rows so far are in the bitmap.
-  bool Run(std::span<const uint8_t> bytes) {
+  bool ReadHeader(std::span<const uint8_t> bytes) {
     if (setjmp(trap.back)) return false;
     jpeg_create_decompress(&library);
     library.progress = &progress.base;
     progress.base.progress_monitor = ScanLimit::Check;
     jpeg_mem_src(&library, bytes.data(), bytes.size());
     jpeg_read_header(&library, TRUE);
-    Prepare(bytes.size());
-    if (!soundSize) return false;
-    jpeg_start_decompress(&library);
-    const bool ink = library.out_color_space == JCS_CMYK;
-    while (library.output_scanline < library.output_height) {
-      uint8_t* row = ink ? line.data() : bitmap.Row(rows);
-      if (jpeg_read_scanlines(&library, &row, 1) != 1) return false;
-      if (ink) WriteInkRow(line.data(), library.saw_Adobe_marker, bitmap.Width(), bitmap.Row(rows));
-      ++rows;
-    }
-    jpeg_finish_decompress(&library);
     return true;
   }
-
-  void Prepare(size_t dataBytes) {
-    const auto width = static_cast<int32_t>(library.image_width),
-               height = static_cast<int32_t>(library.image_height);
-    // A block of 64 pixels takes at least one bit.
-    soundSize = IsSizeSound(width, height, 24, dataBytes, 512);
-    if (!soundSize) return;
-    bitmap = TBitmap(width, height, PixelFormat::Bit24);
-    const bool ink = library.num_components == 4;
-    library.out_color_space = ink ? JCS_CMYK : JCS_EXT_BGR;
-    if (ink) line.resize(size_t(width) * 4);
+  bool Start(size_t dataBytes) {
+    if (setjmp(trap.back)) return false;
+    // A progressive picture is kept as a whole, in up to six bytes for each pixel. Real ones have many pixels
+    // only where they have much data.
+    constexpr size_t kMemoryOfAny = 384 << 20, kMemoryPerByte = 64;
+    library.mem->max_memory_to_use = static_cast<long>(kMemoryOfAny + kMemoryPerByte * dataBytes);
+    if (library.num_components > 1)
+      library.out_color_space = library.num_components == 4 ? JCS_CMYK : JCS_RGB;
+    jpeg_start_decompress(&library);
+    return true;
   }
+  bool Read(uint8_t* row) {
+    if (setjmp(trap.back)) return false;
+    return jpeg_read_scanlines(&library, &row, 1) == 1;
+  }
+};
+
+class JpegPicture : public PictureRows {
+ public:
+  explicit JpegPicture(std::span<const uint8_t> bytes) {
+    bytes = FindJpeg(bytes);
+    if (bytes.empty()) throw Error("This is not a JPEG picture");
+    if (!reader_.ReadHeader(bytes)) Throw();
+    width = static_cast<int32_t>(reader_.library.image_width);
+    height = static_cast<int32_t>(reader_.library.image_height);
+    // A block of 64 pixels takes at least one bit.
+    if (!IsSizeSound(width, height, 24, bytes.size(), 512)) throw Error("The JPEG picture is too large");
+    if (!reader_.Start(bytes.size())) Throw();
+    channels = reader_.library.num_components == 1 ? 1 : 3;
+    if (reader_.library.out_color_space == JCS_CMYK) ink_.resize(size_t(width) * 4);
+    if (const auto info = ReadJpegInfo(bytes)) dotsPerInch = info->dotsPerInch;
+  }
+
+  void Next(uint8_t* pixels, uint8_t*) override {
+    ended_ = ended_ || !reader_.Read(ink_.empty() ? pixels : ink_.data());
+    if (ended_) {
+      ThrowIfOutOfMemory(reader_.trap.text);
+      if (!hasRows_) Throw();
+      std::fill_n(pixels, size_t(width) * size_t(channels), uint8_t{255});
+    } else if (!ink_.empty()) {
+      WriteInkRow(ink_.data(), reader_.library.saw_Adobe_marker, width, pixels);
+    }
+    hasRows_ = true;
+  }
+
+ private:
+  [[noreturn]] void Throw() const {
+    ThrowIfOutOfMemory(reader_.trap.text);
+    throw Error(std::string("Cannot read the JPEG picture: ") + reader_.trap.text);
+  }
+
+  JpegReader reader_;
+  std::vector<uint8_t> ink_;
+  bool hasRows_ = false, ended_ = false;
 };
 
 struct Writer {
@@ -122,28 +152,30 @@ struct Writer {
     PrepareTrap(trap);
     library.err = &trap.base;
   }
+  Writer(const Writer&) = delete;
+  Writer& operator=(const Writer&) = delete;
   ~Writer() {
     jpeg_destroy_compress(&library);
     std::free(out);
   }
 
-  bool Run(const TBitmap& bitmap, int quality) {
+  bool Run(PictureRows& rows, int quality, uint8_t* row) {
     if (setjmp(trap.back)) return false;
     jpeg_create_compress(&library);
     jpeg_mem_dest(&library, &out, &outSize);
-    library.image_width = bitmap.Width();
-    library.image_height = bitmap.Height();
-    library.input_components = 3;
-    library.in_color_space = JCS_EXT_BGR;
+    library.image_width = static_cast<JDIMENSION>(rows.width);
+    library.image_height = static_cast<JDIMENSION>(rows.height);
+    library.input_components = rows.channels;
+    library.in_color_space = rows.channels == 1 ? JCS_GRAYSCALE : JCS_RGB;
     jpeg_set_defaults(&library);
     jpeg_set_quality(&library, quality, TRUE);
-    if (bitmap.dotsPerInch > 0 && bitmap.dotsPerInch <= 0xFFFF) {
+    if (rows.dotsPerInch > 0 && rows.dotsPerInch <= 0xFFFF) {
       library.density_unit = 1;
-      library.X_density = library.Y_density = static_cast<UINT16>(bitmap.dotsPerInch);
+      library.X_density = library.Y_density = static_cast<UINT16>(rows.dotsPerInch);
     }
     jpeg_start_compress(&library, TRUE);
     while (library.next_scanline < library.image_height) {
-      auto* row = const_cast<uint8_t*>(bitmap.Row(static_cast<int32_t>(library.next_scanline)));
+      rows.Next(row, nullptr);
       jpeg_write_scanlines(&library, &row, 1);
     }
     jpeg_finish_compress(&library);
@@ -201,17 +233,24 @@ std::optional<JpegInfo> ReadJpegInfo(std::span<const uint8_t> bytes) {
   return std::nullopt;
 }
 
+std::unique_ptr<PictureRows> OpenJpeg(std::span<const uint8_t> bytes) {
+  return std::make_unique<JpegPicture>(bytes);
+}
+
 TBitmap ReadJpeg(std::span<const uint8_t> bytes) {
-  bytes = FindJpeg(bytes);
-  if (bytes.empty()) throw Error("This is not a JPEG picture");
-  JpegReader reader;
-  const bool complete = reader.Run(bytes);
-  if (!reader.soundSize) throw Error("The JPEG picture is too large");
-  if (!complete) ThrowIfOutOfMemory(reader.trap.text);
-  if (!complete && reader.rows == 0)
-    throw Error(std::string("Cannot read the JPEG picture: ") + reader.trap.text);
-  if (const auto info = ReadJpegInfo(bytes)) reader.bitmap.dotsPerInch = info->dotsPerInch;
-  return std::move(reader.bitmap);
+  JpegPicture picture(bytes);
+  return ReadBitmap(picture);
+}
+
+std::vector<uint8_t> PackAsJpeg(std::unique_ptr<PictureRows> rows, int quality) {
+  if (!rows->palette.empty()) rows = InColours(std::move(rows));
+  std::vector<uint8_t> row(size_t(rows->width) * size_t(rows->channels));
+  Writer writer;
+  if (!writer.Run(*rows, std::clamp(quality, 1, 100), row.data())) {
+    ThrowIfOutOfMemory(writer.trap.text);
+    throw Error(std::string("Cannot write the JPEG picture: ") + writer.trap.text);
+  }
+  return {writer.out, writer.out + writer.outSize};
 }
 
 std::vector<uint8_t> WriteJpeg(const TBitmap& bitmap, int quality) {
@@ -221,12 +260,7 @@ std::vector<uint8_t> WriteJpeg(const TBitmap& bitmap, int quality) {
     colours.SetFormat(PixelFormat::Bit24);
     return WriteJpeg(colours, quality);
   }
-  Writer writer;
-  if (!writer.Run(bitmap, std::clamp(quality, 1, 100))) {
-    ThrowIfOutOfMemory(writer.trap.text);
-    throw Error(std::string("Cannot write the JPEG picture: ") + writer.trap.text);
-  }
-  return {writer.out, writer.out + writer.outSize};
+  return PackAsJpeg(RowsOf({std::shared_ptr<void>(), &bitmap}), quality);
 }
 
 }  // namespace vexa

@@ -6,20 +6,24 @@
 namespace vexa {
 namespace {
 
+Colour ColourOf(const PictureRows& rows, uint8_t number) {
+  return rows.palette.empty() ? Rgb(number, number, number) : rows.palette[number];
+}
+
 class BitmapRows : public PictureRows {
  public:
-  explicit BitmapRows(TBitmap bitmap) : bitmap_(std::move(bitmap)) {
-    width = bitmap_.Width();
-    height = bitmap_.Height();
-    hasAlpha = bitmap_.HasAlpha();
-    dotsPerInch = bitmap_.dotsPerInch;
-    palette = bitmap_.Palette();
+  explicit BitmapRows(std::shared_ptr<const TBitmap> bitmap) : bitmap_(std::move(bitmap)) {
+    width = bitmap_->Width();
+    height = bitmap_->Height();
+    hasAlpha = bitmap_->HasAlpha();
+    dotsPerInch = bitmap_->dotsPerInch;
+    palette = bitmap_->Palette();
     if (!palette.empty()) channels = 1;
   }
 
   void Next(uint8_t* pixels, uint8_t* alpha) override {
-    const uint8_t* from = bitmap_.Row(y_++);
-    const int bits = static_cast<int>(bitmap_.Format());
+    const uint8_t* from = bitmap_->Row(y_++);
+    const int bits = static_cast<int>(bitmap_->Format());
     if (channels == 1) return SplitNumbers(from, bits, width, pixels);
     for (int32_t x = 0; x < width; ++x, from += bits / 8, pixels += 3) {
       std::reverse_copy(from, from + 3, pixels);
@@ -28,7 +32,7 @@ class BitmapRows : public PictureRows {
   }
 
  private:
-  TBitmap bitmap_;
+  std::shared_ptr<const TBitmap> bitmap_;
   int32_t y_ = 0;
 };
 
@@ -81,10 +85,38 @@ class KeptRows : public PictureRows {
   size_t y_ = 0;
 };
 
+class ColourRows : public PictureRows {
+ public:
+  explicit ColourRows(std::unique_ptr<PictureRows> source)
+      : PictureRows(*source), source_(std::move(source)), row_(static_cast<size_t>(width)) {
+    channels = 3;
+    palette.clear();
+    alphas.clear();
+  }
+
+  void Next(uint8_t* pixels, uint8_t* alpha) override {
+    source_->Next(row_.data(), alpha);
+    for (const uint8_t number : row_) {
+      const Colour colour = ColourOf(*source_, number);
+      *pixels++ = RedOf(colour);
+      *pixels++ = GreenOf(colour);
+      *pixels++ = BlueOf(colour);
+    }
+  }
+
+ private:
+  std::unique_ptr<PictureRows> source_;
+  std::vector<uint8_t> row_;
+};
+
 }  // namespace
 
-std::unique_ptr<PictureRows> RowsOf(TBitmap bitmap) {
+std::unique_ptr<PictureRows> RowsOf(std::shared_ptr<const TBitmap> bitmap) {
   return std::make_unique<BitmapRows>(std::move(bitmap));
+}
+
+std::unique_ptr<PictureRows> InColours(std::unique_ptr<PictureRows> rows) {
+  return rows->channels == 3 ? std::move(rows) : std::make_unique<ColourRows>(std::move(rows));
 }
 
 std::unique_ptr<PictureRows> KeepRows(std::unique_ptr<PictureRows> rows) {
@@ -108,10 +140,12 @@ ColoursInUse::ColoursInUse(PictureRows& rows) {
     rows.Next(row.data(), alpha.data());
     for (const uint8_t number : row) inUse[number] = true;
   }
-  for (size_t number = 0; number < rows.palette.size(); ++number) {
+  const size_t count = rows.palette.empty() ? inUse.size() : rows.palette.size();
+  for (size_t number = 0; number < count; ++number) {
     if (!inUse[number]) continue;
     newNumbers[number] = static_cast<uint8_t>(palette.size());
-    palette.push_back(rows.palette[number]);
+    palette.push_back(ColourOf(rows, static_cast<uint8_t>(number)));
+    if (number < rows.alphas.size()) alphas.push_back(rows.alphas[number]);
   }
   bits = 1;
   while (bits < 8 && size_t{1} << bits < palette.size()) bits *= 2;
@@ -144,11 +178,8 @@ TBitmap ReadBitmap(PictureRows& rows) {
     rows.Next(pixels.data(), alpha.data());
     uint8_t* to = bitmap.Row(y);
     for (size_t x = 0; x < width; ++x, to += step) {
-      Colour colour = 0;
-      if (rows.channels == 3)
-        colour = Rgb(pixels[3 * x], pixels[3 * x + 1], pixels[3 * x + 2]);
-      else
-        colour = rows.palette.empty() ? Rgb(pixels[x], pixels[x], pixels[x]) : rows.palette[pixels[x]];
+      const Colour colour = rows.channels == 3 ? Rgb(pixels[3 * x], pixels[3 * x + 1], pixels[3 * x + 2])
+                                               : ColourOf(rows, pixels[x]);
       to[0] = BlueOf(colour);
       to[1] = GreenOf(colour);
       to[2] = RedOf(colour);

@@ -20,7 +20,8 @@ class PictureRows {
   int32_t channels = 3;         // red, green and blue; or 1, a gray or the number of a colour
   std::vector<Colour> palette;  // the colours that have numbers, up to 256
   bool hasAlpha = false;
-  int32_t dotsPerInch = 0;  // 0 unknown
+  std::vector<uint8_t> alphas;  // of the colours, if each has always the same
+  int32_t dotsPerInch = 0;      // 0 unknown
 
   // The next row from the top: a byte for each channel, and one for each pixel if there is alpha. Rows that
   // damaged data do not hold are white, or as light as a colour is; a picture without any raises an Error.
@@ -31,12 +32,15 @@ class PictureRows {
 
 // They raise an Error for what is no such file, or claims more pixels than its data can hold.
 std::unique_ptr<PictureRows> OpenPng(std::span<const uint8_t> bytes);
+std::unique_ptr<PictureRows> OpenJpeg(std::span<const uint8_t> bytes);
 std::unique_ptr<PictureRows> OpenGif(std::span<const uint8_t> bytes);  // the first picture
 // Nothing for one that is compressed, damaged or of 16 bits: it is decoded as a whole.
 std::unique_ptr<PictureRows> OpenBmp(std::span<const uint8_t> bytes);
 // Any of them, decoded as a whole where it must be.
 std::unique_ptr<PictureRows> OpenAnyBmp(std::span<const uint8_t> bytes);
-std::unique_ptr<PictureRows> RowsOf(TBitmap bitmap);
+std::unique_ptr<PictureRows> RowsOf(std::shared_ptr<const TBitmap> bitmap);
+// Red, green and blue in place of grays and of the numbers of colours.
+std::unique_ptr<PictureRows> InColours(std::unique_ptr<PictureRows> rows);
 // The same rows, which can be read a second time without being decoded, unless they take very much memory.
 std::unique_ptr<PictureRows> KeepRows(std::unique_ptr<PictureRows> rows);
 // A bitmap as records hold it. All of 32 bits have alpha, whether it means something or not.
@@ -48,13 +52,14 @@ uint8_t LightestOf(std::span<const Colour> palette);
 // Numbers of 1, 2, 4 or 8 bits, the first one in the highest bits, as a byte each.
 void SplitNumbers(const uint8_t* packed, int bits, int32_t count, uint8_t* numbers);
 
-// What a picture really shows of a table of colours. Many programs write 256 for black and white.
+// What a picture of one channel really shows. Many programs write 256 colours for black and white.
 struct ColoursInUse {
   ColoursInUse() = default;
   explicit ColoursInUse(PictureRows& rows);
   void Pack(std::vector<uint8_t>& row) const;  // a byte for each pixel becomes its bits
 
   std::vector<Colour> palette;
+  std::vector<uint8_t> alphas;  // none for those that are opaque
   int bits = 8;
 
  private:
@@ -65,6 +70,8 @@ struct ColoursInUse {
 std::vector<uint8_t> PackBmp(std::span<const uint8_t> bytes);
 // Of any picture, which may be opened twice.
 std::vector<uint8_t> PackPicture(const std::function<std::unique_ptr<PictureRows>()>& open);
+// As a JPEG file, which has no alpha.
+std::vector<uint8_t> PackAsJpeg(std::unique_ptr<PictureRows> rows, int quality);
 
 // All rows, with alpha only where the picture is not opaque.
 TBitmap ReadBitmap(PictureRows& rows);

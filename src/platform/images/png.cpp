@@ -137,7 +137,7 @@ class PngPicture : public PictureRows {
  private:
   void ReadPalette(png_structp png, png_infop info) {
     png_colorp colours = nullptr;
-    png_bytep alphas = nullptr;
+    png_bytep transparent = nullptr;
     int count = 0;
     png_get_PLTE(png, info, &colours, &count);
     for (int i = 0; i < count; ++i) palette.push_back(Rgb(colours[i].red, colours[i].green, colours[i].blue));
@@ -145,10 +145,11 @@ class PngPicture : public PictureRows {
     if (count < 256) palette[count] = 0xFFFFFF;
     blank_ = LightestOf(palette);
     count = 0;
-    png_get_tRNS(png, info, &alphas, &count, nullptr);
+    png_get_tRNS(png, info, &transparent, &count, nullptr);
     hasAlpha = count > 0;
-    alphas_.assign(alphas, alphas + count);
-    alphas_.resize(256, 255);
+    if (!hasAlpha) return;
+    alphas.assign(transparent, transparent + count);
+    alphas.resize(256, 255);
   }
 
   // Adds the next row of the pass to what the others gave.
@@ -193,7 +194,7 @@ class PngPicture : public PictureRows {
       }
     } else {
       std::ranges::copy(row_, pixels);
-      for (size_t x = 0; hasAlpha && x < count; ++x) alpha[x] = alphas_[from[x]];
+      for (size_t x = 0; hasAlpha && x < count; ++x) alpha[x] = alphas[from[x]];
     }
   }
 
@@ -203,10 +204,15 @@ class PngPicture : public PictureRows {
   std::array<bool, std::size(kInterlaced)> ended_{};
   size_t stored_ = 0;  // channels with alpha
   std::vector<uint8_t> row_, passRow_;
-  std::vector<uint8_t> alphas_;  // of the colours that have numbers
   uint8_t blank_ = 255;
   int32_t y_ = 0;
 };
+
+void SetResolution(png_structp png, png_infop info, int32_t dotsPerInch) {
+  if (dotsPerInch <= 0) return;
+  const auto perMetre = static_cast<png_uint_32>(Round(dotsPerInch / 0.0254));
+  png_set_pHYs(png, info, perMetre, perMetre, PNG_RESOLUTION_METER);
+}
 
 void WritePixels(png_structp png, png_infop info, const TBitmap& bitmap, const PngOptions& options) {
   const bool direct = bitmap.Format() == PixelFormat::Bit24 || bitmap.Format() == PixelFormat::Bit32;
@@ -226,10 +232,7 @@ void WritePixels(png_structp png, png_infop info, const TBitmap& bitmap, const P
     }
     png_set_PLTE(png, info, palette, count);
   }
-  if (bitmap.dotsPerInch > 0) {
-    const auto perMetre = static_cast<png_uint_32>(Round(bitmap.dotsPerInch / 0.0254));
-    png_set_pHYs(png, info, perMetre, perMetre, PNG_RESOLUTION_METER);
-  }
+  SetResolution(png, info, bitmap.dotsPerInch);
   if (options.whiteIsTransparent && colourType == PNG_COLOR_TYPE_RGB) {
     const png_color_16 white{0, 255, 255, 255, 0};
     png_set_tRNS(png, info, nullptr, 0, &white);
@@ -265,8 +268,12 @@ void WriteRows(png_structp png, png_infop info, PictureRows& rows, const Colours
       palette[i] = {RedOf(colour), GreenOf(colour), BlueOf(colour)};
     }
     png_set_PLTE(png, info, palette, static_cast<int>(colours.palette.size()));
+    if (!colours.alphas.empty())
+      png_set_tRNS(png, info, colours.alphas.data(), static_cast<int>(colours.alphas.size()), nullptr);
   }
-  png_set_filter(png, PNG_FILTER_TYPE_BASE, PNG_FILTER_NONE);
+  SetResolution(png, info, rows.dotsPerInch);
+  // It costs next to nothing, and photos are a third smaller.
+  png_set_filter(png, PNG_FILTER_TYPE_BASE, hasTable ? PNG_FILTER_NONE : PNG_FILTER_SUB);
   png_set_compression_level(png, kFast);
   png_write_info(png, info);
   const auto width = static_cast<size_t>(rows.width);
@@ -274,7 +281,7 @@ void WriteRows(png_structp png, png_infop info, PictureRows& rows, const Colours
     row.resize(width * (hasTable ? 1 : 4));
     rows.Next(row.data(), alpha.data());
     if (hasTable) colours.Pack(row);
-    for (size_t x = width; rows.hasAlpha && x-- > 0;) {
+    for (size_t x = width; rows.hasAlpha && !hasTable && x-- > 0;) {
       row[4 * x + 3] = alpha[x];
       for (size_t i = 3; i-- > 0;) row[4 * x + i] = row[3 * x + i];
     }
@@ -344,11 +351,14 @@ std::vector<uint8_t> PackBmp(std::span<const uint8_t> bytes) {
 std::vector<uint8_t> PackPicture(const std::function<std::unique_ptr<PictureRows>()>& open) {
   auto rows = open();
   ColoursInUse colours;
-  if (!rows->palette.empty()) {
+  if (rows->channels == 1 && (!rows->hasAlpha || !rows->alphas.empty())) {
     colours = ColoursInUse(*rows);
-    rows.reset();
-    rows = open();
+    if (!rows->Rewind()) {
+      rows.reset();
+      rows = open();
+    }
   }
+  if (colours.palette.empty()) rows = InColours(std::move(rows));
   std::vector<uint8_t> row, alpha(rows->hasAlpha ? static_cast<size_t>(rows->width) : 0);
   return PngWriter().Run(
       [&](png_structp png, png_infop info) { WriteRows(png, info, *rows, colours, row, alpha); });

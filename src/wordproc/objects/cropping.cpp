@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <array>
+#include <span>
+#include <utility>
 
+#include "platform/images/input_checks.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/little_endian.h"
 #include "platform/runtime/numbers.h"
@@ -65,77 +68,121 @@ std::optional<TPicture> CroppedMetafile(const TPicture& picture, TQXSize whole, 
   return TPicture::FromBytes(ByteSpan(bytes));
 }
 
-constexpr size_t kBytesWithAlpha = 4;
-
-TBitmap EmptyLike(const TBitmap& other, int width, int height) {
-  TBitmap bitmap(width, height, other.HasAlpha() ? PixelFormat::Bit32 : PixelFormat::Bit24);
-  bitmap.SetHasAlpha(other.HasAlpha());
-  bitmap.dotsPerInch = other.dotsPerInch;
-  return bitmap;
-}
-
-std::optional<TPicture> InFormatOf(const TPicture& picture, const TBitmap& pixels) {
-  return TPicture::FromBytes(picture.Kind() == ImageKind::Jpeg ? WriteJpeg(pixels, kCroppedJpegQuality)
-                                                               : WritePng(pixels));
-}
-
-std::optional<TPicture> CroppedPixels(const TPicture& picture, TQXSize whole, const TQXRect& cut) {
-  const TBitmap& all = picture.Bitmap();
-  const TQXRect part = PartOf({0, 0, all.Width(), all.Height()}, whole, cut);
-  if (part.Width() <= 0 || part.Height() <= 0) return std::nullopt;
-
-  TBitmap pixels = EmptyLike(all, part.Width(), part.Height());
-  for (int y = std::max(part.top, 0); y < std::min(part.bottom, all.Height()); ++y)
-    for (int x = std::max(part.left, 0); x < std::min(part.right, all.Width()); ++x) {
-      if (all.HasAlpha())
-        std::copy_n(all.Row(y) + x * kBytesWithAlpha, kBytesWithAlpha,
-                    pixels.Row(y - part.top) + (x - part.left) * kBytesWithAlpha);
-      else
-        pixels.SetPixel(x - part.left, y - part.top, all.Pixel(x, y));
-    }
-  return InFormatOf(picture, pixels);
-}
-
-std::optional<TPicture> PixelsInTone(const TPicture& picture, PictureTone tone) {
-  std::array<uint8_t, 256> changed;
-  for (size_t value = 0; value < changed.size(); ++value) {
-    const double part = (static_cast<double>(value) / 255 - 0.5) * tone.gain + 0.5 + tone.lift;
-    changed[value] = static_cast<uint8_t>(Round(std::clamp(part, 0.0, 1.0) * 255));
+// A part of a picture, with a white margin where it reaches beyond.
+class PartOfPicture : public PictureRows {
+ public:
+  PartOfPicture(std::unique_ptr<PictureRows> whole, const TQXRect& part)
+      : PictureRows(*whole),
+        whole_(std::move(whole)),
+        part_(part),
+        step_(static_cast<size_t>(channels)),
+        row_(size_t(width) * step_),
+        alpha_(hasAlpha ? size_t(width) : 0) {
+    width = part.Width();
+    height = part.Height();
   }
-  const TBitmap& before = picture.Bitmap();
-  if (before.Width() <= 0 || before.Height() <= 0) return std::nullopt;  // it cannot be decoded
-  TBitmap after = EmptyLike(before, before.Width(), before.Height());
-  for (int y = 0; y < before.Height(); ++y)
-    for (int x = 0; x < before.Width(); ++x) {
-      if (before.HasAlpha()) {
-        const auto* from = before.Row(y) + x * kBytesWithAlpha;
-        auto* to = after.Row(y) + x * kBytesWithAlpha;
-        for (size_t i = 0; i < kBytesWithAlpha; ++i) to[i] = i < 3 ? changed[from[i]] : from[i];
-      } else {
-        const Colour colour = before.Pixel(x, y);
-        after.SetPixel(x, y, Rgb(changed[RedOf(colour)], changed[GreenOf(colour)], changed[BlueOf(colour)]));
-      }
+
+  void Next(uint8_t* pixels, uint8_t* alpha) override {
+    constexpr uint8_t kWhite = 255, kOpaque = 255;
+    const int32_t y = part_.top + y_++, left = std::max(part_.left, 0),
+                  right = std::min(part_.right, whole_->width);
+    if (left > part_.left || right < part_.right || y < 0 || y >= whole_->height) {
+      std::fill_n(pixels, size_t(width) * step_, kWhite);
+      if (hasAlpha) std::fill_n(alpha, width, kOpaque);
     }
-  return InFormatOf(picture, after);
+    if (y < 0 || y >= whole_->height) return;
+    for (; read_ <= y; ++read_) whole_->Next(row_.data(), alpha_.data());
+    const auto from = static_cast<size_t>(left), to = static_cast<size_t>(left - part_.left),
+               count = static_cast<size_t>(right - left);
+    std::copy_n(&row_[from * step_], count * step_, pixels + to * step_);
+    if (hasAlpha) std::copy_n(&alpha_[from], count, alpha + to);
+  }
+
+ private:
+  std::unique_ptr<PictureRows> whole_;
+  TQXRect part_;
+  size_t step_;
+  std::vector<uint8_t> row_, alpha_;
+  int32_t y_ = 0, read_ = 0;
+};
+
+class PictureInTone : public PictureRows {
+ public:
+  PictureInTone(std::unique_ptr<PictureRows> before, PictureTone tone)
+      : PictureRows(*before), before_(std::move(before)) {
+    for (size_t value = 0; value < changed_.size(); ++value) {
+      const double part = (static_cast<double>(value) / 255 - 0.5) * tone.gain + 0.5 + tone.lift;
+      changed_[value] = static_cast<uint8_t>(Round(std::clamp(part, 0.0, 1.0) * 255));
+    }
+    for (Colour& colour : palette)
+      colour = Rgb(changed_[RedOf(colour)], changed_[GreenOf(colour)], changed_[BlueOf(colour)]);
+  }
+
+  void Next(uint8_t* pixels, uint8_t* alpha) override {
+    before_->Next(pixels, alpha);
+    if (!palette.empty()) return;
+    for (uint8_t& value : std::span(pixels, size_t(width) * size_t(channels))) value = changed_[value];
+  }
+
+ private:
+  std::unique_ptr<PictureRows> before_;
+  std::array<uint8_t, 256> changed_;
+};
+
+// Takes the work of a new picture of that size from what the pictures of the document may cost.
+bool CanAfford(const TPicture& picture, TQXSize size, PictureBudget& budget) {
+  constexpr int64_t kWorkPerPixel = 4;  // that is unpacked or packed again; measured beside a PNG with alpha
+  const auto pixels = [](TQXSize each) { return int64_t{each.cx} * each.cy; };
+  budget.Take(kWorkPerPixel * (pixels({picture.Width(), picture.Height()}) + pixels(size)));
+  constexpr int kMostBits = 32;
+  return !budget.IsSpent() && IsSizeSound(size.cx, size.cy, kMostBits, UINT64_MAX, 1);
+}
+
+// In the format of the picture that it is made of.
+template <class Open>
+TPicture Packed(const TPicture& picture, const Open& open) {
+  if (picture.Kind() == ImageKind::Jpeg) return TPicture::FromBytes(PackAsJpeg(open(), kCroppedJpegQuality));
+  return TPicture::FromBytes(PackPicture([&]() -> std::unique_ptr<PictureRows> {
+    // Its rows are read twice, and take long to decode.
+    return picture.Kind() == ImageKind::Gif ? KeepRows(open()) : open();
+  }));
+}
+
+std::optional<TPicture> CroppedPixels(const TPicture& picture, TQXSize whole, const TQXRect& cut,
+                                      PictureBudget& budget) {
+  const TQXRect all{0, 0, picture.Width(), picture.Height()}, part = PartOf(all, whole, cut);
+  if (part.Width() <= 0 || part.Height() <= 0 || !CanAfford(picture, {part.Width(), part.Height()}, budget))
+    return std::nullopt;
+  const bool hasMargin =
+      std::min(part.left, part.top) < 0 || part.right > all.right || part.bottom > all.bottom;
+  return Packed(picture, [&]() -> std::unique_ptr<PictureRows> {
+    auto rows = picture.OpenRows();
+    if (hasMargin && !rows->palette.empty()) rows = InColours(std::move(rows));  // some have no white
+    return std::make_unique<PartOfPicture>(std::move(rows), part);
+  });
 }
 
 }  // namespace
 
-std::optional<TPicture> QXCroppedPicture(const TPicture& picture, TQXSize whole, const TQXRect& cut) {
+std::optional<TPicture> QXCroppedPicture(const TPicture& picture, TQXSize whole, const TQXRect& cut,
+                                         PictureBudget& budget) {
   if ((cut.left | cut.top | cut.right | cut.bottom) == 0 || !LeavesAPart(whole.cx, cut.left, cut.right) ||
       !LeavesAPart(whole.cy, cut.top, cut.bottom))
     return std::nullopt;
   try {
-    return IsMetafile(picture) ? CroppedMetafile(picture, whole, cut) : CroppedPixels(picture, whole, cut);
+    if (!IsMetafile(picture)) return CroppedPixels(picture, whole, cut, budget);
+    budget.Take(std::ssize(picture.Bytes()));
+    return budget.IsSpent() ? std::nullopt : CroppedMetafile(picture, whole, cut);
   } catch (const Error&) {
     return std::nullopt;
   }
 }
 
-std::optional<TPicture> QXPictureInTone(const TPicture& picture, PictureTone tone) {
+std::optional<TPicture> QXPictureInTone(const TPicture& picture, PictureTone tone, PictureBudget& budget) {
   if (tone == PictureTone{} || IsMetafile(picture)) return std::nullopt;
   try {
-    return PixelsInTone(picture, tone);
+    if (!CanAfford(picture, {picture.Width(), picture.Height()}, budget)) return std::nullopt;
+    return Packed(picture, [&] { return std::make_unique<PictureInTone>(picture.OpenRows(), tone); });
   } catch (const Error&) {
     return std::nullopt;
   }

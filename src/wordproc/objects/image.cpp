@@ -118,7 +118,7 @@ bool TQXOCustomImage::IsBitmap() const {
 
 bool TQXOCustomImage::IsTransparent() const {
   const ImageKind kind = Graphic() ? Graphic()->Kind() : ImageKind::Unknown;
-  return Transparent() || (kind == ImageKind::Gif && Graphic()->Bitmap().HasAlpha()) ||
+  return Transparent() || (kind == ImageKind::Gif && Graphic()->OpenRows()->hasAlpha) ||
          (kind == ImageKind::Png && IsPngTransparent(Graphic()->Bytes()));
 }
 

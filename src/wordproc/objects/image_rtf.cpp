@@ -3,6 +3,7 @@
 //   {\pict\pngblip\picw1500\pich750\picwgoal1440\pichgoal720 89504e47...}
 //   {\field{\*\fldinst{IncludePicture "logo.png" MERGEFORMAT \\d \\w1440 \\h720}}{\fldrslt{\pict ...}}}
 
+#include "platform/files/debug_output.h"
 #include "platform/images/dib.h"
 #include "platform/metafile/wmf.h"
 #include "platform/playback/metafile.h"
@@ -138,7 +139,8 @@ void TQXOCustomImage::WriteRTFPicture(TQXCustomTextWriter& writer, const TQXText
   if (compressed && (kind == ImageKind::Jpeg || kind == ImageKind::Png)) {
     picture = {kind == ImageKind::Jpeg ? R"(\jpegblip)" : R"(\pngblip)", twips, std::string(Data())};
   } else if (compressed && kind == ImageKind::Gif) {
-    picture = {R"(\pngblip)", twips, std::string(ByteText(WritePng(Graphic()->Bitmap())))};
+    const std::vector<uint8_t> png = PackPicture([&] { return KeepRows(Graphic()->OpenRows()); });
+    picture = {R"(\pngblip)", twips, std::string(ByteText(png))};
   } else if (IsMetafile()) {
     picture = {R"(\wmetafile8)", MetafileFrame(), OldStyleRecords(ByteSpan(kept_), Graphic()->Bytes())};
   } else {
@@ -237,9 +239,12 @@ void TQXOCustomImage::ApplyRTFSize(const TQXReadPictData& picture) {
   const TQXSize whole = WholeSize(picture, GetContentsWH(true)), fitted = GetContentsWH(false);
   SetWidthTW(side(whole.cx, picture.pCropL, picture.pCropR, picture.pScaleWidth, fitted.cx));
   SetHeightTW(side(whole.cy, picture.pCropT, picture.pCropB, picture.pScaleHeight, fitted.cy));
-  if (!Graphic()) return;
+  if (!Graphic() || !picture.budget) return;
   const TQXRect cut{picture.pCropL, picture.pCropT, picture.pCropR, picture.pCropB};
-  if (const std::optional<TPicture> part = QXCroppedPicture(*Graphic(), whole, cut)) SetGraphic(&*part);
+  if (const std::optional<TPicture> part = QXCroppedPicture(*Graphic(), whole, cut, *picture.budget))
+    SetGraphic(&*part);
+  else if (cut != TQXRect{} && picture.budget->IsSpent())
+    DebugOutput("A picture is shown as a whole: cropping those of this document would take too long");
 }
 
 bool TQXOCustomImage::ReadRTFData(TQXReadPictData& picture) {

@@ -112,6 +112,19 @@ TEST(Png, HoldsWhatABmpShows) {
     EXPECT_TRUE(std::equal(read.Row(y), read.Row(y) + 4 * read.Width(), glass.Row(y))) << y;
 }
 
+TEST(Png, HoldsWhatAnyFileShows) {
+  for (const Bytes& file : {kPaletteWithKey, kPaletteWithAlpha, kColoursWithKey, kGray16WithKey,
+                            kColoursWithAlpha, kGif, kCmyk, kGray}) {
+    const TPicture picture = TPicture::FromBytes(file);
+    const TBitmap &shown = picture.Bitmap(),
+                  read = ReadPngBitmap(PackPicture([&] { return picture.OpenRows(); }));
+    ASSERT_EQ(std::tuple(read.Width(), read.Height(), read.Format(), read.dotsPerInch),
+              std::tuple(shown.Width(), shown.Height(), shown.Format(), shown.dotsPerInch));
+    for (int32_t y = 0; y < read.Height(); ++y)
+      EXPECT_TRUE(std::equal(read.Row(y), read.Row(y) + read.Stride(), shown.Row(y))) << y;
+  }
+}
+
 // Small ones lack some of the seven passes.
 TEST(Png, InterlacedPicturesAreWhole) {
   const TBitmap noise = Noise();

@@ -28,9 +28,7 @@ class TQXDOCXReader : public TQXCustomTextReader {
 
  private:
   friend class docx::Reading;
-  // Of the package that this one is inserted in.
-  int64_t* charactersLeft_ = nullptr;
-  int64_t* pictureWorkLeft_ = nullptr;
+  int64_t* charactersLeft_ = nullptr;  // of the package that this one is inserted in
 };
 
 void StartDocxReader();

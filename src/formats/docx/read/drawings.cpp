@@ -403,11 +403,11 @@ TQXObject* Reading::LoadPicture(const std::u16string& part, const TQXRect& cut, 
   auto* image = As<TQXOCustomImage>(picture.get());
   if (!image || !image->LoadFromMemory(bytes)) return nullptr;
   if (extension == u"WMF") CountOldMetafile(*image, bytes->Size());
-  if (cut != TQXRect{} || tone != PictureTone{}) CountCutPicture(*image->Graphic());
-  RefuseTooManyPictures();
-  if (const auto left = QXCroppedPicture(*image->Graphic(), {kWholePicture, kWholePicture}, cut))
+  if (const auto left =
+          QXCroppedPicture(*image->Graphic(), {kWholePicture, kWholePicture}, cut, pictureBudget_))
     image->SetGraphic(&*left);
-  if (const auto toned = QXPictureInTone(*image->Graphic(), tone)) image->SetGraphic(&*toned);
+  if (const auto toned = QXPictureInTone(*image->Graphic(), tone, pictureBudget_)) image->SetGraphic(&*toned);
+  RefuseTooManyPictures();
   return known->second = document_.AdoptQXObject(std::move(picture));
 }
 

@@ -43,7 +43,8 @@ void Reading::ReadInsertedFile(const Tag& tag) {
     // The text around it is still whole.
   }
   const int level = at_.cell ? at_.cell->Depth() + 1 : 0;
-  if (!loaded || level + DeepestLevel(*loaded) > kMaxNesting || pictureWorkLeft_ < 0 || charactersLeft_ < 0) {
+  if (!loaded || level + DeepestLevel(*loaded) > kMaxNesting || pictureBudget_.IsSpent() ||
+      charactersLeft_ < 0) {
     document_.DeleteRTFData(loaded);
     return ReportLoss(u"an inserted file is not read");
   }
@@ -71,10 +72,8 @@ TQXRTFDataBlock* Reading::LoadInsertedFile(const std::u16string& part, bool keep
   reader->SetOptions(u"AUTO");
   reader->opt.dontOverwriteStyles = !keepsOwnStyles;
   reader->OfferLoadOptions(reader_.LoadOptions(), reader_.LoadHTMLOptions());
-  if (auto* package = dynamic_cast<TQXDOCXReader*>(reader.get())) {
-    package->charactersLeft_ = &charactersLeft_;
-    package->pictureWorkLeft_ = &pictureWorkLeft_;
-  }
+  reader->load.pictureBudget = &pictureBudget_;
+  if (auto* package = dynamic_cast<TQXDOCXReader*>(reader.get())) package->charactersLeft_ = &charactersLeft_;
   // A package comes with all that belongs to it.
   const Restored noStyleSheets(document_.OnRequestHTTPString,
                                {[](auto&, auto, auto, auto, auto&, bool& ok) { ok = true; }});

@@ -76,31 +76,17 @@ int64_t MostCharactersOf(int64_t packageSize) {
   return kCharactersOfAny + kCharactersPerByte * packageSize;
 }
 
-// Deflate makes at most 1032 bytes of one, and a picture that is worth showing shrinks only once: as a file,
-// not again in the package. What is free are the blank pages of a scan and the like.
-int64_t MostPictureWorkOf(int64_t packageSize) {
-  constexpr int64_t kWorkOfAny = int64_t{1} << 30, kWorkPerByte = 1032;
-  return kWorkOfAny + kWorkPerByte * packageSize;
-}
-
 void Reading::CountPicture(std::string_view file) {
   if (countedPictures_.insert(std::hash<std::string_view>()(file)).second)
-    pictureWorkLeft_ -= PictureWork({reinterpret_cast<const uint8_t*>(file.data()), file.size()});
+    pictureBudget_.Take(PictureWork({reinterpret_cast<const uint8_t*>(file.data()), file.size()}));
 }
 
 // Its records are kept in today's form, in which some pictures are no longer packed.
 void Reading::CountOldMetafile(const TQXObject& picture, int64_t fileSize) {
   constexpr int64_t kWorkPerByteKept = 8;
   const std::span<const uint8_t> kept = picture.Graphic()->Bytes();
-  pictureWorkLeft_ -=
-      PictureWork(kept) + kWorkPerByteKept * std::max(std::ssize(kept) - fileSize, int64_t{0});
-}
-
-// It is unpacked and packed again, each time that another part of it is shown.
-void Reading::CountCutPicture(const TPicture& whole) {
-  constexpr int64_t kWorkPerPixel = 12;  // measured beside a PNG with alpha, whose pixels count 4
-  const bool isMetafile = whole.Kind() == ImageKind::Emf || whole.Kind() == ImageKind::Wmf;
-  pictureWorkLeft_ -= isMetafile ? std::ssize(whole.Bytes()) : kWorkPerPixel * whole.Width() * whole.Height();
+  pictureBudget_.Take(PictureWork(kept) +
+                      kWorkPerByteKept * std::max(std::ssize(kept) - fileSize, int64_t{0}));
 }
 
 void Reading::CountPicturesIn(const TQXRTFDataBlock& block) {
@@ -111,7 +97,7 @@ void Reading::CountPicturesIn(const TQXRTFDataBlock& block) {
 }
 
 void Reading::RefuseTooManyPictures() const {
-  if (pictureWorkLeft_ < 0) throw Error("The pictures of the package unfold to too much data");
+  if (pictureBudget_.IsSpent()) throw Error("The pictures of the package unfold to too much data");
 }
 
 void Reading::Spend(int64_t characters) {

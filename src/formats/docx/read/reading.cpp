@@ -36,8 +36,7 @@ Reading::Reading(TQXDOCXReader& reader, TMemoryStream& package)
       habits_(origin_.HabitsOfTexts()),
       ownCharacters_(MostCharactersOf(package.Size())),
       charactersLeft_(reader.charactersLeft_ ? *reader.charactersLeft_ : ownCharacters_),
-      ownPictureWork_(MostPictureWorkOf(package.Size())),
-      pictureWorkLeft_(reader.pictureWorkLeft_ ? *reader.pictureWorkLeft_ : ownPictureWork_),
+      pictureBudget_(reader.Pictures()),
       defaultParAttr_(&props_) {
   section_.props = reader.load.currentSectionProps ? reader.load.currentSectionProps : document_.Header();
 }

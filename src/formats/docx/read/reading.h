@@ -298,7 +298,6 @@ class Reading {
   void CountPicture(std::string_view file);
   void CountPicturesIn(const TQXRTFDataBlock& block);
   void CountOldMetafile(const TQXObject& picture, int64_t fileSize);
-  void CountCutPicture(const TPicture& whole);
   void RefuseTooManyPictures() const;
 
   // ---- Inserted files (inserted_files.cpp)
@@ -475,8 +474,7 @@ class Reading {
   // shares its number.
   int64_t ownCharacters_;
   int64_t& charactersLeft_;
-  int64_t ownPictureWork_;  // the same for what its pictures unfold to
-  int64_t& pictureWorkLeft_;
+  PictureBudget& pictureBudget_;                // the same for what its pictures unfold to
   std::unordered_set<size_t> countedPictures_;  // by a hash of their bytes
 
   // Of the part that is being read.
@@ -551,7 +549,6 @@ void SetAlignment(Drawing& drawing, bool across, std::string_view origin, std::u
 void ReadOldWrapping(const Tag& tag, Drawing& drawing);
 TQXTextObjFrames FrameOfLine(int64_t emu);
 int64_t MostCharactersOf(int64_t packageSize);
-int64_t MostPictureWorkOf(int64_t packageSize);
 bool ShowsAnything(const TParagraph& par);
 bool HaveStylesOf(const TParagraph& par, const StylesThatSay& property);
 // The marks of tracked changes whose text is no longer there.

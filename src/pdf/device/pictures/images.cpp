@@ -142,7 +142,7 @@ int32_t NewPicture::FromData(std::string_view data, int32_t buftype, int32_t w, 
   if (jpeg && with.isMask && jpeg->components != 1) return FromBitmap(ReadJpeg(DataBytes(data)));
   // The output intent of an archive is RGB.
   if (device.FPDFAMode != vexaaOff && (jpeg ? jpeg->components == 4 : kind->detail == "CMYK")) {
-    const auto rgb = jpeg ? WriteJpeg(ReadJpeg(DataBytes(data)), kConvertedQuality) : std::vector<uint8_t>();
+    const auto rgb = jpeg ? PackAsJpeg(OpenJpeg(DataBytes(data)), kConvertedQuality) : std::vector<uint8_t>();
     if (jpeg) return FromData(DataChars(rgb), kJpegRgb, w, h);
     device.Error(qxeText, u"A PDF/A file cannot hold CMYK samples");
     return -1;

@@ -19,6 +19,7 @@
 #include <vector>
 
 #include "platform/canvas/picture.h"
+#include "platform/canvas/picture_work.h"
 #include "wordproc/core/attributes/char_attr.h"
 #include "wordproc/core/basics/document_kinds.h"
 #include "wordproc/core/basics/file_options.h"
@@ -45,6 +46,7 @@ struct QXLoadSetup {
   // How text without attributes looks, in a file that goes into another text.
   std::optional<TQXCharAttr> plainText;
   std::optional<TPicture> defaultImage;
+  PictureBudget* pictureBudget = nullptr;  // of the document that the file is inserted in
 };
 
 class TQXCustomTextReader : public TQuorileReaderWriter {
@@ -64,6 +66,8 @@ class TQXCustomTextReader : public TQuorileReaderWriter {
   QXLoadSetup load;
   // The pictures that the text has from files, by their paths. Null for one that cannot be shown.
   std::unordered_map<std::u16string, TQXObject*> picturesOfFiles;
+  // What all pictures together may cost.
+  PictureBudget& Pictures() { return load.pictureBudget ? *load.pictureBudget : pictureBudget_; }
   // Options that were set hold over the defaults that the document offers later.
   TLoadOptions LoadOptions() const { return loadOptions_; }
   void SetLoadOptions(TLoadOptions options);
@@ -201,6 +205,7 @@ class TQXCustomTextReader : public TQuorileReaderWriter {
   int64_t readPastEnd_ = 0;  // bytes that were asked for and not there
   bool nowUtf8_ = false;
 
+  PictureBudget pictureBudget_;
   TLoadOptions loadOptions_;
   TLoadHTMLOptions loadHtmlOptions_;
   bool loadOptionsSet_ = false, loadHtmlOptionsSet_ = false;
