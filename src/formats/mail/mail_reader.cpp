@@ -32,7 +32,8 @@ std::string ExtensionOfPart(const TMimePart& part) {
 std::string BytesOf(const TMimePart& text) {
   const bool hasMark = text.data.starts_with("\xFF\xFE") || text.data.starts_with("\xFE\xFF");
   if (!mail::IsUtf16(text) || hasMark) return text.data;
-  return (text.data.starts_with('\0') ? "\xFE\xFF" : "\xFF\xFE") + text.data;
+  const bool highByteFirst = text.data.starts_with('\0') || SameText(text.charset, "utf-16be");
+  return (highByteFirst ? "\xFE\xFF" : "\xFF\xFE") + text.data;
 }
 
 // So that the rules of the next text do not change them.

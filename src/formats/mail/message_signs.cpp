@@ -40,7 +40,8 @@ bool MayBeOfMails(std::string_view name) {
 
 bool TQXMimeReader::UseForContents(std::string_view firstBytes) {
   const bool isWhole = firstBytes.find('\0') != firstBytes.npos;
-  std::string_view rest = firstBytes.substr(0, firstBytes.find('\0'));
+  std::string storage;
+  std::string_view rest = WithLineFeeds(firstBytes.substr(0, firstBytes.find('\0')), storage);
   if (rest.starts_with("\xEF\xBB\xBF")) rest.remove_prefix(3);
   const MimeFields fields(rest);
   // What has nothing but fields would be a blank page.

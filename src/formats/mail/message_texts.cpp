@@ -1,6 +1,7 @@
 #include "formats/mail/message_texts.h"
 
 #include <algorithm>
+#include <array>
 #include <iterator>
 #include <string>
 #include <string_view>
@@ -16,6 +17,17 @@
 namespace vexa::mail {
 namespace {
 
+// Senders count with them who has read a mail.
+bool IsCountingPixel(std::string_view image) {
+  const std::string tag = FoldAscii(image.substr(0, image.find('>'))) + ' ';
+  return std::ranges::all_of(std::array{"width", "height"}, [&tag](std::string_view side) {
+    const size_t name = tag.find(side);
+    const size_t value = name == tag.npos ? tag.npos : tag.find_first_not_of("=:\"' ", name + side.size());
+    return value != tag.npos && tag[value] >= '0' && tag[value] <= '2' &&
+           std::string_view("0123456789.%").find(tag[value + 1]) == std::string_view::npos;
+  });
+}
+
 // A page can be there for its form alone, while the text is in the plain part.
 bool ShowsAnything(std::string_view html) {
   constexpr std::string_view kUnseenText[] = {"<style", "<script", "<title"};
@@ -27,7 +39,7 @@ bool ShowsAnything(std::string_view html) {
       html.remove_prefix(blank->size());
       continue;
     }
-    if (html[0] != '<' || isAt("<img")) return true;
+    if (html[0] != '<' || (isAt("<img") && !IsCountingPixel(html))) return true;
     const bool hidesText = std::ranges::any_of(kUnseenText, isAt);
     size_t end = html.find(
         '>', isAt(kComment) ? kComment.size() + LengthOfPageComment(html.substr(kComment.size())) : 0);
@@ -41,28 +53,44 @@ bool ShowsAnything(std::string_view html) {
 // What stands around the name of a file or a content ID in a page, or before it in an address.
 constexpr std::u16string_view kAroundNames = u"\"'()<> \t\r\n/:,;&?#";
 
+// Unknown kinds of text are shown as they are. Those with a file name are attached, even if they do not say
+// so.
 bool IsText(const TMimePart& part) {
-  return IsPage(part) || part.Is("text", "plain");
+  if (IsPage(part) || part.Is("text", "plain")) return true;
+  const bool isOfPages = part.secondary == "css" || part.secondary.find("script") != std::string::npos;
+  return part.primary == "text" && !isOfPages && (part.fileName.empty() || part.disposition == "inline");
 }
 
 // Reports of mail servers hold the message that did not arrive.
 bool IsReturned(const TMimePart& part, const TMimePart& around) {
-  return part.Is("message", "rfc822") && around.secondary == "report";
+  return (part.IsMessage() || part.Is("text", "rfc822-headers")) && around.secondary == "report";
 }
 
 bool IsSeen(const TMimePart& page) {
   return IsUtf16(page) || ShowsAnything(page.data);
 }
 
-enum Rank { kNothing, kEmptyPage, kPlainText, kPage };
+enum Rank { kNothing, kEmptyPage, kOtherText, kPlainText, kPage };
 Rank RankOf(const Texts& texts) {
-  if (texts.empty()) return kNothing;
-  bool hasPlainText = false;
+  Rank best = kNothing;
   for (const TMimePart* text : texts) {
-    if (IsPicture(*text) || (IsPage(*text) && IsSeen(*text))) return kPage;
-    hasPlainText |= !IsPage(*text);
+    const bool isSeen = IsPicture(*text) || (IsPage(*text) && IsSeen(*text));
+    const Rank rank = isSeen                      ? kPage
+                      : IsPage(*text)             ? kEmptyPage
+                      : text->Is("text", "plain") ? kPlainText
+                                                  : kOtherText;
+    best = std::max(best, rank);
+    if (best == kPage) break;
   }
-  return hasPlainText ? kPlainText : kEmptyPage;
+  return best;
+}
+
+// Of related parts. A text that no page can name is a footer that a server has added. A set of frames shows
+// nothing by itself.
+bool StandsBehind(const Texts& first, const TMimePart& next) {
+  const bool hasAddress = !next.contentID.empty() || !next.location.empty();
+  return first.empty() || (!hasAddress && (IsPage(next) || next.Is("text", "plain"))) ||
+         (IsPage(*first.front()) && !IsSeen(*first.front()));
 }
 
 }  // namespace
@@ -97,7 +125,7 @@ Texts TextsIn(const TMimePart& part, bool repeatsPages) {
         texts = ofSub;
         best = rank;
       }
-    } else if (part.secondary != "related" || texts.empty()) {
+    } else if (part.secondary != "related" || StandsBehind(texts, sub)) {
       texts.insert(texts.end(), ofSub.begin(), ofSub.end());
     }
   }

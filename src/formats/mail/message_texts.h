@@ -9,9 +9,9 @@ namespace vexa::mail {
 
 using Texts = std::vector<const TMimePart*>;
 
-// Of alternatives the last page is the best. In an archive the first text is the page, and the others are its
-// frames. Messages that earlier versions have saved repeat each page as plain text. A picture that stands
-// between texts is one of them, as phones write it.
+// Of alternatives the last page is the best. In an archive the first text is the page, and the others with an
+// address are its frames. Messages that earlier versions have saved repeat each page as plain text. A picture
+// that stands between texts is one of them, as phones write it.
 Texts TextsIn(const TMimePart& part, bool repeatsPages);
 void EraseShownInPages(Texts& texts);  // the pictures to which a page gives a place of its own
 bool SayNothing(const Texts& texts);

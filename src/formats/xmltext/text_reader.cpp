@@ -66,6 +66,7 @@ void TQXTextReaderXML::ReadAll() {
   if (state_.droppedText && !firstLoadedFirstPar_) throw EXMLError("No paragraph was found in the XML text");
   if (state_.inBody || (!firstLoadedFirstPar_ && !state_.open.empty()))
     throw EXMLError("The XML text ends too early");
+  if (state_.droppedText) throw EXMLError("Text outside of paragraphs is left out");
 }
 
 // ---- Characters

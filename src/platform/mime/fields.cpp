@@ -7,6 +7,13 @@
 
 namespace vexa {
 
+std::string_view WithLineFeeds(std::string_view message, std::string& storage) {
+  if (message.find('\n') != message.npos) return message;
+  storage = message;
+  std::ranges::replace(storage, '\r', '\n');
+  return storage;
+}
+
 std::string_view TakeMimeLine(std::string_view& rest) {
   std::string_view line = rest.substr(0, rest.find('\n'));
   rest.remove_prefix(std::min(line.size() + 1, rest.size()));
@@ -15,6 +22,7 @@ std::string_view TakeMimeLine(std::string_view& rest) {
 }
 
 MimeFields::MimeFields(std::string_view& rest) {
+  std::string_view stray;
   for (std::string_view ahead = rest; !ahead.empty(); rest = ahead) {
     const std::string_view line = TakeMimeLine(ahead);
     const auto [name, value, hasColon] = SplitNameValue(line, ':');
@@ -29,7 +37,10 @@ MimeFields::MimeFields(std::string_view& rest) {
       fields_.emplace_back(Trim(name), value);
     else if (fields_.empty())
       return;
+    else if (stray.empty())
+      stray = rest;
   }
+  if (!stray.empty()) rest = stray;
 }
 
 std::string_view MimeFields::operator[](std::string_view name) const {

@@ -9,6 +9,8 @@
 
 namespace vexa {
 
+// Some old programs end all lines with CR alone. A message that is changed lies in the storage.
+std::string_view WithLineFeeds(std::string_view message, std::string& storage);
 // Without its end, which is taken too.
 std::string_view TakeMimeLine(std::string_view& rest);
 
@@ -16,7 +18,9 @@ class MimeFields {
  public:
   using Field = std::pair<std::string_view, std::string>;  // name and value
 
-  explicit MimeFields(std::string_view& rest);  // leaves the body in the text
+  // Leaves the body in the text. Where no empty line is before it, it begins with the first line that is no
+  // field.
+  explicit MimeFields(std::string_view& rest);
 
   std::string_view operator[](std::string_view name) const;
   auto begin() const { return fields_.begin(); }

@@ -9,8 +9,8 @@
 //   iVBORw0KGgo...
 //   --b--
 //
-// Reading refuses nothing. Lines may end with LF alone. A message inside a message is a part that
-// holds one more.
+// Reading refuses nothing. Lines may end with LF alone, or all with CR. A message inside a message is a part
+// that holds one more. Of related parts the one that the others belong to comes first.
 #pragma once
 
 #include <list>
@@ -29,6 +29,7 @@ struct TMimePart {
     return primary == type && secondary == subtype;
   }
   bool IsMultipart() const { return primary == "multipart"; }
+  bool IsMessage() const { return Is("message", "rfc822") || Is("message", "global"); }
 
   std::string primary = "text", secondary = "plain";  // in lower case
   std::string charset = {};

@@ -12,7 +12,7 @@
 namespace vexa {
 namespace {
 
-constexpr int kDeepestPart = 20;  // what lies deeper is not taken apart
+constexpr int kDeepestPart = 100;  // what lies deeper is shown as it is
 
 std::string FirstWord(std::string_view value) {
   return FoldAscii(value.substr(0, value.find_first_of("; \t(")));
@@ -59,6 +59,10 @@ std::vector<std::string_view> SplitAtBoundary(std::string_view rest, std::string
   return parts;
 }
 
+std::string_view WithoutBrackets(std::string_view id) {
+  return id.starts_with('<') && id.ends_with('>') ? id.substr(1, id.size() - 2) : id;
+}
+
 void ReadNames(const MimeFields& fields, TMimePart& part) {
   const std::string_view type = fields["Content-Type"], disposition = fields["Content-Disposition"];
   const std::string mediaType = FirstWord(type);
@@ -67,40 +71,90 @@ void ReadNames(const MimeFields& fields, TMimePart& part) {
     part.secondary = halves.value;
   }
   part.charset = Parameter(type, "charset");
+  if (part.charset.empty()) {  // or charset*=utf-8''koi8-r
+    const std::string_view extended = Parameter(type, "charset*");
+    part.charset = extended.substr(extended.rfind('\'') + 1);
+  }
   part.disposition = FirstWord(disposition);
   part.fileName = FromUtf8(Parameter(disposition, "filename"));
   if (part.fileName.empty()) part.fileName = FromUtf8(Parameter(type, "name"));
   part.description = FromUtf8(fields["Content-Description"]);
   part.location = FromUtf8(fields["Content-Location"]);
-  std::string_view id = fields["Content-ID"];
-  if (id.starts_with('<') && id.ends_with('>')) id = id.substr(1, id.size() - 2);
-  part.contentID = FromUtf8(id);
+  part.contentID = FromUtf8(WithoutBrackets(fields["Content-ID"]));
 }
 
-TMimePart ReadPart(std::string_view rest, int depth, bool& cutShort) {
+// Mailing lists put their footer behind a text, whatever its encoding is.
+std::string DecodeBase64Text(std::string_view text) {
+  bool afterEmptyLine = false;
+  for (std::string_view rest = text, before = rest; !rest.empty(); before = rest) {
+    const std::string_view line = Trim(TakeMimeLine(rest));
+    const auto isEncoded = [](char c) { return c == '=' || IsBase64Letter(c); };
+    if (afterEmptyLine && !std::ranges::all_of(line, isEncoded))
+      return DecodeBase64(text.substr(0, before.data() - text.data())).append("\n\n").append(before);
+    afterEmptyLine = line.empty();
+  }
+  return DecodeBase64(text);
+}
+
+std::string Decoded(const TMimePart& part, std::string_view text) {
+  switch (part.encoding) {
+    case TransferEncoding::Base64:
+      return part.primary == "text" ? DecodeBase64Text(text) : DecodeBase64(text);
+    case TransferEncoding::QuotedPrintable: return DecodeQuotedPrintable(text);
+    case TransferEncoding::None: break;
+  }
+  return std::string(text);
+}
+
+TransferEncoding EncodingOf(const MimeFields& fields) {
+  const std::string encoding = FirstWord(fields["Content-Transfer-Encoding"]);
+  return encoding == "base64"             ? TransferEncoding::Base64
+         : encoding == "quoted-printable" ? TransferEncoding::QuotedPrintable
+                                          : TransferEncoding::None;
+}
+
+// The parts of a digest are messages, and need not say so. One that is not encoded is shown with its header.
+bool IsMessageOfDigest(const MimeFields& fields, std::string_view rest) {
+  return fields["Content-Type"].empty() && EncodingOf(MimeFields(rest)) != TransferEncoding::None;
+}
+
+TMimePart ReadPart(std::string_view rest, int depth, bool& cutShort, bool isOfDigest = false) {
   const MimeFields fields(rest);
   TMimePart part;
   ReadNames(fields, part);
-  if (part.IsMultipart() && depth < kDeepestPart) {
-    const std::string_view boundary = Parameter(fields["Content-Type"], "boundary");
-    for (std::string_view sub : SplitAtBoundary(rest, boundary, cutShort))
-      if (!sub.empty()) part.subParts.push_back(ReadPart(sub, depth + 1, cutShort));
-    if (!part.subParts.empty()) return part;
+  if (isOfDigest && IsMessageOfDigest(fields, rest)) {
+    part.primary = "message";
+    part.secondary = "rfc822";
+  }
+  if (part.IsMultipart()) {
+    const std::string_view type = fields["Content-Type"], boundary = Parameter(type, "boundary");
+    if (depth < kDeepestPart)
+      for (std::string_view sub : SplitAtBoundary(rest, boundary, cutShort))
+        if (!sub.empty())
+          part.subParts.push_back(ReadPart(sub, depth + 1, cutShort, part.secondary == "digest"));
+    if (!part.subParts.empty()) {
+      const std::u16string start = FromUtf8(WithoutBrackets(Parameter(type, "start")));
+      if (const auto root = std::ranges::find(part.subParts, start, &TMimePart::contentID);
+          !start.empty() && root != part.subParts.end())
+        part.subParts.splice(part.subParts.begin(), part.subParts, root);
+      return part;
+    }
     // It names a boundary that never comes.
     part.primary = "text";
     part.secondary = "plain";
   }
-  const std::string encoding = FirstWord(fields["Content-Transfer-Encoding"]);
-  const bool isEncoded = encoding == "base64" || encoding == "quoted-printable";
-  if (part.Is("message", "rfc822") && !isEncoded && depth < kDeepestPart) {
-    part.subParts.push_back(ReadPart(rest, depth + 1, cutShort));
+  part.encoding = EncodingOf(fields);
+  if (part.IsMessage() && depth < kDeepestPart) {
+    if (part.encoding == TransferEncoding::None) {
+      part.subParts.push_back(ReadPart(rest, depth + 1, cutShort));
+    } else {
+      bool arrivedSo = false;  // the message around it is whole
+      part.subParts.push_back(ReadPart(Decoded(part, rest), depth + 1, arrivedSo));
+    }
     return part;
   }
-  if (encoding == "base64") part.encoding = TransferEncoding::Base64;
-  if (encoding == "quoted-printable") part.encoding = TransferEncoding::QuotedPrintable;
-  part.data = part.encoding == TransferEncoding::Base64            ? DecodeBase64(rest)
-              : part.encoding == TransferEncoding::QuotedPrintable ? DecodeQuotedPrintable(rest)
-                                                                   : std::string(rest);
+  if (part.IsMessage()) part.primary = "text";
+  part.data = Decoded(part, rest);
   return part;
 }
 
@@ -109,6 +163,8 @@ TMimePart ReadPart(std::string_view rest, int depth, bool& cutShort) {
 void TMimeMess::DecodeMessage(std::string_view bytes) {
   if (bytes.starts_with("\xEF\xBB\xBF")) bytes.remove_prefix(3);
   cutShort = false;
+  std::string storage;
+  bytes = WithLineFeeds(bytes, storage);
   std::string_view rest = bytes;
   header.mailer = FromUtf8(MimeFields(rest)["X-Mailer"]);
   messagePart = ReadPart(bytes, 0, cutShort);

@@ -25,7 +25,8 @@ constexpr Page kPages[] = {{932, "CP932", u"\u00A2\u00A3\u00A5\u00AC\u2014\u2016
                            {50220, "ISO-2022-JP"},
                            {50225, "ISO-2022-KR"},
                            {51932, "EUC-JP"},
-                           {54936, "GB18030"}};
+                           {54936, "GB18030"},
+                           {65000, "UTF-7"}};
 constexpr const char* kUnits = std::endian::native == std::endian::little ? "UTF-16LE" : "UTF-16BE";
 
 const auto kClosed = reinterpret_cast<iconv_t>(-1);

@@ -73,7 +73,7 @@ TEST(XmlText, WhatIsWrittenIsReadAgain) {
 
 TEST(XmlText, ReadsMoreThanItWrites) {
   const std::pair<std::string, std::string> cases[] = {
-      {"<root>x<div><b>a</b><i>b</i>\r\n&zz; &#x41;</div></root>",
+      {"<root><div><b>a</b><i>b</i>\r\n&zz; &#x41;</div></root>",
        "<div><strong>a</strong><em>b</em>&amp;zz; A</div>"},
       {"<div>\xC3\xA4</div>", "<div>&#228;</div>"},
       {"<div>a<![CDATA[<b> & \xC3\xA4]]></div>", "<div>a&lt;b&gt; &amp; &#228;</div>"},
@@ -118,6 +118,8 @@ TEST(XmlText, AFaultEndsTheReadingAndIsReported) {
     EXPECT_EQ(Rewritten("<div>a</div>" + xml + "<div>b</div>"), error + "<div>a</div>");
   EXPECT_EQ(Rewritten("<div><field><field>"), "field cannot be nested!<div><field></field></div>");
   EXPECT_EQ(Rewritten("<order>12</order>"), "No paragraph was found in the XML text<div></div>");
+  EXPECT_EQ(Rewritten("<order><nr>12</nr><p>a</p></order>"),
+            "Text outside of paragraphs is left out<p>a</p>");
   EXPECT_EQ(Rewritten("<body><div>a</div>"), "The XML text ends too early<div>a</div>");
   for (const std::string_view cut : {"<?xml vers", "<?xml version='1.0'?><docu"})
     EXPECT_EQ(Rewritten(cut), "The XML text ends too early<div></div>");

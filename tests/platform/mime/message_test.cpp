@@ -43,7 +43,7 @@ TEST(Mime, NestingHasALimit) {
   int depth = 0;
   for (const TMimePart* part = &message.messagePart; !part->subParts.empty(); part = &part->subParts.front())
     ++depth;
-  EXPECT_EQ(depth, 20);
+  EXPECT_EQ(depth, 100);
 }
 
 TEST(Mime, HeadersAreEncodedAndCannotBeForged) {

@@ -92,6 +92,12 @@ void TQXCustomTextReader::PrintChar(char16_t c) {
 void TQXCustomTextReader::PrintWideString(std::u16string_view text) {
   if (text.empty()) return;
   PrintPending();
+  // No font has a sign for these ends of lines and paragraphs within a text.
+  constexpr std::u16string_view kSeparators = u"\u2028\u2029";
+  for (size_t at; (at = text.find_first_of(kSeparators)) != text.npos; text.remove_prefix(at + 1)) {
+    AppendText(text.substr(0, at), Attr().CharAttr());
+    AppendText(u"\n", Attr().CharAttr());
+  }
   AppendText(text, Attr().CharAttr());
 }
 
