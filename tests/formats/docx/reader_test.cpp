@@ -134,8 +134,9 @@ TEST(DocxReader, RefusesWhatIsNoWholeDocument) {
 
 // Had any been built, the error would name the place.
 TEST(DocxReader, CountsObjectsBeforeItBuildsThem) {
-  for (const std::string& flood : {Repeated("<w:sym/>", 300'000), "<w:t>" + Repeated("&#x1F600;", 300'000),
-                                   Repeated("<w:br/>", 900'000), Repeated("<w:headerReference/>", 150'000)}) {
+  for (const std::string& flood :
+       {Repeated("<w:sym/>", 300'000), "<w:t>" + Repeated("&#x1F600;", 300'000), Repeated("<w:br/>", 900'000),
+        Repeated("<w:headerReference/>", 150'000), "<w:t>" + Repeated("\u0645a", 700'000)}) {
     try {
       EmptyDocument()->SetANSIString(PackageOf({{"document", "<w:document><w:p>" + flood}}), u"DOCX");
       ADD_FAILURE();

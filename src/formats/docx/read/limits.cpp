@@ -18,15 +18,32 @@ constexpr int64_t kCharactersOfAny = 6'400'000, kCharactersPerByte = 16;
   throw Error("The package unfolds to too many paragraphs and objects");
 }
 
-// Arabic and its like take four times as long as ASCII. A character beyond the first plane becomes an object;
-// it has four bytes, or a reference of six digits.
+// How often a text goes from Latin, Greek or Cyrillic letters to those of another script, or back.
+int64_t ScriptChanges(std::string_view utf8) {
+  constexpr uint8_t kFirstContinuation = 0x80, kFirstLead = 0xC0, kLastCyrillic = 0xD4, kPunctuation = 0xE2;
+  int64_t changes = 0;
+  bool wasOther = false;
+  for (const uint8_t byte : utf8) {
+    if (byte <= ' ' || (byte >= kFirstContinuation && byte < kFirstLead)) continue;
+    const bool other = byte > kLastCyrillic && byte != kPunctuation;
+    changes += other != wasOther;
+    wasOther = other;
+  }
+  return changes;
+}
+
+// Arabic and its like take four times as long as ASCII, and with each change of script a line has one more
+// run. A character beyond the first plane becomes an object; it has four bytes, or a reference of six digits.
 int64_t CostOfText(std::string_view utf8) {
+  constexpr int kRunOfLine = 6;
   constexpr size_t kShortReference = sizeof "&#x20AC;" - 1;
   int64_t objects = std::ranges::count_if(utf8, [](uint8_t byte) { return byte >= 0xF0; });
-  for (size_t at = 0; (at = utf8.find("&#", at)) != utf8.npos; ++at)
+  int64_t references = 0;  // each may be of another script than the text around it
+  for (size_t at = 0; (at = utf8.find("&#", at)) != utf8.npos; ++at, ++references)
     objects += utf8.substr(at, kShortReference).find(';') == utf8.npos;
   const int64_t others = std::ranges::count_if(utf8, [](uint8_t byte) { return byte >= 0x80; });
-  return std::ssize(utf8) + others + objects * cost::kObject;
+  const int64_t runs = references + (others > 0 ? ScriptChanges(utf8) : 0);
+  return std::ssize(utf8) + others + objects * cost::kObject + runs * kRunOfLine;
 }
 
 int CostOf(const Tag& tag) {

@@ -311,12 +311,13 @@ class ParagraphMeasurer {
 
   static void JoinLetters(const TQXFontCacheObject& font, std::u16string_view text,
                           std::vector<int32_t>& widths) {
+    constexpr size_t kLongestWord = 4096;  // no line holds more, and each letter takes much memory meanwhile
     for (size_t start = 0; start < text.size();) {
       size_t end = start;
-      while (end < text.size() && text[end] > u' ') ++end;
+      while (end < text.size() && end - start < kLongestWord && text[end] > u' ') ++end;
       const std::u16string_view word = text.substr(start, end - start);
       if (HasRightToLeftLetters(word)) font.JoinedWidths(word, &widths[start]);
-      start = end + 1;
+      start = std::max(end, start + 1);
     }
   }
 
