@@ -116,22 +116,30 @@ void SayLayoutEnded(TQXRTFDataBlock& block) {
                                         : u"Reformat Body");
 }
 
+// Where the pages of the last run may be of use.
+struct KnownChange {
+  TParagraph* onlyIn = nullptr;
+  TParagraph* noneBefore = nullptr;  // has a checkpoint
+};
+
 // Returns false when it has laid out only the pages around a changed paragraph, and a bookmark has moved.
-bool LayOutBlock(TQXRTFDataBlock& block, TParagraph* onlyChanged = nullptr) {
+bool LayOutBlock(TQXRTFDataBlock& block, KnownChange change = {}) {
   const NestingLevel level(kLevelsOfRun);
   FormatRun run(block);
   const Settings& settings = run.settings;
   block.layout.fingerprint = 0;
   block.ForgetListItems();
   if (settings.isBody) run.checkpoints.emplace(settings, run.pages);
+  TParagraph* resumed = nullptr;
   {
     const Pass pass(run);
     Position at;
-    TParagraph* resumed = onlyChanged && run.checkpoints && settings.engine
-                              ? run.checkpoints->Resume(*onlyChanged, at)
-                              : nullptr;
+    if (run.checkpoints && settings.engine) {
+      if (change.onlyIn) resumed = run.checkpoints->Resume(*change.onlyIn, at);
+      if (change.noneBefore) resumed = run.checkpoints->GoOnFrom(*change.noneBefore, at);
+    }
     if (!resumed) StartFromTheTop(settings, run.pages.running.next);
-    if (settings.isBody) settings.document.state.lastReformatWasSpeedReformat = resumed;
+    if (settings.isBody) settings.document.state.lastReformatWasSpeedReformat = run.pages.Resumed();
     if (!settings.engine) return true;
     settings.document.StatusMsg(kStatusLayoutStarts, {});
     if (!resumed) at = run.pages.Start();
@@ -140,7 +148,7 @@ bool LayOutBlock(TQXRTFDataBlock& block, TParagraph* onlyChanged = nullptr) {
   }
   FinishPages(settings, run.pages.FirstPage(), std::max(run.pages.FurthestPage(), 0));
   if (run.checkpoints) run.checkpoints->Store();
-  if (settings.isBody && !run.pages.Resumed()) TakeFingerprint(settings);
+  if (settings.isBody && !run.pages.Resumed()) TakeFingerprint(settings, resumed);
   SayLayoutEnded(block);
   return !run.pages.BookmarksMoved();
 }
@@ -200,9 +208,16 @@ void TQXSTDRTFBlockFormatter::Format(TQXRTFDataBlock& block, int, int, TQXReform
   if (document.LockedInt() > 0 || !document.RTFProps()) return;
   const bool isBody = block.Kind() == qxIsBody;
   if (isBody) document.state.pageSizeTooSmallError = document.state.lastReformatWasSpeedReformat = false;
-  if (isBody && !changed && layout::PagesStillHold(layout::Settings(block))) {
-    document.StatusMsg(layout::kStatusLayoutStarts, {});
-    return layout::SayLayoutEnded(block);
+  layout::KnownChange change;
+  if (isBody && !changed) {
+    const layout::HeldPages held = layout::PagesThatStillHold(layout::Settings(block));
+    if (held.all) {
+      document.StatusMsg(layout::kStatusLayoutStarts, {});
+      return layout::SayLayoutEnded(block);
+    }
+    // Lines that were centred on their page afterwards, and room for its last text, cannot be taken back.
+    if (!document.Has(qxfCenterOnPageVert) && !document.HasSpecialTextForLastPage())
+      change.noneBefore = held.before;
   }
 
   if (!changed || block.layout.roomForLastPageFrom != INT32_MAX) {
@@ -211,7 +226,8 @@ void TQXSTDRTFBlockFormatter::Format(TQXRTFDataBlock& block, int, int, TQXReform
     block.layout.lastPageMargins = 0;
     changed = nullptr;
   }
-  if (!layout::LayOutBlock(block, changed ? changed->par : nullptr)) layout::LayOutBlock(block);
+  if (changed) change.onlyIn = changed->par;
+  if (!layout::LayOutBlock(block, change)) layout::LayOutBlock(block);
   const bool onlyAround = document.state.lastReformatWasSpeedReformat;
   const bool otherCount = block.PageCount() != block.layout.lastPageCount;
   PageFields fields{.counts = true};

@@ -68,6 +68,29 @@ TParagraph* Checkpoints::Resume(TParagraph& changed, Position& at) {
   return nullptr;
 }
 
+TParagraph* Checkpoints::GoOnFrom(TParagraph& unchanged, Position& at) {
+  const auto found = memory_->checkpoints.find(&unchanged);
+  if (found == memory_->checkpoints.end()) return nullptr;
+  const Checkpoint start = found->second;
+  const int pageNr = start.attempt.at.slot.page;
+  std::erase_if(memory_->checkpoints,
+                [&](const auto& entry) { return entry.second.attempt.at.slot.page >= pageNr; });
+  settings_.block.GetPages(pageNr)->info = start.page;
+  at = pages_.GoOn(start.attempt, std::move(memory_->notes));
+  resumed_ = true;
+  // The other texts on these pages are laid out, and those behind them take their turn anew.
+  for (int index = 0; index <= pageNr; ++index) {
+    const TQXVirtPage& page = *settings_.block.GetAPage(index);
+    for (int nr = 0; nr < page.RTFDataCount(); ++nr)
+      if (const TQXVirtPageRTFDataFrame& frame = *page.GetRTFData(nr); frame.txtobj && frame.rtfData)
+        frame.rtfData->layout.needReformat = false;
+  }
+  for (const auto& block : settings_.document.Blocks())
+    if (block->layout.displayOrder > start.displayOrder) block->layout.displayOrder = 0;
+  settings_.document.state.currentDisplayOrder = start.displayOrder;
+  return &unchanged;
+}
+
 bool Checkpoints::Reach(TParagraph& par, const Position& at, bool keptWithPrevious) {
   if (!previous_ && !resumed_) *memory_ = {};
   // Tables that are kept together are placed at one go, so not each of them comes here itself.
@@ -95,7 +118,8 @@ bool Checkpoints::Reach(TParagraph& par, const Position& at, bool keptWithPrevio
     pages_.SpareLaterPages(true);
   }
   if (std::exchange(lastPage_, at.slot.page) != at.slot.page) {
-    memory_->checkpoints[&par] = {pages_.Begin(at), page.info, pages_.Rect(at.slot).maxh};
+    memory_->checkpoints[&par] = {pages_.Begin(at), page.info, pages_.Rect(at.slot).maxh,
+                                   settings_.document.state.currentDisplayOrder};
     made_.push_back(&par);
   }
   return false;
@@ -150,7 +174,7 @@ void Checkpoints::ShiftLineNumbers(TParagraph& first) {
 
 void Checkpoints::Store() {
   memory_->pageCount = settings_.block.PageCount();
-  memory_->openings = pages_.TakeOpenings();
+  memory_->notes = pages_.TakeNotes();
   settings_.block.layout.memory = std::move(memory_);
 }
 

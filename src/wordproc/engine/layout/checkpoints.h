@@ -1,8 +1,9 @@
-// Lays the body out again from the page of one changed paragraph, and only as far as the change reaches.
+// Lays the body out again from the page of a change.
 //
 // A run leaves a checkpoint before the first free paragraph of each page: all that it takes to go on from
-// there. A later run starts at the last checkpoint before the change. When it comes to an old one behind the
-// change in the very same state, it has caught up: the rest of the pages holds as it is.
+// there. A later run starts at the last checkpoint before the change. If it knows that only one paragraph has
+// changed and comes to an old checkpoint behind it in the very same state, it has caught up: the rest of the
+// pages holds as it is.
 #pragma once
 
 #include <deque>
@@ -19,13 +20,24 @@ struct Checkpoint {
   Attempt attempt;
   PageInfo page;
   int freeHeight = 0;  // that footnotes have left
+  int displayOrder = 0;
+};
+
+// The text before a paragraph with a checkpoint, and all else that its layout has read (fingerprint.h).
+struct TextMark {
+  TParagraph* par;
+  int page;
+  uint64_t hashBefore;
 };
 
 }  // namespace layout
 
 struct FormatterMemory {
   std::unordered_map<const TParagraph*, layout::Checkpoint> checkpoints;
-  std::deque<layout::PageOpening> openings;  // after a whole layout, for fingerprint.h
+  // These three are complete after a layout of the whole text only, and no mark is left by any other.
+  layout::PageNotes notes;
+  std::vector<layout::TextMark> marks;
+  uint64_t hashOfSurroundings = 0;  // with which the first mark began
   int pageCount = 0;
   bool showsParagraphNumbers = false;
 };
@@ -40,6 +52,8 @@ class Checkpoints {
   // Returns the paragraph to go on with, at `at`, or null when everything must be laid out. The changed one
   // may have been split in two.
   TParagraph* Resume(TParagraph& changed, Position& at);
+  // Likewise from a paragraph with a checkpoint, before which all is as it was. The run then goes on to the end.
+  TParagraph* GoOnFrom(TParagraph& unchanged, Position& at);
   // Before each paragraph of the top level. Returns whether the run can end here.
   bool Reach(TParagraph& par, const Position& at, bool keptWithPrevious);
   // What has been decided depends on this paragraph, so no run can start or end before it is placed.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <span>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -104,6 +105,7 @@ bool ShowsChangingText(const TQXTextObj& object) {
          !(object.ObjType() == qxobjTextObject && object.StoredSource() == u"FOOTNR");
 }
 
+// Begins with all that surrounds the text of the body, which follows piece by piece.
 class Fingerprint {
  public:
   Fingerprint(const Settings& settings, const std::vector<TQXRTFDataBlock*>& innerTexts)
@@ -114,22 +116,42 @@ class Fingerprint {
              !document.state.illegalParHeightDuringReformat;
     hash_ = HashOfSection(HashOfOptions(settings), settings, 0);
     Add(handlerGivesTexts_);
-    AddText(settings.block);
     for (TQXRTFDataBlock* text : innerTexts) {
       Add(text, text->layout.fingerprint, text->StyleNr());
-      AddText(*text);
+      AddPages(*text, 0, text->PageCount());
+      for (TParagraph* par = text->_FirstPar(); par && known_; par = par->Next()) AddParagraph(*par);
     }
     hash_ = HashOfStyles(hash_, document.RTFProps()->ParStyles());
     hash_ = HashOfStyles(hash_, document.RTFProps()->NumberStyles());
   }
 
-  uint64_t Value() const { return known_ ? hash_ | 1 : 0; }
+  uint64_t Value() const { return known_ ? hash_ : 0; }
+  void GoOnFrom(uint64_t value) { hash_ = value; }
 
-  // Has them measured again, on the page where they stand.
-  bool FieldsKeepTheirSize() const {
+  void AddPages(TQXRTFDataBlock& block, int first, int end) {
+    for (int index = first; index < end; ++index) {
+      const TQXVirtPage& page = *block.GetPages(index);
+      Add(page.LineCount(), page.ImageRefCount(), page.RTFDataCount());
+    }
+  }
+
+  void AddParagraph(TParagraph& par) {
+    if (par.Has(paprNewSection)) hash_ = HashOfSection(hash_, settings_, par.SectionID());
+    Add(par.Fingerprint(
+        HashOf(0, &par, par.ParentPar(), par.Prop().ToBits(), par.ParagraphType(), par.layout.lineKey)));
+    if (!par.HasObjects()) return;
+    known_ &= !handlersSizeObjects_;
+    Add(par.CharCount(), par.LineCount());
+    for (int pos = 0; pos < par.CharCount(); ++pos)
+      if (const TQXTextObj* object = par.GetObjectRef(pos)) AddObject(*object, par, pos);
+  }
+
+  size_t FieldCount() const { return fields_.size(); }
+  // Has the first ones measured again, on the page where they stand.
+  bool FieldsKeepTheirSize(size_t count) const {
     std::optional<SpanWalk> spans;
     const TParagraph* walked = nullptr;
-    for (const auto& [par, pos] : fields_) {
+    for (const auto& [par, pos] : std::span(fields_).first(count)) {
       if (std::exchange(walked, par) != par) spans.emplace(*par);
       TQXTextObj* field = par->GetObjectRef(pos);
       if (!field) return false;
@@ -156,23 +178,6 @@ class Fingerprint {
   template <class... Values>
   void Add(Values... values) {
     hash_ = HashOf(hash_, values...);
-  }
-
-  void AddText(TQXRTFDataBlock& block) {
-    for (int index = 0; index < block.PageCount(); ++index) {
-      const TQXVirtPage& page = *block.GetPages(index);
-      Add(page.LineCount(), page.ImageRefCount(), page.RTFDataCount());
-    }
-    for (TParagraph* par = block._FirstPar(); par && known_; par = par->Next()) {
-      if (par->Has(paprNewSection)) hash_ = HashOfSection(hash_, settings_, par->SectionID());
-      Add(par->Fingerprint(
-          HashOf(0, par, par->ParentPar(), par->Prop().ToBits(), par->ParagraphType(), par->layout.lineKey)));
-      if (!par->HasObjects()) continue;
-      known_ &= !handlersSizeObjects_;
-      Add(par->CharCount(), par->LineCount());
-      for (int pos = 0; pos < par->CharCount(); ++pos)
-        if (const TQXTextObj* object = par->GetObjectRef(pos)) AddObject(*object, *par, pos);
-    }
   }
 
   void AddObject(const TQXTextObj& object, TParagraph& par, int pos) {
@@ -215,20 +220,19 @@ class Fingerprint {
 };
 
 // Opens each page again on trial, so handlers are asked for its size, header and footer as in a layout.
-bool PagesKeepTheirFrames(const Settings& settings) {
+bool PagesKeepTheirFrames(const Settings& settings, const FormatterMemory& memory, int pageCount) {
   TQXRTFDataBlock& body = settings.block;
   TQXRTFDataCollectionBase& document = settings.document;
   const int lastSection = document.NewSectionIDInReformat();
-  const std::shared_ptr<const FormatterMemory> memory = body.layout.memory;
-  if (!memory || std::ssize(memory->openings) < body.PageCount()) return false;
+  if (std::ssize(memory.notes.openings) < pageCount) return false;
   bool holds = true;
   TQXVirtPage trial(&body);
-  for (int index = 0; holds && index < body.PageCount(); ++index) {
+  for (int index = 0; holds && index < pageCount; ++index) {
     const TQXVirtPage& page = *body.GetAPage(index);
     document.SetNewSectionIDInReformat(page.SectionID());
     trial.info = {};
     trial.ClearFreeRects();
-    const PageOpening& opening = memory->openings[index];
+    const PageOpening& opening = memory.notes.openings[index];
     PageStart start = opening.start;
     start.printedNr = page.info.pagenrAsDefined;
     body.InitPage(trial, index + 1, start);
@@ -240,22 +244,78 @@ bool PagesKeepTheirFrames(const Settings& settings) {
 
 }  // namespace
 
-void TakeFingerprint(const Settings& settings) {
-  const std::vector<TQXRTFDataBlock*> texts = InnerTexts(settings.block);
+void TakeFingerprint(const Settings& settings, bool wentOn) {
+  TQXRTFDataBlock& body = settings.block;
+  FormatterMemory& memory = *body.layout.memory;
+  const std::vector<TQXRTFDataBlock*> texts = InnerTexts(body);
   // Measuring or laying out one of them by itself clears this again.
   for (TQXRTFDataBlock* text : texts) text->layout.fingerprint = 1;
-  settings.block.layout.fingerprint = Fingerprint(settings, texts).Value();
+  Fingerprint now(settings, texts);
+  const bool sameAround = std::exchange(memory.hashOfSurroundings, now.Value()) == now.Value();
+  if (!wentOn || !sameAround) memory.marks.clear();
+  TParagraph* par = body._FirstPar();
+  int pages = 0;
+  if (!memory.marks.empty()) {
+    const TextMark start = memory.marks.back();
+    memory.marks.pop_back();
+    par = start.par;
+    pages = start.page;
+    now.GoOnFrom(start.hashBefore);
+  }
+  for (; par && now.Value() != 0; par = par->Next()) {
+    if (const auto checkpoint = par->ParentPar() ? memory.checkpoints.end() : memory.checkpoints.find(par);
+        checkpoint != memory.checkpoints.end()) {
+      const int page = checkpoint->second.attempt.at.slot.page;
+      now.AddPages(body, std::exchange(pages, page), page);
+      memory.marks.push_back({par, page, now.Value()});
+    }
+    now.AddParagraph(*par);
+  }
+  now.AddPages(body, pages, body.PageCount());
+  body.layout.fingerprint = now.Value();
 }
 
-bool PagesStillHold(const Settings& settings) {
-  if (settings.block.layout.fingerprint == 0 || !settings.engine) return false;
-  const std::vector<TQXRTFDataBlock*> texts = InnerTexts(settings.block);
-  const Fingerprint now(settings, texts);
-  if (now.Value() != settings.block.layout.fingerprint || !PagesKeepTheirFrames(settings) ||
-      !now.FieldsKeepTheirSize())
-    return false;
-  for (TQXRTFDataBlock* text : texts) text->layout.needReformat = false;
-  return true;
+HeldPages PagesThatStillHold(const Settings& settings) {
+  TQXRTFDataBlock& body = settings.block;
+  const std::shared_ptr<FormatterMemory> memory = body.layout.memory;
+  if (body.layout.fingerprint == 0 || !settings.engine || !memory ||
+      memory->pageCount != body.PageCount())
+    return {};
+  const std::vector<TQXRTFDataBlock*> texts = InnerTexts(body);
+  Fingerprint now(settings, texts);
+  if (now.Value() != memory->hashOfSurroundings) return {};
+
+  std::vector<size_t> fieldsBefore;  // each mark that holds
+  int pages = 0;
+  TParagraph* par = body._FirstPar();
+  for (; par && now.Value() != 0; par = par->Next()) {
+    if (fieldsBefore.size() < memory->marks.size() && memory->marks[fieldsBefore.size()].par == par) {
+      const TextMark& mark = memory->marks[fieldsBefore.size()];
+      now.AddPages(body, std::exchange(pages, mark.page), mark.page);
+      if (now.Value() != mark.hashBefore) break;
+      fieldsBefore.push_back(now.FieldCount());
+    }
+    now.AddParagraph(*par);
+  }
+  if (!par) now.AddPages(body, pages, body.PageCount());
+  if (!par && now.Value() == body.layout.fingerprint) {
+    if (!PagesKeepTheirFrames(settings, *memory, body.PageCount()) ||
+        !now.FieldsKeepTheirSize(now.FieldCount()))
+      return {};
+    for (TQXRTFDataBlock* text : texts) text->layout.needReformat = false;
+    return {.all = true};
+  }
+
+  // The page before the change may look at it: for a frame that goes on, or a heading that is kept with it.
+  constexpr size_t kStepsBack = 2;
+  if (fieldsBefore.size() <= kStepsBack) return {};
+  const size_t last = fieldsBefore.size() - kStepsBack;
+  const TextMark start = memory->marks[last];
+  if (!PagesKeepTheirFrames(settings, *memory, start.page + 1) ||
+      !now.FieldsKeepTheirSize(fieldsBefore[last]))
+    return {};
+  memory->marks.resize(last + 1);
+  return {.before = start.par};
 }
 
 }  // namespace vexa::layout

@@ -48,9 +48,15 @@ Position PageFlow::Start() {
 
 Position PageFlow::Resume(Attempt attempt) {
   resumed_ = true;
+  attempt.bookmarks = attempt.tables = 0;
+  return GoOn(attempt, {});
+}
+
+Position PageFlow::GoOn(const Attempt& attempt, PageNotes notes) {
+  notes_ = std::move(notes);
+  repeated_ = attempt.repeated;
   firstPage_ = furthestPage_ = attempt.at.slot.page;
   for (int index = 0; index <= firstPage_; ++index) pages_.push_back(settings_.block.GetAPage(index));
-  attempt.revisits = attempt.bookmarks = attempt.tables = 0;
   Position at;
   TakeBack(attempt, at, {});
   running.next.formatted = {};  // it may be gone
@@ -61,17 +67,17 @@ void PageFlow::Finish(Position& at) {
   BalanceColumns(at);
   while (!running.waitingFootnotes.empty()) TurnPage(at, PageBreakReason::Footnote);
   if (resumed_) {
-    bookmarksMoved_ = std::ranges::any_of(bookmarks_, [&](const Bookmark& bookmark) {
+    bookmarksMoved_ = std::ranges::any_of(notes_.bookmarks, [&](const PageNotes::Bookmark& bookmark) {
       return settings_.block.GetPageOfBookmark(bookmark.object->Name_Spaces()) != bookmark.page;
     });
     return;
   }
-  for (const Bookmark& bookmark : bookmarks_)
+  for (const PageNotes::Bookmark& bookmark : notes_.bookmarks)
     settings_.block.NoteBookmark(bookmark.object->Name_Spaces(), bookmark.page);
   settings_.block.PublishBookmarks();
   if (!settings_.isBody) return;
   settings_.document.ClearTables();
-  for (TParagraph* table : tables_) settings_.document.AddTable(table);
+  for (TParagraph* table : notes_.tables) settings_.document.AddTable(table);
 }
 
 void PageFlow::DropUnusedPages() {
@@ -100,8 +106,8 @@ void PageFlow::OpenPage(PageBreakReason reason) {
       throw Error("The document has too many pages for the size of its file");
     TQXVirtPage* page = &EmptyPage(index);
     if (settings_.isBody && !resumed_) {
-      openings_.resize(index);
-      openings_.push_back({start, HashOfRectangles(*page)});
+      notes_.openings.resize(index);
+      notes_.openings.push_back({start, HashOfRectangles(*page)});
     }
     page->info.sectionID = settings_.document.NewSectionIDInReformat();
     page->info.pagenrOffset = running.restartPage;
@@ -227,11 +233,11 @@ void PageFlow::NoteBookmark(const TQXTextObj& bookmark, const Position& at) {
   if (measuring_) return;
   // References show the number that is printed.
   const int printed = Page(at).info.pagenrAsDefined;
-  bookmarks_.push_back({&bookmark, printed > 0 ? printed - 1 : PageNumber(at)});
+  notes_.bookmarks.push_back({&bookmark, printed > 0 ? printed - 1 : PageNumber(at)});
 }
 
 void PageFlow::NoteTable(TParagraph& table) {
-  if (!measuring_) tables_.push_back(&table);
+  if (!measuring_) notes_.tables.push_back(&table);
 }
 
 void PageFlow::Revisit(Slot slot) {
@@ -246,8 +252,9 @@ Attempt PageFlow::Begin(const Position& at) {
           .wish = wishes.Open(),
           .pageCount = static_cast<int>(pages_.size()),
           .revisits = revisits_.size(),
-          .bookmarks = bookmarks_.size(),
-          .tables = tables_.size(),
+          .bookmarks = notes_.bookmarks.size(),
+          .tables = notes_.tables.size(),
+          .repeated = repeated_,
           .sectionID = settings_.document.NewSectionIDInReformat()};
 }
 
@@ -265,8 +272,8 @@ void PageFlow::TakeBack(const Attempt& attempt, Position& at, const Area& area) 
   }
   running = attempt.running;
   wishes.TakeBackTo(attempt.wish);
-  bookmarks_.resize(attempt.bookmarks);
-  tables_.resize(attempt.tables);
+  notes_.bookmarks.resize(attempt.bookmarks);
+  notes_.tables.resize(attempt.tables);
   settings_.document.SetNewSectionIDInReformat(attempt.sectionID);
   if (area.table) area.table->DropPiecesFrom(running.tablePieces);
 }

@@ -46,6 +46,17 @@ struct PageOpening {
 
 uint64_t HashOfRectangles(const TQXVirtPage& page);
 
+// What a run notes of its pages on the way.
+struct PageNotes {
+  struct Bookmark {
+    const TQXTextObj* object;
+    int page;
+  };
+  std::deque<PageOpening> openings;  // by page; growing copies none of them
+  std::vector<Bookmark> bookmarks;
+  std::vector<TParagraph*> tables;
+};
+
 // All that it takes to return to an earlier moment of the run.
 struct Attempt {
   Position at;
@@ -57,6 +68,7 @@ struct Attempt {
   size_t revisits = 0;
   size_t bookmarks = 0;
   size_t tables = 0;
+  int64_t repeated = 0;  // for a later run: what is taken back counts for this one
   int sectionID = 0;
 };
 
@@ -80,8 +92,10 @@ class PageFlow {
   void Finish(Position& at);
   void DropUnusedPages();
 
-  // In place of Start: keeps the block's pages up to an earlier moment of the last run.
+  // In place of Start, both keep the block's pages up to an earlier moment of the last run. Resume is for a run
+  // that may end before the text does, GoOn for one that leaves all that a run from the start would.
   Position Resume(Attempt attempt);
+  Position GoOn(const Attempt& attempt, PageNotes notes);
   bool Resumed() const { return resumed_; }
   bool BookmarksMoved() const { return bookmarksMoved_; }  // in a resumed run, which publishes none
   // The block's pages behind the current one stay as they are; the flow goes on on sheets that nobody sees.
@@ -90,7 +104,7 @@ class PageFlow {
   int FirstPage() const { return firstPage_; }
   int FurthestPage() const { return furthestPage_; }
   int PageCount() const { return static_cast<int>(pages_.size()); }
-  std::deque<PageOpening> TakeOpenings() { return std::move(openings_); }  // by page
+  PageNotes TakeNotes() { return std::move(notes_); }
 
   TQXVirtPage& Page(const Position& at) { return Page(at.slot); }
   TQXVirtPage& Page(Slot slot) { return measuring_ ? scratch_ : *pages_[slot.page]; }
@@ -146,10 +160,6 @@ class PageFlow {
     int page;
     PageMark mark;
   };
-  struct Bookmark {
-    const TQXTextObj* object;
-    int page;
-  };
 
   TQXVirtPage& EmptyPage(int index);
   void OpenPage(PageBreakReason reason);
@@ -159,9 +169,7 @@ class PageFlow {
   const Settings& settings_;
   std::vector<TQXVirtPage*> pages_;      // those in use; the block may still hold more from the last run
   std::vector<RevisitedPage> revisits_;  // how full pages were when a further cell of a row came to them
-  std::deque<PageOpening> openings_;     // growing copies none of them
-  std::vector<Bookmark> bookmarks_;
-  std::vector<TParagraph*> tables_;
+  PageNotes notes_;
   int64_t repeated_ = 0;
   TQXVirtPage scratch_{nullptr};
   bool measuring_ = false;

@@ -51,6 +51,10 @@ class RandomDocument {
     texts[Below(static_cast<int>(texts.size()))]->ASet(attr::IndentRight, Below(200));
   }
 
+  void Append(int count) {
+    while (count-- > 0) Fill(*pages_.Body().AppendNewPar(true), 0);
+  }
+
   // Adds a few words to a paragraph, takes some away, or splits it.
   TParagraph& Type() {
     std::vector<TParagraph*> texts;
@@ -234,6 +238,30 @@ TEST(AnyDocument, IsLaidOutFromAChangedParagraphAsFromItsStart) {
     }
   }
   EXPECT_GT(resumed, 50);
+}
+
+TEST(AnyDocument, IsLaidOutFromTheFirstOfManyChangesAsFromItsStart) {
+  constexpr int kUntouched = -7;  // a page number that no layout gives
+  int resumed = 0;
+  for (unsigned seed = 1; seed <= Seeds(4); ++seed) {
+    RandomDocument partly(seed), wholly(seed);
+    // Rows that are too high to be repeated are told of anew by each layout of the whole text.
+    for (RandomDocument* each : {&partly, &wholly})
+      each->Pages().document->SetFormatOptionsEx({qxfNoTableHeaderRows, qxfNoTableFooterRows});
+    for (int step = 0; step < 12; ++step) {
+      for (RandomDocument* each : {&partly, &wholly}) {
+        each->Append(5);
+        if (step % 4 == 3) each->Edit();
+      }
+      partly.Pages().Par().layout.lastPageNr = kUntouched;
+      partly.Pages().Layout();
+      resumed += partly.Pages().Par().layout.lastPageNr == kUntouched;
+      wholly.Pages().Body().layout.memory.reset();
+      wholly.Pages().Layout();
+      ASSERT_EQ(WholeLayoutOf(partly.Pages()), WholeLayoutOf(wholly.Pages())) << seed << " " << step;
+    }
+  }
+  EXPECT_GT(resumed, 8);
 }
 
 TEST(AnyDocument, KeepsTextRoundAPictureThatComesLaterWhenAnEarlierPageChanges) {
