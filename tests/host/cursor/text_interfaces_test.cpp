@@ -210,6 +210,37 @@ TEST(HostAttributes, ANewRowLooksAsTheOneThatItCopiesUnlessTheHostHasChosenALook
   EXPECT_EQ(lookOfTyped(), IQXAttrInterface::kItalic);
 }
 
+TEST(HostAttributes, WhatReplacesDeletedTextLooksAsThatUnlessTheHostHasChosenALook) {
+  TestHost host(R"(Dear {\b NAME}, hello)");
+  const auto lookOfReplacement = [&](int from, int to) {
+    host.Cursor().SelectText(from, to);
+    host.Cursor().Delete(1);
+    host.Cursor().InputText(Wide("Joe"));
+    return Ask(host.Par(), &P::GetCharStyleAt, from);
+  };
+  EXPECT_EQ(lookOfReplacement(5, 9), IQXAttrInterface::kBold);
+  host.Objects().writingTextAttr.HostInterface()->SetStyles(IQXAttrInterface::kItalic);
+  EXPECT_EQ(lookOfReplacement(0, 4), IQXAttrInterface::kItalic);
+}
+
+TEST(HostAttributes, TextTypedBesideLockedTextIsFreeUnlessTheHostLocksIt) {
+  TestHost host("free locked free");
+  host.Editor().SetProtectedProp({ppProtected});
+  host.Cursor().SelectText(5, 11);
+  host.Editor().RTFData()->Cursor()->SelectedTextAttr().IncludeStyles({afsProtected});
+  const auto lookOfTyped = [&](int pos) {
+    host.Cursor().InputText(Wide("x"));
+    return Ask(host.Par(), &P::GetCharStyleAt, pos);
+  };
+  host.Cursor().Set_CPPosition(5);
+  EXPECT_EQ(lookOfTyped(5), 0);
+  host.Cursor().Set_CPPosition(12);
+  EXPECT_EQ(lookOfTyped(12), 0);
+  EXPECT_EQ(host.Body(), "free xlockedx free");
+  host.Objects().writingTextAttr.HostInterface()->IncludeStyles(IQXAttrInterface::kProtected);
+  EXPECT_EQ(lookOfTyped(13), IQXAttrInterface::kProtected);
+}
+
 // The number of a paragraph looks as its end.
 TEST(HostAttributes, ALookForTheSelectionReachesTheEndsOfItsParagraphs) {
   TestHost host(R"(one\par two\par three\par four)");

@@ -7,6 +7,7 @@
 #include "wordproc/core/pages/page.h"
 #include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/paragraph/text_paragraph.h"
+#include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/tables/cell_places.h"
 #include "wordproc/core/textobjects/object_env.h"
 #include "wordproc/engine/base/shown_alignment.h"
@@ -205,7 +206,11 @@ bool Typist::DeleteOne(bool& needFullReformat) {
   const Restored locked(state_.lockGUI, true);
   if (cursor_.IsSelected(true) || cursor_.ParBlockCount() > 0) {
     needFullReformat = true;
-    return cursor_.ClearSelection().done;
+    const bool typesLikeText = TypesLikeText();
+    const ClearedText cleared = cursor_.ClearSelection();
+    if (cleared.firstAttr && typesLikeText)
+      TypeAs(document_.RTFProps()->Attributes().GetCharAttr(*cleared.firstAttr));
+    return cleared.done;
   }
   if (Par().IsTable()) return false;
   if (!AtEnd() && !cursor_.ObjAtCP()) return DeleteCharacter();

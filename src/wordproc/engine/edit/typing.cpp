@@ -113,6 +113,25 @@ bool Typist::StandsBetweenProtected() const {
          });
 }
 
+bool Typist::TypesLikeText() const {
+  const auto& typing = document_.state.typingAttr;
+  return typing && typing->ofText == document_.DefaultAttr()->CA();
+}
+
+void Typist::TypeAs(const TQXCharAttr& lookOfText) {
+  document_.DefaultAttr()->SetCA(lookOfText);
+  document_.state.typingAttr->ofText = document_.DefaultAttr()->CA();
+}
+
+void Typist::LeaveLockedText() {
+  TQXCharAttr look = document_.DefaultAttr()->CA();
+  if (!look.StylesOn().Has(afsProtected) || !TypesLikeText() || engine_.NothingIsProtected() ||
+      !engine_.ProtectedProp().Has(ppProtected))
+    return;
+  look.DecideStyles({afsProtected}, {});
+  TypeAs(look);
+}
+
 bool Typist::ClearSelection(bool makesRoom) {
   const bool hadSelection = cursor_.IsSelected(true) || cursor_.ParBlockCount() > 0;
   // Nothing is deleted for a text that would be refused.
@@ -240,6 +259,7 @@ bool TQXRTFEngineEdit::InsertWideString(std::u16string_view input, bool handlePa
   Typist typist(*this, handlePaint, qxutInput);
   typing.needFullReformat = false;
   typist.ClearSelection(!text.empty());
+  typist.LeaveLockedText();
   if (typist.Put(text, RTFData()->DefaultAttr()->CA()) && !typing.needFullReformat)
     typing.needFullReformat = !typist.MendLines();
   if (handlePaint) AskForLayout(*this);

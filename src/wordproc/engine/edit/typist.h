@@ -18,6 +18,8 @@ class Typist {
   void Key(std::u16string_view key);    // one command, or a run of text
   bool ClearSelection(bool makesRoom);  // true when there was one, also a protected one
   bool Put(std::u16string_view text, const TQXCharAttr& attributes);
+  // Text that goes in beside locked text is free, or could not be corrected, unless the host locks it itself.
+  void LeaveLockedText();
   bool betweenText = false;  // the key stands between two pieces of text of one input
   bool MendLines();  // of the edited paragraph and the pages around it; false when that takes a whole layout
 
@@ -31,6 +33,8 @@ class Typist {
   bool AtEnd() const { return Pos() >= Par().CharCount(); }
   TQXProtectedMode Refused(TParagraph& par, int pos) const { return engine_.IsProtected(&par, pos, false); }
   bool StandsBetweenProtected() const;  // the selection
+  bool TypesLikeText() const;           // and not in a look that the host has chosen
+  void TypeAs(const TQXCharAttr& lookOfText);
   void Save(TParagraph& par, TQXUndoType type, TQXUndoKind kind);
   TQXProtectedMode RefusedInput(TQXProtectedModeFlag afterProtectedText) const;
   bool TypeText(std::u16string_view text);
