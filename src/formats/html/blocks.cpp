@@ -622,7 +622,7 @@ OpenList Reading::NewList(TQXNumberStyle kind, std::u16string_view behindNumbers
   NumberStyleRequest request{.kind = kind, .textA = behindNumbers, .indent = kListIndent};
   if (!counts)
     request = {.kind = kind, .textB = {&QXBulletChar, 1}, .font = bulletFont, .indent = kListIndent};
-  return {.numberStyle = props_.NumberStyles().AddNumberStyle(request),
+  return {.numberStyle = lists_.StyleOf(request),
           .mode = counts ? NumberModeOf(kind) : 0,
           .behindNumbers = std::u16string(behindNumbers)};
 }

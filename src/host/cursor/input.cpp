@@ -43,10 +43,10 @@ uint32_t TQXTextCursor::TypingStart() const {
 
 // Those that a text has brought to a cell, behind the paragraph in which it began.
 void TQXTextCursor::NoteTypedLines(uint32_t start) {
-  const TParagraph* line = Cursor().ActiveParagraph();
+  TParagraph* line = Cursor().ActiveParagraph();
   if (!line || !line->Cell()) return;
   for (; line && !line->Has(paprIsTable) && line->IDPTR() != start; line = line->PrevPar())
-    typedLines_.insert(line->IDPTR());
+    line->Include(paprTypedInCell);
 }
 
 Status TQXTextCursor::InputText(const char16_t* text) {
@@ -184,7 +184,7 @@ Status TQXTextCursor::InputParagraph(int32_t mode, const char16_t* styleName) {
     PutFlag(par, paprNewPage, mode & kParNewPage && par.Prev());
     if (mode & kParBefore) PutFlag(par, paprCanRemoveInAppend, true);
     PlaceCaret(par, par.CharCount());
-    if (par.Cell() && !par.Has(paprIsTable)) typedLines_.insert(par.IDPTR());
+    if (par.Cell() && !par.Has(paprIsTable)) par.Include(paprTypedInCell);
   });
 }
 

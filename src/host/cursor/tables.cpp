@@ -178,7 +178,7 @@ Status TQXTextCursor::AddTable(const char16_t* name, int32_t colCount, int32_t r
 TParagraph* TQXTextCursor::CopyRow(TParagraph& row, bool withText, bool before) {
   const bool copyText = withText || editor_.duplicateWithText;
   TParagraph& copy = InsertCopy(row, {.copyText = copyText, .copyChildren = true, .linkBefore = before});
-  if (!copyText && !typedLines_.empty()) DropLines(copy, row, typedLines_);
+  if (!copyText) DropTypedLines(copy);
   return &copy;
 }
 

@@ -3,7 +3,6 @@
 
 #include <functional>
 #include <optional>
-#include <unordered_set>
 
 #include "host/editor/host_editor.h"
 #include "host/textobject/object_interface.h"
@@ -239,7 +238,6 @@ class TQXTextCursor final : public HostObject<IQXTextCursor> {
   TQXCurrObjInterface& openObj_;
   OpenTable open_;
   Watched<TParagraph> lastMade_;
-  std::unordered_set<uint32_t> typedLines_;         // paragraphs below cells, by IDPTR
   std::optional<Watched<TQXTextObj>> passedField_;  // found by the last search, which went to its end
   std::optional<uint32_t> attrBeforeNote_;          // with which text goes on in the body
   bool afterAddTable_ = false;           // a section that the host starts now begins behind that table

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <algorithm>
-#include <unordered_set>
 #include <utility>
 
 #include "platform/runtime/scope_exit.h"
@@ -101,16 +100,12 @@ inline void EmptyCell(TParagraph& cell) {
 
 // From a new copy of a row, without its text. Hosts may fill the paragraphs of its cells one by one, but
 // those that came with the text stay behind with it: else one long text would make all later rows higher.
-inline void DropLines(TParagraph& copy, const TParagraph& row, const std::unordered_set<uint32_t>& typed) {
+inline void DropTypedLines(TParagraph& copy) {
   const BlockRecording recorded(copy.RTFData(), false);
-  for (TParagraph *from = row.ChildPar(), *to = copy.ChildPar(); from && to;
-       from = from->NextPar(), to = to->NextPar()) {
-    TParagraph* copied = to->ChildPar();
-    for (const TParagraph* line = from->ChildPar(); line && copied; line = line->NextPar()) {
-      TParagraph& copyOfLine = *std::exchange(copied, copied->NextPar());
-      if (typed.contains(line->IDPTR())) copyOfLine.DeleteParagraph();
-    }
-  }
+  for (TParagraph* cell = copy.ChildPar(); cell; cell = cell->NextPar())
+    for (TParagraph* next = cell->ChildPar(); next;)
+      if (TParagraph& line = *std::exchange(next, next->NextPar()); line.Has(paprTypedInCell))
+        line.DeleteParagraph();
 }
 
 // Tables and rows hold no characters.

@@ -1,6 +1,7 @@
 // What LibreOffice writes in its own way.
 #include "formats/rtf/support.h"
 #include "platform/text/code_pages.h"
+#include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/object.h"
@@ -145,7 +146,7 @@ TEST(RtfOfLibreOffice, ParagraphsWithOtherIndentsOrLinesHaveAFrameOfTheirOwn) {
   auto document = LoadFromLibreOffice(
       R"(\brdrb\brdrs a\par\li900\ri400 b\par\brdrb\brdrdb c\par\pard\box\brdrs d\par e\par\li90 f)");
   const int left[] = {0, 900, 900, 0, 0, 90};
-  for (int i = 0; i < 6; ++i) EXPECT_EQ(Par(*document, i).CalcBorderLeftRightIndent()->left, left[i]) << i;
+  for (int i = 0; i < 6; ++i) EXPECT_EQ(GroundEdgesOf(Par(*document, i)).left, left[i]) << i;
 }
 
 TEST(RtfOfLibreOffice, TheLastLineOfTheContentsKeepsItsIndent) {

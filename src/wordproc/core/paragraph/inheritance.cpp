@@ -122,12 +122,6 @@ int TParagraph::ParagraphLines() const {
   return flags & (flags & kBoxBorderFlag ? kOuterBorderFlags : kOwnLineBorderFlags);
 }
 
-// A frame ends where the indents change, so each paragraph knows them.
-std::optional<BorderIndents> TParagraph::CalcBorderLeftRightIndent() const {
-  if (IsTable() || Has(paprIsTable) || BorderFlagsOf(*this) == 0) return std::nullopt;
-  return TextEdgesOf(*this);
-}
-
 // ---- Changing
 
 void TParagraph::ASetNeutral(uint8_t code, int value) {

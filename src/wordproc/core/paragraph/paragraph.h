@@ -445,10 +445,8 @@ class TParagraph : public TQXTextStyle {
   std::optional<ShadingColours> AGetFBBGCOlor() const;
   ParagraphSpacing AGetSpacing(int yResolution) const;
   NumberText GetNumberText(bool ignoreUsePrev = false) const;  // ignoreUsePrev: without the outer levels
-  // The smallest indents in the run of paragraphs that share a border with this one.
-  std::optional<BorderIndents> CalcBorderLeftRightIndent() const;
-  int ParagraphLines() const;  // the bits of the border lines that are drawn
-  bool ParProtected() const;   // a table or row also when anything in it is
+  int ParagraphLines() const;                                  // the bits of the border lines that are drawn
+  bool ParProtected() const;                                   // a table or row also when anything in it is
   void SetParProtected(bool on) { ASet(attr::ParProtected, on); }
   void ClearProps();  // own attributes and tab stops
   void ASetRecursive(uint8_t code, int value);

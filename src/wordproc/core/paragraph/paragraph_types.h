@@ -68,6 +68,7 @@ enum TParOneProp : uint8_t {
   paprIsClippedCell,
   paprIgnoreSPANStyles,
   paprIsCellLabel,
+  paprTypedInCell,  // below a cell, by a host: a new row after the model of its row goes without it
 };
 using TParProp = Set<TParOneProp>;
 

@@ -119,7 +119,7 @@ bool Checkpoints::Reach(TParagraph& par, const Position& at, bool keptWithPrevio
   }
   if (std::exchange(lastPage_, at.slot.page) != at.slot.page) {
     memory_->checkpoints[&par] = {pages_.Begin(at), page.info, pages_.Rect(at.slot).maxh,
-                                   settings_.document.state.currentDisplayOrder};
+                                  settings_.document.state.currentDisplayOrder};
     made_.push_back(&par);
   }
   return false;

@@ -52,7 +52,8 @@ class Checkpoints {
   // Returns the paragraph to go on with, at `at`, or null when everything must be laid out. The changed one
   // may have been split in two.
   TParagraph* Resume(TParagraph& changed, Position& at);
-  // Likewise from a paragraph with a checkpoint, before which all is as it was. The run then goes on to the end.
+  // Likewise from a paragraph with a checkpoint, before which all is as it was. The run then goes on to the
+  // end.
   TParagraph* GoOnFrom(TParagraph& unchanged, Position& at);
   // Before each paragraph of the top level. Returns whether the run can end here.
   bool Reach(TParagraph& par, const Position& at, bool keptWithPrevious);

@@ -278,8 +278,7 @@ void TakeFingerprint(const Settings& settings, bool wentOn) {
 HeldPages PagesThatStillHold(const Settings& settings) {
   TQXRTFDataBlock& body = settings.block;
   const std::shared_ptr<FormatterMemory> memory = body.layout.memory;
-  if (body.layout.fingerprint == 0 || !settings.engine || !memory ||
-      memory->pageCount != body.PageCount())
+  if (body.layout.fingerprint == 0 || !settings.engine || !memory || memory->pageCount != body.PageCount())
     return {};
   const std::vector<TQXRTFDataBlock*> texts = InnerTexts(body);
   Fingerprint now(settings, texts);

@@ -1,6 +1,6 @@
 // Tells that a body need not be laid out again, or only from a later page on. Text that has not changed keeps
-// its lines, but placing them again, and above all objects and the cells of tables, costs far more than looking
-// at it.
+// its lines, but placing them again, and above all objects and the cells of tables, costs far more than
+// looking at it.
 #pragma once
 
 #include "wordproc/engine/layout/settings.h"
@@ -18,8 +18,8 @@ struct HeldPages {
 };
 
 // Those whose text is as it was, if each page would get the size, columns, header and footer that it has, and
-// each field its width; their handlers are asked again for that. Where all pages hold, footnotes and text boxes
-// count as laid out too.
+// each field its width; their handlers are asked again for that. Where all pages hold, footnotes and text
+// boxes count as laid out too.
 HeldPages PagesThatStillHold(const Settings& settings);
 
 }  // namespace vexa::layout

@@ -92,8 +92,8 @@ class PageFlow {
   void Finish(Position& at);
   void DropUnusedPages();
 
-  // In place of Start, both keep the block's pages up to an earlier moment of the last run. Resume is for a run
-  // that may end before the text does, GoOn for one that leaves all that a run from the start would.
+  // In place of Start, both keep the block's pages up to an earlier moment of the last run. Resume is for a
+  // run that may end before the text does, GoOn for one that leaves all that a run from the start would.
   Position Resume(Attempt attempt);
   Position GoOn(const Attempt& attempt, PageNotes notes);
   bool Resumed() const { return resumed_; }

@@ -1,5 +1,6 @@
 #include "support/trees.h"
 #include "wordproc/core/paragraph/frame.h"
+#include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/properties/number_styles.h"
 
 namespace vexa {
@@ -58,8 +59,8 @@ TEST(ParagraphAttributes, AFrameEndsWhereFlagsLinesOrIndentsDiffer) {
     const FrameRun frame = FrameRunOf(*tree.First()->Sibling(i));
     EXPECT_EQ(std::pair(frame.beganBefore, frame.goesOn), std::pair(i > 0 && goesOn[i - 1], goesOn[i])) << i;
   }
-  EXPECT_EQ(tree[u"b"].CalcBorderLeftRightIndent()->left, 200);
-  EXPECT_EQ(tree[u"c"].CalcBorderLeftRightIndent()->left, 400);
+  EXPECT_EQ(GroundEdgesOf(tree[u"b"]).left, 200);
+  EXPECT_EQ(GroundEdgesOf(tree[u"c"]).left, 400);
   // Text before the margin has a wider frame only in texts of word processors.
   tree[u"a"].SetIndentLeft(-300);
   tree[u"b"].SetIndentLeft(0);
