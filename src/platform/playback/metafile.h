@@ -43,8 +43,14 @@ TQXSize PixelSize(const EmfHeader& header);  // at 96 dots an inch
 
 // Old-style records as enhanced ones, for a picture of the given size in 0.01 mm (0: as the file says).
 std::vector<uint8_t> ConvertWmfToEmf(std::span<const uint8_t> wmf, int32_t widthMM100, int32_t heightMM100);
-// With the placeable header, the first 22 bytes.
-std::vector<uint8_t> ConvertEmfToWmf(std::span<const uint8_t> emf);
+// With the placeable header, the first 22 bytes. Old records know few things, and some become thousands of
+// them. All that grow so share these bytes; what they no longer hold is left out.
+constexpr int64_t kMostGrowthOfWmf = 30'000'000;
+std::vector<uint8_t> ConvertEmfToWmf(std::span<const uint8_t> emf, int64_t& growthLeft);
+inline std::vector<uint8_t> ConvertEmfToWmf(std::span<const uint8_t> emf) {
+  int64_t growth = kMostGrowthOfWmf;
+  return ConvertEmfToWmf(emf, growth);
+}
 
 // Takes over a large picture of a metafile: where it lies, in the logical units that hold there; the number
 // of its record; and how to make a PNG or JPEG file of it, which is empty for a damaged one.

@@ -12,6 +12,7 @@
 #include "platform/text/code_pages.h"
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/units.h"
+#include "wordproc/core/io/drawn_metafiles.h"
 #include "wordproc/core/io/linked_file.h"
 #include "wordproc/core/io/picture_size.h"
 #include "wordproc/core/io/writer.h"
@@ -48,11 +49,12 @@ RtfPicture DibPicture(const TBitmap& bitmap) {
   return {words, {header.biWidth, header.biHeight}, dib};
 }
 
-std::string OldStyleRecords(std::span<const uint8_t> kept, std::span<const uint8_t> enhanced) {
+std::string OldStyleRecords(std::span<const uint8_t> kept, std::span<const uint8_t> enhanced,
+                            int64_t& growthLeft) {
   if (const std::optional<WmfHeader> header =
           DetectImage(kept) == ImageKind::Wmf ? ReadWmfHeader(kept) : std::nullopt)
     return std::string(ByteText(kept.subspan(header->placeable ? kPlaceableSize : 0)));
-  const std::vector<uint8_t> converted = ConvertEmfToWmf(enhanced);
+  const std::vector<uint8_t> converted = ConvertEmfToWmf(enhanced, growthLeft);
   return EmbedEmf(std::span(converted).subspan(kPlaceableSize), enhanced);
 }
 
@@ -142,7 +144,10 @@ void TQXOCustomImage::WriteRTFPicture(TQXCustomTextWriter& writer, const TQXText
     const std::vector<uint8_t> png = PackPicture([&] { return KeepRows(Graphic()->OpenRows()); });
     picture = {R"(\pngblip)", twips, std::string(ByteText(png))};
   } else if (IsMetafile()) {
-    picture = {R"(\wmetafile8)", MetafileFrame(), OldStyleRecords(ByteSpan(kept_), Graphic()->Bytes())};
+    const auto convert = [&](int64_t& growthLeft) {
+      return OldStyleRecords(ByteSpan(kept_), Graphic()->Bytes(), growthLeft);
+    };
+    picture = {R"(\wmetafile8)", MetafileFrame(), writer.DrawnMetafiles().InOldStyle(textObj, convert)};
   } else {
     picture = DibPicture(Graphic()->Bitmap());
   }

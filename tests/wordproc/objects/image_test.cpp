@@ -7,6 +7,7 @@
 #include "platform/text/code_pages.h"
 #include "support/pdf_readers.h"
 #include "support/rtf.h"
+#include "wordproc/core/io/drawn_metafiles.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/textobjects/object_data.h"
 #include "wordproc/objects/pictures.h"
@@ -150,6 +151,19 @@ TEST_F(Image, WhatRtfCutsOffIsNotShown) {
       EXPECT_EQ(Halves(image), cut.halves) << &cut - cuts;
       EXPECT_EQ(image.CurrentExt(), extension);
     }
+}
+
+TEST_F(Image, OldRecordsOfAMetafileAreTheSameOnEachPage) {
+  QXDrawnMetafiles metafiles(*document);
+  const auto growthLeft = [&](std::u16string_view format) {
+    const auto object = std::make_shared<TQXOImage>(document.get());
+    object->LoadFromString(PictureFile(format));
+    shown.SetObjRef(object.get());
+    return metafiles.InOldStyle(shown, [](int64_t& left) { return std::exchange(left, left / 2); });
+  };
+  const int64_t logo = growthLeft(u"EMF");
+  EXPECT_EQ(logo / 2, growthLeft(u"WMF"));
+  EXPECT_EQ(logo, growthLeft(u"EMF"));
 }
 
 TEST_F(Image, WhatWouldTakeTooLongToCutIsShownWhole) {

@@ -139,6 +139,7 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
 
   // Saves the image as a file or an embedded element where the options ask for that.
   virtual QXImageReference PrepareImageFileName(TQXTextObj& textObj);
+  QXDrawnMetafiles& DrawnMetafiles();
 
   // Whether the text is set in several columns here. Asking for one paragraph after the other takes one walk
   // in all.
@@ -185,7 +186,6 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
   TQXRTFDataBlock* FindFootnote(std::u16string_view name);
   void SetTableLevel(int level) { tableLevel_ = level; }
   TStream* OutStream() const { return out_; }
-  QXDrawnMetafiles& DrawnMetafiles();
 
   QXWalkOptions walk_;
   TQXRTFDataBlock* rtfData_ = nullptr;  // the block that is being written
