@@ -10,30 +10,41 @@
 namespace vexa {
 namespace {
 
-constexpr int kPiece = 20'000, kManyObjects = 2'000;
+constexpr int kManyObjects = 2'000, kObjectsOfPiece = 500, kPiece = 20'000;
 
-// The first place from there on that lies in no field.
-int PlaceToCut(TParagraph& par, int from) {
-  int openFields = 0;
+// The places behind the field that lie in no field, and have enough text or objects between them.
+std::vector<int> PlacesToCut(const TextPlace& field) {
+  const TParagraph& par = *field.par;
+  std::vector<int> places;
+  int openFields = 0, objects = 0, pieceEnd = field.pos + kPiece;
   for (int pos = 0; pos < par.CharCount(); ++pos) {
-    if (pos >= from && openFields == 0 && !SplitsCharacter({&par, pos})) return pos;
+    if ((pos >= pieceEnd || objects >= kObjectsOfPiece) && openFields == 0 &&
+        !SplitsCharacter({field.par, pos})) {
+      places.push_back(pos);
+      pieceEnd = pos + kPiece;
+      objects = 0;
+    }
     const TQXTextObj* object = par.GetObjectRef(pos);
+    if (object && pos >= field.pos) ++objects;
     if (object && object->ObjType() == qxobjMergeField)
       openFields += object->IsStartTag() ? 1 : object->IsEndTag() ? -1 : 0;
   }
-  return par.CharCount();
+  return places;
 }
 
 }  // namespace
 
-void ParagraphCuts::CutBehind(TextPlace field) {
+void ParagraphCuts::CutBehind(const TextPlace& field) {
   TParagraph& par = *field.par;
-  const bool isLong = par.CharCount() - field.pos > 2 * kPiece && par.ObjectSlotCount() > kManyObjects;
   // Undo would keep a copy of all that follows each cut.
-  if (!isLong || par.RTFData()->ActivateUNDO() || par.AGetDefInherited(attr::ParFlags, 0) & kNoJoining)
+  if (par.ObjectSlotCount() <= kManyObjects || par.RTFData()->ActivateUNDO() ||
+      par.AGetDefInherited(attr::ParFlags, 0) & kNoJoining)
     return;
-  const int pos = PlaceToCut(par, field.pos + kPiece);
-  if (pos < par.CharCount()) cuts_.emplace_back(cursor_, par, *par.SplitAt(pos));
+  // The last one first, so that each moves its own piece only.
+  const std::vector<int> places = PlacesToCut(field);
+  auto next = cuts_.end();
+  for (auto pos = places.rbegin(); pos != places.rend(); ++pos)
+    next = cuts_.emplace(next, cursor_, par, *par.SplitAt(*pos));
 }
 
 void ParagraphCuts::Join() {

@@ -2,7 +2,7 @@
 // the square of their number, a merge cuts such a paragraph into several while it lasts.
 #pragma once
 
-#include <deque>
+#include <list>
 
 #include "wordproc/core/cursor/text_marker.h"
 #include "wordproc/core/cursor/text_walk.h"
@@ -13,7 +13,7 @@ class ParagraphCuts {
  public:
   explicit ParagraphCuts(TQXRTFDataCursor& cursor) : cursor_(cursor) {}
 
-  void CutBehind(TextPlace field);  // which is to be filled next
+  void CutBehind(const TextPlace& field);  // which is to be filled next
   void Join();
 
  private:
@@ -23,7 +23,7 @@ class ParagraphCuts {
     TextMarker end, start;
   };
   TQXRTFDataCursor& cursor_;
-  std::deque<Cut> cuts_;
+  std::list<Cut> cuts_;  // of a paragraph in their order
 };
 
 }  // namespace vexa
