@@ -342,6 +342,31 @@ TEST_F(MergingHost, AParagraphOfManyFieldsStaysOne) {
   }
 }
 
+// A short template and one long value must not fill the memory.
+TEST_F(MergingHost, ALongValueStandsInAsManyFieldsAsThereIsRoomFor) {
+  LogLines log;
+  const std::u16string value(2'600'000, u'x');
+  onField = [&](auto, IQXFieldContents& field) { field.Set_StringValue(WideText(value)); };
+  for (const bool isThird : {false, true}) {
+    Load(isThird ? R"(<a>\par <b>\par <c>)" : R"(<a>\par <b>)");
+    Command(VEXA_CMD_TOKENS_TO_FIELDS);
+    Command(VEXA_CMD_MERGE);
+    EXPECT_EQ(Holds(log.last, VEXA_LOG_READ_IN_PART), isThird) << log.last;
+  }
+  flags = [&](int state, auto&) { return state == kAfterGroupRun && run == 3; };
+  Template(R"(<<#A>>\par <<a>>\par <<#/A>>\par )");
+  EXPECT_LT(Command(VEXA_CMD_CREATE_REPORT), 0);
+}
+
+// As in text files.
+TEST_F(MergingHost, SeveralFormFeedsInARowBeginOnePage) {
+  onField = [&](auto, IQXFieldContents& field) { field.Set_StringValue(WideText(u"a\f\f\fb\f")); };
+  Load("<n>c");
+  Command(VEXA_CMD_TOKENS_TO_FIELDS);
+  Command(VEXA_CMD_MERGE);
+  EXPECT_EQ(Ask(Pdf(VEXA_CMD_PRINT), "pdftotext $F - | tr '\\n' ' '"), "a  \fb  \fc  \f");
+}
+
 TEST_F(MergingHost, WrongTokensAreNamed) {
   const std::pair<const char*, std::u16string_view> cases[] = {
       {"<<#A>>", u"Group was not closed."},

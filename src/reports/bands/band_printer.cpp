@@ -13,6 +13,7 @@
 #include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/engine/measure/field_texts.h"
+#include "wordproc/engine/merge/repeated_values.h"
 
 namespace vexa {
 namespace {
@@ -251,6 +252,7 @@ void BandPrinter::PrintOne(TQXTextCombineStack& level, TParagraph& source, Rows 
   // The merge may have added paragraphs or deleted this one, and its formulas may have set attributes.
   block = level.DestRTFData();
   if (copy) {
+    printedSize_ += SizeFrom(copy);
     LayParPropsOver(*copy, level.parProps_);
     if (copy->ParagraphType() == qxIsTableRow) RepeatOnce(*copy, source);
     copy->Pack();
@@ -259,6 +261,13 @@ void BandPrinter::PrintOne(TQXTextCombineStack& level, TParagraph& source, Rows 
     pageBreak = true;
   }
   if (block) ExtendRanges(level, copy, LastPrinted(*block));
+}
+
+int64_t BandPrinter::SizeFrom(const TParagraph* first) {
+  int64_t letters = 0;
+  for (const TParagraph* par = first; par; par = par->Next())
+    letters += SizeInLetters(*par, 0, par->CharCount());
+  return letters;
 }
 
 void BandPrinter::ExtendRanges(TQXTextCombineStack& level, TParagraph* first, TParagraph* last) {

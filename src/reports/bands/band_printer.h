@@ -33,6 +33,9 @@ class BandPrinter {
   void PutBookmark(PrintedRange range, std::u16string_view name);
   void FillFields(TQXRTFDataBlock& block, TParagraph* only);  // nullptr for all of them
 
+  int64_t PrintedSize() const { return printedSize_; }
+  static int64_t SizeFrom(const TParagraph* first);  // of all from there on, as SizeInLetters counts it
+
   bool pageBreak = false;
   bool breaksAllowed = true;  // not inside a page header
 
@@ -53,6 +56,7 @@ class BandPrinter {
 
   TQXSuperMerge& engine_;
   const bool fillCollectedText_;
+  int64_t printedSize_ = 0;
   bool sectionStart_ = false;
   bool sectionTurnsPage_ = false;  // the current one began on a new page
   bool pageNumbersRestart_ = false;

@@ -148,6 +148,7 @@ void BandExpansion::PrintContent(Level& level, TParagraph& par) {
   if (printer_.breaksAllowed || Has(qxAllowSectionStartInHeaderFooterBands)) printer_.TakeBreaksOf(par);
   CountPrinted(level, par);
   printer_.Print(level, par, BandPrinter::Rows::Headings);
+  CheckSize(level);
 }
 
 }  // namespace vexa

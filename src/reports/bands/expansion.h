@@ -44,6 +44,7 @@ class BandExpansion {
   void CountRun(Level& level);
   void CountPrinted(const Level& level, const TParagraph& par);
   void CountLines(const Level& level, int count);
+  void CheckSize(const Level& level);
   std::optional<bool> RunStartCode(Level& level);
   void PrintHeaders(Level& level);
   static bool HasOwnText(Level& level);
@@ -58,6 +59,8 @@ class BandExpansion {
   bool pageBreakAfterBand_ = false;
   int64_t lines_ = 0;  // that groups have printed, counted in the same way
   int runs_ = 0;       // of all groups, each counted once for every group around it, at least once
+  int mostRuns_ = 0;   // of one group
+  std::optional<int64_t> templateSize_;
   Set<TQXPagePropertyKind> blankOnFirstPage_;  // headers, footers
 };
 

@@ -76,6 +76,7 @@ void BandExpansion::CountRun(Level& level) {
   for (const Level* open = level.previous_; open; open = open->previous_) around += open->repeats_ ? 1 : 0;
   level.groupsAround_ = std::max(around, 1);
   runs_ += level.groupsAround_;
+  mostRuns_ = std::max(mostRuns_, level.count_);
   if (runs_ > kMostRuns)
     throw Error("The groups of the report run too often, the last of them is \"" +
                 ToUtf8(level.GroupBand()->name) + "\"");
@@ -95,6 +96,19 @@ void BandExpansion::CountLines(const Level& level, int count) {
   if (lines_ > kMostLines + kMoreForEachRun * runs_)
     throw Error("The groups of the report print too many lines, the last of them is \"" +
                 ToUtf8(level.GroupBand()->name) + "\"");
+}
+
+// Many records make a long report, and a long template is printed as it is. But few records must not make
+// hundreds of thousands of lines, whether from the template or from values that are as long as itself.
+void BandExpansion::CheckSize(const Level& level) {
+  constexpr int64_t kMostLetters = 5'000'000, kMoreForEachRecord = 160'000;
+  const int64_t most = kMostLetters + kMoreForEachRecord * mostRuns_;
+  if (printer_.PrintedSize() <= most) return;
+  if (!templateSize_) templateSize_ = BandPrinter::SizeFrom(engine_.GetSource()->Body()->_FirstPar());
+  if (printer_.PrintedSize() <= most + *templateSize_) return;
+  throw Error(
+      "The report prints too much for so few records" +
+      (level.group_ ? ", the last of it in the group \"" + ToUtf8(level.GroupBand()->name) + "\"" : ""));
 }
 
 bool BandExpansion::EndRun(Level& level) {
@@ -231,6 +245,7 @@ void BandExpansion::PrintBand(Level& level, TParagraph& marker) {
     printer_.TakeBreaksOf(*level.started_);
     CountPrinted(level, *level.started_);
     printer_.Print(level, *level.started_, rows);
+    CheckSize(level);
   }
   engine_.RunBandCode(band.finishCode);
   if (band.options.Has(qxpDontContinueTable)) engine_.needANewTable_ = true;

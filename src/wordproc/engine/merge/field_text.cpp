@@ -1,5 +1,6 @@
 #include "wordproc/engine/merge/field_text.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "wordproc/core/basics/characters.h"
@@ -69,7 +70,8 @@ void PutFieldText(TQXMMInsertTextContents& contents, std::u16string_view text) {
     if (pageEnd == text.npos) return cursor.SetPlace(at);
     at = {at.par->SplitAt(at.pos), 0};
     at.par->SetIsNewPage(true);
-    text.remove_prefix(pageEnd + 1);
+    // As in text files, several in a row begin one page.
+    text.remove_prefix(std::min(text.find_first_not_of(u'\f', pageEnd), text.size()));
   }
 }
 

@@ -10,6 +10,7 @@
 #include "wordproc/engine/base/engine_document.h"
 #include "wordproc/engine/merge/field_value.h"
 #include "wordproc/engine/merge/paragraph_cuts.h"
+#include "wordproc/engine/merge/repeated_values.h"
 
 namespace vexa {
 
@@ -151,6 +152,13 @@ class FieldMerge {
       merged_ |= QXMailMergeFieldSwitchHook(block_, afterValue, *contents_, cursor_);
   }
 
+  std::string_view SourceOfValue() const {
+    const TQXMMInsertTextContents& value = *contents_;
+    if (value.replaceMode == qxconStream && value.stream_) return value.stream_->Bytes();
+    if (value.wideText_.empty()) return value.bytes_;
+    return {reinterpret_cast<const char*>(value.wideText_.data()), value.wideText_.size() * sizeof(char16_t)};
+  }
+
   // False when the field itself has given way to paragraphs.
   bool Fill() {
     RunSwitches(false);
@@ -163,6 +171,10 @@ class FieldMerge {
         block_.merge.deletedDestPar |=
             !FieldValue(*contents_, formatted_).PlaceAsParagraphs() && parId == startParId_;
         return false;
+      }
+      if (!repeated_.Take(SourceOfValue())) {
+        contents_->SetEmpty();
+        document_.state.loadError = u"A value is too long for so many fields";
       }
       FieldValue(*contents_, formatted_).Place();
     }
@@ -212,7 +224,12 @@ class FieldMerge {
   TextPlace Finish(TextPlace start, bool filled) {
     const TextPlace end = ObjectAt(start)->GetEndTag(start);
     if (!end) return {start.par, start.pos + 1};
-    if (filled) ForEachPiece({start, end}, [](TParagraph& par, int, int) { par.MarkStale(); });
+    if (filled) {
+      ForEachPiece({start, end}, [&](TParagraph& par, int from, int to) {
+        par.MarkStale();
+        repeated_.Add(par, from, to);
+      });
+    }
     if (!contents_->options.Has(mmDeleteThisField) || request_.readonly) return {end.par, end.pos + 1};
 
     cursor_.HideSelection();
@@ -242,6 +259,7 @@ class FieldMerge {
   std::unique_ptr<TQXMMInsertTextContents> contents_;
   bool merged_ = false;
   FormattedParagraphs formatted_;
+  RepeatedValues repeated_;
 };
 
 bool TQXRTFDataBlockEd::MergeText(const MergeRequest& request) {

@@ -1,0 +1,29 @@
+#include "wordproc/engine/merge/repeated_values.h"
+
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/textobjects/text_object.h"
+
+namespace vexa {
+
+int64_t SizeInLetters(const TParagraph& par, int from, int to) {
+  constexpr int kParagraph = 16, kPage = 32, kObject = 8, kEmbedded = 100;
+  int64_t letters = kParagraph + (par.Has(paprNewPage) ? kPage : 0) + to - from;
+  for (int pos = from; par.HasObjects() && pos < to; ++pos)
+    if (const TQXTextObj* object = par.GetObjectRef(pos))
+      letters += object->ObjType() == qxobjFootnote || object->ObjRef() ? kEmbedded : kObject;
+  return letters;
+}
+
+bool RepeatedValues::Take(std::string_view source) {
+  constexpr int64_t kMost = 5'000'000;          // some 1,500 pages
+  constexpr int64_t kBytesReadLikeLetter = 10;  // tags and pictures take less than text
+  const auto [value, isNew] = sizes_.try_emplace(std::hash<std::string_view>()(source));
+  int64_t& size = value->second;
+  placed_ = isNew ? &size : nullptr;
+  if (isNew) size = std::ssize(source) / kBytesReadLikeLetter;
+  if (isNew || repeated_ + size > kMost) return isNew;
+  repeated_ += size;
+  return true;
+}
+
+}  // namespace vexa

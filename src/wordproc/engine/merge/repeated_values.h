@@ -1,0 +1,31 @@
+// Bounds what one value adds up to in the many fields of a text: a short template and a long value would fill
+// the memory. What comes only once has no bound.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+#include <unordered_map>
+
+#include "wordproc/core/fwd.h"
+
+namespace vexa {
+
+// As many letters as take about the time and memory of this piece of a paragraph.
+int64_t SizeInLetters(const TParagraph& par, int from, int to);
+
+class RepeatedValues {
+ public:
+  // Whether there is room for the value that is to be placed next.
+  bool Take(std::string_view source);
+  // Tells of a piece of it, as it stands in the text.
+  void Add(const TParagraph& par, int from, int to) {
+    if (placed_) *placed_ += SizeInLetters(par, from, to);
+  }
+
+ private:
+  std::unordered_map<size_t, int64_t> sizes_;  // of the values so far, in letters, by their hashes
+  int64_t* placed_ = nullptr;                  // the one that is placed for the first time
+  int64_t repeated_ = 0;
+};
+
+}  // namespace vexa
