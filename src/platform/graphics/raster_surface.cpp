@@ -25,6 +25,16 @@ void RequireMemory(cairo_t* cairo) {
   if (cairo_status(cairo) == CAIRO_STATUS_NO_MEMORY) throw std::bad_alloc();
 }
 
+// A clip whose edges are all level or upright is kept as boxes by the drawing library, which ends the process
+// when some of them lie between pixels and a line runs past them. One slanted edge, out of sight, has it kept
+// as a path.
+void AddSlant(cairo_t* cairo) {
+  cairo_move_to(cairo, -2, -2);
+  cairo_line_to(cairo, -1, -1);
+  cairo_line_to(cairo, -2, -1);
+  cairo_close_path(cairo);
+}
+
 uint32_t* PixelRow(cairo_surface_t* surface, int32_t y) {
   return reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(surface) +
                                      size_t(y) * cairo_image_surface_get_stride(surface));
@@ -215,6 +225,7 @@ void RasterSurface::ApplyClip(cairo_t* cairo) {
   cairo_set_antialias(cairo, kept);
   for (const Clip::Shape& shape : shapes) {
     AddPath(cairo, *shape.path);
+    AddSlant(cairo);
     cairo_set_fill_rule(cairo, shape.winding ? CAIRO_FILL_RULE_WINDING : CAIRO_FILL_RULE_EVEN_ODD);
     cairo_clip(cairo);
   }

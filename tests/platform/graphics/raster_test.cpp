@@ -502,5 +502,26 @@ TEST(RasterContext, DrawsManyTimesThroughAScribble) {
   EXPECT_EQ(kBlack, bitmap.Pixel(200, 395));
 }
 
+// The drawing library would end the process: it keeps such clips as boxes, and asks for their path.
+TEST(RasterContext, DrawsLinesPastHolesBetweenPixels) {
+  TBitmap bitmap(400, 400);
+  {
+    RasterContext dc(bitmap);
+    dc.SetWorldTransform({0.3f, 0, 0, 1, 0, 0});
+    dc.IntersectClipRect({20, 6, 110, 34});
+    dc.BeginPath();
+    dc.Rectangle({0, 0, 1300, 400});
+    dc.Rectangle({41, 10, 61, 13});
+    dc.Rectangle({42, 15, 61, 18});
+    dc.EndPath();
+    dc.SelectClipPath(ClipMode::And);
+    dc.SelectBrush(NoBrush());
+    dc.Rectangle({0, 0, 80, 25});
+  }
+  EXPECT_EQ(kBlack, bitmap.Pixel(23, 11));
+  EXPECT_EQ(kBlack, bitmap.Pixel(11, 24));
+  EXPECT_EQ(kWhitePixel, bitmap.Pixel(11, 0));
+}
+
 }  // namespace
 }  // namespace vexa
