@@ -454,16 +454,16 @@ bool TQUORILEWriter::WriteSingleObject(const TQXTextObj& textObj, char16_t place
   WriteNumber("ch", placeholder);
   TQXObject* embedded = textObj.ObjRef();
   if (!embedded) return WriteString("/>\r\n");
-  TMemoryStream saveForm;
+  saveForm_.SetSize(0);
   const std::u16string linkedFile = embedded->StreamName();
   const ScopeExit keepName([&] { embedded->SetStreamName(linkedFile); });
   embedded->SetStreamName(LinkedFileName(*this, linkedFile).value_or(linkedFile));
-  embedded->SaveVCL(saveForm, this);
-  file_.copies.Count(*embedded, saveForm.Size() * 4 / 3);
+  embedded->SaveVCL(saveForm_, this);
+  pictureCopies.Count(*embedded, saveForm_.Size() * 4 / 3);
   WriteQuoted("data",
               embedded->GetState().Has(qxobjIsInplaceEditor) ? native::kEditorData : native::kObjectData);
   WriteQuoted("type", FromUtf8(embedded->Class().name));
-  return WriteData(saveForm.Bytes()) && WriteString("\r\n</txtobj>");
+  return WriteData(saveForm_.Bytes()) && WriteString("\r\n</txtobj>");
 }
 
 bool TQUORILEWriter::WritePairHalf(const TQXTextObj& textObj, char16_t placeholder) {

@@ -8,7 +8,6 @@
 #include <set>
 #include <unordered_map>
 
-#include "wordproc/core/io/picture_copies.h"
 #include "wordproc/core/io/writer.h"
 
 namespace vexa {
@@ -47,7 +46,6 @@ class TQUORILEWriter : public TQXCustomTextWriter {
     int lastPair = 0;
     int basisNumberID = -1;  // the first numbering style of an outline group
     std::unordered_map<int, int> numberStyles, numberGroups;
-    QXPictureCopies copies;
   };
 
   // ---- Syntax
@@ -88,6 +86,7 @@ class TQUORILEWriter : public TQXCustomTextWriter {
   bool abbreviated_ = false, noSectionData_ = false;
   bool refusesNumberStyles_ = false, namedAsFile_ = false;
   FileState file_;
+  TMemoryStream saveForm_;  // of one object after the other: finding memory for large ones takes long
 };
 
 }  // namespace vexa

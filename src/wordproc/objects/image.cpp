@@ -165,15 +165,16 @@ bool TQXOCustomImage::LoadFromMemory(std::shared_ptr<const TMemoryStream> bytes)
 }
 
 // A metafile is worth more than pixels that were made of it.
-std::string TQXOCustomImage::EncodedBytes() const {
-  if (IsMetafile() && DetectImage(ByteSpan(kept_)) != ImageKind::Wmf)
-    return std::string(ByteText(Graphic()->Bytes()));
-  if (!Graphic() || !Data().empty()) return std::string(Data());
-  return Graphic()->Bitmap().Empty() ? std::string() : std::string(ByteText(WriteBmp(Graphic()->Bitmap())));
+std::string_view TQXOCustomImage::EncodedBytes(std::string& storage) const {
+  if (IsMetafile() && DetectImage(ByteSpan(kept_)) != ImageKind::Wmf) return ByteText(Graphic()->Bytes());
+  if (!Graphic() || !Data().empty()) return Data();
+  if (!Graphic()->Bitmap().Empty()) storage = ByteText(WriteBmp(Graphic()->Bitmap()));
+  return storage;
 }
 
 bool TQXOCustomImage::SaveToStream(TStream& destination) const {
-  const std::string bytes = EncodedBytes();
+  std::string storage;
+  const std::string_view bytes = EncodedBytes(storage);
   destination.WriteText(bytes);
   return !bytes.empty();
 }

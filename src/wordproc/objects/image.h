@@ -12,6 +12,7 @@
 namespace vexa {
 
 class TQXOImageThread;
+struct QXConvertedPicture;
 
 class TQXOCustomImage : public TQXObject {
  public:
@@ -82,11 +83,12 @@ class TQXOCustomImage : public TQXObject {
   bool LoadDownload(std::string_view bytes);
   void Keep(QXCompressedImage compressed);
   void KeepBytes(std::string bytes);
-  std::string EncodedBytes() const;
+  std::string_view EncodedBytes(std::string& storage) const;
   bool ReadRTFPicture(const TQXReadPictData& picture);
   bool ReadOldMetafile(const TQXReadPictData& picture);
   void PaintPicture(TCanvas& canvas, const TQXRect& bounds, const TQXTextObj* textObj,
                     TQXTextObjectPaintModes modes);
+  QXConvertedPicture ConvertForRTF(TQXCustomTextWriter& writer, const TQXTextObj& textObj) const;
   void WriteRTFPicture(TQXCustomTextWriter& writer, const TQXTextObj& textObj, bool allowBinary) const;
   void ApplyRTFSize(const TQXReadPictData& picture);
   TQXRect Rotate(DeviceContext& dc, const TQXRect& bounds) const;

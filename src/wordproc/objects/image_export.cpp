@@ -151,9 +151,10 @@ std::u16string TQXOCustomImage::SaveToFile(const QXObjectFile& file) {
     compressed =
         CompressEx({.extension = CurrentExt(), .metafilesToo = true, .metafilePixels = file.metafilePixels});
   if (compressed && compressed->betterKeepData) Keep(*compressed);
-  const std::string bytes = compressed       ? compressed->bytes
-                            : Data().empty() ? EncodedBytes()
-                                             : std::string(Data());
+  std::string storage;
+  const std::string_view bytes = compressed       ? compressed->bytes
+                                 : Data().empty() ? EncodedBytes(storage)
+                                                  : Data();
   if (bytes.empty()) return {};
 
   std::lock_guard lock(imageFileLock);

@@ -154,8 +154,8 @@ bool TQXOCustomImage::PassThrough(DeviceContext& dc, const TQXRect& bounds, cons
   DocumentState& state = document->state;
   if (state.pdfRun <= 0 || state.pdfRun != pdfRun_) {
     pdfRun_ = state.pdfRun;
-    const std::string pixels = Data().empty() ? EncodedBytes() : std::string();
-    std::span<const uint8_t> data = ByteSpan(Data().empty() ? std::string_view(pixels) : Data());
+    std::string storage;
+    std::span<const uint8_t> data = ByteSpan(EncodedBytes(storage));
     const std::vector<uint8_t> packed = IsLargeBmp(data) ? PackBmp(data) : std::vector<uint8_t>();
     if (!packed.empty()) data = packed;
     pdfNr_ = RegisterImage(dc, state, data, false);

@@ -28,14 +28,11 @@ namespace {
 constexpr int kTwipsPerPixel = kTwipsPerInch / 96;
 constexpr size_t kBmpFileHeaderSize = 14;
 
-// The words that say what a picture is, its size in their units, and its bytes.
-struct RtfPicture {
-  std::string words;
-  TQXSize size;
-  std::string bytes;
-};
+TQXSize PixelsInTwips(const TPicture& picture) {
+  return {QXMulDiv(picture.Width(), kTwipsPerPixel, 1), QXMulDiv(picture.Height(), kTwipsPerPixel, 1)};
+}
 
-RtfPicture DibPicture(const TBitmap& bitmap) {
+QXConvertedPicture DibPicture(const TBitmap& bitmap) {
   if (bitmap.HasAlpha()) {  // other programs would show it on black
     TBitmap opaque = bitmap;
     opaque.SetFormat(PixelFormat::Bit24);
@@ -131,36 +128,46 @@ TQXSize WholeSize(const TQXReadPictData& picture, TQXSize own) {
 
 }  // namespace
 
-void TQXOCustomImage::WriteRTFPicture(TQXCustomTextWriter& writer, const TQXTextObj& textObj,
-                                      bool allowBinary) const {
-  const ImageKind kind = DetectImage(ByteSpan(Data()));
-  const TQXSize twips{QXMulDiv(Graphic()->Width(), kTwipsPerPixel, 1),
-                      QXMulDiv(Graphic()->Height(), kTwipsPerPixel, 1)};
-  const bool compressed = !writer.opt.noCompression;
-  RtfPicture picture;
-  if (compressed && (kind == ImageKind::Jpeg || kind == ImageKind::Png)) {
-    picture = {kind == ImageKind::Jpeg ? R"(\jpegblip)" : R"(\pngblip)", twips, std::string(Data())};
-  } else if (compressed && kind == ImageKind::Gif) {
-    const std::vector<uint8_t> png = PackPicture([&] { return KeepRows(Graphic()->OpenRows()); });
-    picture = {R"(\pngblip)", twips, std::string(ByteText(png))};
-  } else if (IsMetafile()) {
+QXConvertedPicture TQXOCustomImage::ConvertForRTF(TQXCustomTextWriter& writer,
+                                                  const TQXTextObj& textObj) const {
+  if (IsMetafile()) {
     const auto convert = [&](int64_t& growthLeft) {
       return OldStyleRecords(ByteSpan(kept_), Graphic()->Bytes(), growthLeft);
     };
-    picture = {R"(\wmetafile8)", MetafileFrame(), writer.DrawnMetafiles().InOldStyle(textObj, convert)};
-  } else {
-    picture = DibPicture(Graphic()->Bitmap());
+    return {R"(\wmetafile8)", MetafileFrame(), writer.DrawnMetafiles().InOldStyle(textObj, convert)};
   }
+  // Plain pixels that are many take a file's whole size again and again.
+  constexpr int64_t kManyPixels = 1 << 18;
+  const bool isLarge = int64_t{Graphic()->Width()} * Graphic()->Height() > kManyPixels;
+  if (writer.opt.noCompression || (Graphic()->Kind() != ImageKind::Gif && !isLarge))
+    return DibPicture(Graphic()->Bitmap());
+  const std::vector<uint8_t> png = PackPicture([&] {
+    auto rows = Graphic()->OpenRows();
+    return Graphic()->Kind() == ImageKind::Gif ? KeepRows(std::move(rows)) : std::move(rows);
+  });
+  return {R"(\pngblip)", PixelsInTwips(*Graphic()), std::string(ByteText(png))};
+}
 
-  writer.WriteString(picture.words);
-  writer.WriteStringAndValue(R"(\picw)", picture.size.cx);
-  writer.WriteStringAndValue(R"(\pich)", picture.size.cy);
-  const TQXSize shown = SavedSizeOf(textObj);
-  writer.WriteStringAndValue(R"(\picwgoal)", shown.cx);
-  writer.WriteStringAndValue(R"(\pichgoal)", shown.cy);
-  writer.WriteString("\r\n");
-  if (allowBinary) writer.WriteString(R"(\bin)" + IntToStr(std::ssize(picture.bytes)) + ' ');
-  writer.WriteBuffer(picture.bytes, !allowBinary);
+void TQXOCustomImage::WriteRTFPicture(TQXCustomTextWriter& writer, const TQXTextObj& textObj,
+                                      bool allowBinary) const {
+  const ImageKind kind = DetectImage(ByteSpan(Data()));
+  const bool compressed = !writer.opt.noCompression;
+  const auto write = [&](std::string_view words, TQXSize size, std::string_view bytes) {
+    writer.WriteString(words);
+    writer.WriteStringAndValue(R"(\picw)", size.cx);
+    writer.WriteStringAndValue(R"(\pich)", size.cy);
+    const TQXSize shown = SavedSizeOf(textObj);
+    writer.WriteStringAndValue(R"(\picwgoal)", shown.cx);
+    writer.WriteStringAndValue(R"(\pichgoal)", shown.cy);
+    writer.WriteString("\r\n");
+    if (allowBinary) writer.WriteString(R"(\bin)" + IntToStr(std::ssize(bytes)) + ' ');
+    writer.WriteBuffer(bytes, !allowBinary);
+  };
+  if (compressed && (kind == ImageKind::Jpeg || kind == ImageKind::Png))
+    return write(kind == ImageKind::Jpeg ? R"(\jpegblip)" : R"(\pngblip)", PixelsInTwips(*Graphic()), Data());
+  const QXConvertedPicture& picture =
+      writer.pictureCopies.Converted(*Graphic(), [&] { return ConvertForRTF(writer, textObj); });
+  write(picture.words, picture.size, picture.bytes);
 }
 
 void TQXOCustomImage::WriteRTFData(TQXCustomTextWriter& writer, const TQXTextObj& textObj, bool allowBinary,

@@ -194,6 +194,27 @@ TEST_F(Image, ALinkedOneIsAFieldUnlessAllAreEmbedded) {
                   .starts_with(R"({\pict\shprotation270\dibitmap0)"));
 }
 
+TEST_F(Image, InRtfManyPixelsArePacked) {
+  const std::string_view start = R"({\pict)";
+  for (const auto& [side, words] : {std::pair(100, R"(\dibitmap0)"), {600, R"(\pngblip)"}}) {
+    const TPicture picture = TPicture::FromBitmap(TBitmap(side, side));
+    image.AssignBitmap(&picture);
+    EXPECT_TRUE(AsRtf(image, shown).substr(start.size()).starts_with(words)) << side;
+  }
+}
+
+TEST_F(Image, TooManyCopiesAreRefusedWithTheFirst) {
+  TQXObject* picture = document->AdoptQXObject(std::make_unique<TQXOImage>(document.get()));
+  for (int i = 0; i < 3; ++i)
+    document->FirstBodyPar()->AppendNewObject(qxobjImage, ObjectHalf::Single, 0)->SetObjRef(picture);
+  constexpr int64_t kSize = 1'100'000'000;
+  EXPECT_THROW(QXPictureCopies(*document->Body()).Count(*picture, kSize), Error);
+  QXPictureCopies ofPart;
+  ofPart.Count(*picture, kSize);
+  ofPart.Count(*picture, kSize);
+  EXPECT_THROW(ofPart.Count(*picture, kSize), Error);
+}
+
 TEST_F(Image, CompressionFitsThePicture) {
   const auto compressed = [&](PixelFormat format) {
     TBitmap bitmap = RedAndBlue();

@@ -406,7 +406,7 @@ void TQXRTFWriterEx::WriteImage(TQXTextObj& image) {
   object.WriteRTFData(*this, image, binary, reference.fileName);
   object.WriteRTFDataEnd(*this, image, binary);
   needSpace_ = false;
-  if (!placeholder) file_.copies.Count(object, GetWritePosition() - start);
+  if (!placeholder) pictureCopies.Count(object, GetWritePosition() - start);
 }
 
 // For other programs; our reader passes over it.

@@ -18,7 +18,6 @@
 #include "wordproc/core/attributes/char_stack.h"
 #include "wordproc/core/document/used_fonts.h"
 #include "wordproc/core/io/link_look.h"
-#include "wordproc/core/io/picture_copies.h"
 #include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/io/writer.h"
 #include "wordproc/core/properties/number_styles.h"
@@ -139,7 +138,6 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
     std::unordered_map<int, int> pairs;                 // of objects that only this program knows, by tag
     std::unordered_map<int, std::u16string> bookmarks;  // the open ones, by tag
     std::unordered_map<const TParagraph*, const TParagraph*> spanStarts;  // of cells merged upwards
-    QXPictureCopies copies;
     bool titlePage = false, facingPages = false, specialPages = false;
     bool elementStandsAgain = false;  // for other programs
     bool binaryPictures = true;

@@ -3,26 +3,46 @@
 #pragma once
 
 #include <cstdint>
-#include <unordered_set>
+#include <functional>
+#include <string>
+#include <unordered_map>
 
-#include "platform/runtime/error.h"
+#include "platform/canvas/picture.h"
 #include "wordproc/core/fwd.h"
 
 namespace vexa {
 
+// A picture as a file holds it: the words that say what it is, its size in their units, and its bytes.
+struct QXConvertedPicture {
+  std::string words;
+  TQXSize size;
+  std::string bytes;
+};
+
 class QXPictureCopies {
  public:
-  // Throws when too much was written again and again.
-  void Count(const TQXObject& picture, int64_t bytes) {
-    constexpr int64_t kMost = 2'000'000'000;
-    if (written_.insert(&picture).second) return;
-    copied_ += bytes;
-    if (copied_ > kMost) throw Error("The pictures stand in too many places for a file of this format");
-  }
+  QXPictureCopies() = default;
+  explicit QXPictureCopies(TQXRTFDataBlock& text);  // that will be written as a whole
+
+  // Throws when too much would be written again and again: with the first copy, if the text tells.
+  void Count(const TQXObject& picture, int64_t bytes);
+  // Converts a picture once, or again after many others. It holds until the next call.
+  const QXConvertedPicture& Converted(const TPicture& picture,
+                                      const std::function<QXConvertedPicture()>& convert);
 
  private:
-  std::unordered_set<const TQXObject*> written_;
+  struct Places {
+    int64_t known = 1, written = 0;
+  };
+  struct Conversion {
+    TPicture source;  // keeps its bytes, so that no other picture has their place
+    QXConvertedPicture result;
+  };
+
+  std::unordered_map<const TQXObject*, Places> places_;
   int64_t copied_ = 0;
+  std::unordered_map<const uint8_t*, Conversion> conversions_;
+  size_t conversionBytes_ = 0;
 };
 
 }  // namespace vexa

@@ -52,6 +52,7 @@ bool TQXCustomTextWriter::WriteText(TStream& out, TQXRTFDataBlock& block, QXWrit
     range_ = range.startPar ? range : WholeBlock(block);
   };
   selectText();
+  pictureCopies = range.startPar ? QXPictureCopies() : QXPictureCopies(block);
   PrepareWriting();
 
   writtenElements_ = {&block};
@@ -69,6 +70,7 @@ bool TQXCustomTextWriter::WriteText(TStream& out, TQXRTFDataBlock& block, QXWrit
     written = WriteFooter();
   }
   writtenElements_.clear();
+  pictureCopies = {};
   if (!CloseOutStream() || !written) error_ = true;
   return !error_;
 }

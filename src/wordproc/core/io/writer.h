@@ -23,6 +23,7 @@
 #include "platform/canvas/picture.h"
 #include "wordproc/core/basics/document_kinds.h"
 #include "wordproc/core/basics/file_options.h"
+#include "wordproc/core/io/picture_copies.h"
 #include "wordproc/core/io/reader_writer.h"
 
 namespace vexa {
@@ -97,6 +98,7 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
 
   QXSaveSetup save;
   std::u16string currentImageName;
+  QXPictureCopies pictureCopies;  // in the file that is being written
 
   // ---- Output. With opt.unicode every character becomes a 16-bit unit.
 
