@@ -7,6 +7,7 @@
 
 #include "convert/conversion.h"
 #include "pdf/api/host_fixture.h"
+#include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "platform/runtime/scope_exit.h"
 #include "vexa/host/attributes.h"
@@ -507,11 +508,17 @@ struct RefusingHost : EventHandler {
   }
 };
 
-TEST_F(Commands, ASavedPageDoesNotTellWhetherARefusedPictureIsThere) {
+TEST_F(Commands, ASavedTextDoesNotTellWhetherARefusedPictureIsThere) {
   TestFolder folder;
   RefusingHost host;
-  WriteFile(folder.Path("there.jpg"), PictureFile(u"JPG"));
+  const std::string picture = PictureFile(u"JPG");
+  WriteFile(folder.Path("there.jpg"), picture);
   WriteFile(folder.Path("in.html"), R"(<html><p>text <img src="there.jpg"><img src="missing.jpg"></html>)");
+  std::string copy;
+  for (const char byte : picture) copy += IntToHex(static_cast<uint8_t>(byte), 2);
+  WriteFile(
+      folder.Path("in.rtf"),
+      R"({\rtf1{\field{\*\fldinst INCLUDEPICTURE "there.jpg" \\d}{\fldrslt{\pict\jpegblip )" + copy + "}}}}");
   std::filesystem::create_directory(folder.Path("out"));
   Run(VEXA_CMD_SET_EVENTS, reinterpret_cast<intptr_t>(static_cast<IQXDLLIntEvents*>(&host)));
   ASSERT_EQ(Run(VEXA_CMD_LOAD_FILE, FromUtf8(folder.Path("in.html"))), 1);
@@ -519,7 +526,14 @@ TEST_F(Commands, ASavedPageDoesNotTellWhetherARefusedPictureIsThere) {
   const std::string saved = ReadFile(folder.Path("out/a.html"));
   EXPECT_TRUE(Holds(saved, "src=\"there.jpg\""));
   EXPECT_TRUE(Holds(saved, "src=\"missing.jpg\""));
-  Run(VEXA_CMD_SET_EVENTS);
+  for (const bool isRefused : {true, false}) {
+    if (!isRefused) Run(VEXA_CMD_SET_EVENTS);
+    ASSERT_EQ(Run(VEXA_CMD_LOAD_FILE, FromUtf8(folder.Path("in.rtf"))), 1);
+    ASSERT_EQ(Run(VEXA_CMD_SAVE_FILE, FromUtf8(folder.Path("out/a.rtf"))), 1);
+    const std::string saved = ReadFile(folder.Path("out/a.rtf"));
+    EXPECT_EQ(Holds(saved, "IncludePicture \"there.jpg\""), isRefused);
+    EXPECT_EQ(Holds(saved, "/there.jpg\""), !isRefused);
+  }
 }
 
 TEST_F(Commands, TheHostSuppliesLinkedFilesAndSavesImages) {

@@ -15,6 +15,7 @@
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/properties/special_text.h"
 #include "wordproc/core/properties/style_sheet.h"
+#include "wordproc/core/textobjects/nested_fields.h"
 #include "wordproc/objects/text_box.h"
 
 namespace vexa::html {
@@ -251,7 +252,8 @@ TQXTextObj* Reading::OpenMergeField(const Tag& tag) {
 }
 
 TQXTextObj* Reading::AddField(const Tag& tag) {
-  TQXTextObj* object = AddObject(qxobjTextObject, Param(tag, u"name"), Param(tag, u"source"));
+  const std::u16string name = Param(tag, u"name"), source = Param(tag, u"source");
+  TQXTextObj* object = AddObject(qxobjTextObject, HarmlessFieldName(name, source), source);
   if (object) object->SetIParam(tag.ParamValue(u"iparam", 0));
   return object;
 }

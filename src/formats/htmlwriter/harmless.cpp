@@ -54,6 +54,7 @@ bool AreHarmlessParams(std::u16string_view rest) {
     if (end == rest.npos) return false;
     // An entity could spell a scheme.
     const std::u16string_view value = rest.substr(1, end - 1);
+    if (SameText(name, u"style") && !IsHarmlessStyle(value)) return false;
     if (!IsHarmlessAddress(value) || value.find(u'&') < value.find_first_of(u"/?")) return false;
     rest.remove_prefix(end + 1);
   }
@@ -69,6 +70,20 @@ bool IsTextBlockTag(std::u16string_view name) {
 bool IsHarmlessAddress(std::u16string_view url) {
   const std::u16string scheme = SchemeOf(url);
   return scheme != u"javascript" && scheme != u"vbscript" && scheme != u"data";
+}
+
+// Signs that no property can have are left out, as in a scheme. An escape or a comment could spell one.
+bool IsHarmlessStyle(std::u16string_view css) {
+  constexpr std::u16string_view kMoving[] = {
+      u"position", u"transform", u"webkittransform", u"translate", u"scale", u"zoom", u"inset"};
+  for (NameValue<char16_t> rest{{}, css, true}; rest.hasValue;) {
+    rest = SplitNameValue(rest.value, u';');
+    std::u16string property = FoldAscii(SplitNameValue(rest.name, u':').name);
+    if (property.find_first_of(u"\\/") != property.npos) return false;
+    std::erase_if(property, [](char16_t c) { return !IsWordCharacter(c); });
+    if (std::ranges::count(kMoving, property) > 0) return false;
+  }
+  return true;
 }
 
 bool IsHarmlessMarkup(std::u16string_view markup) {

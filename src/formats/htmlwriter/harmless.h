@@ -8,6 +8,8 @@ namespace vexa {
 
 bool IsTextBlockTag(std::u16string_view name);    // "p", "h1", "div" and the like, in any letter case
 bool IsHarmlessAddress(std::u16string_view url);  // following it runs no script
+// Of a style attribute: the element stays in its text, and does not cover the page or the site that shows it.
+bool IsHarmlessStyle(std::u16string_view css);
 // Whole tags that only show something, with text between them.
 bool IsHarmlessMarkup(std::u16string_view markup);
 

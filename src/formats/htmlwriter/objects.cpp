@@ -174,7 +174,7 @@ void TQXHTMLWriter::WriteOpeningTag(const TQXTextObj& object, bool goesOn) {
       break;
     default:
       WriteParam("title", object.Name());
-      if (!hasStyle) WriteParam("style", object.Source());
+      if (!hasStyle && IsHarmlessStyle(object.Source())) WriteParam("style", object.Source());
   }
   WriteClassAttribute(WithoutDoubleQuotes(object.StyleName()), TagOfPair(object));
   if (object.ObjType() == qxobjHyperlink && !hasStyle && !htmlOpt.dontWriteStyleParam)

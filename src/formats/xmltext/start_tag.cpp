@@ -18,12 +18,17 @@ bool IsName(std::u16string_view text) {
   return !text.empty() && text.size() <= kLongestName && starts(text[0]) && std::ranges::all_of(text, goesOn);
 }
 
+// Without one no element means anything to a browser, such as the script of a stranger's text.
+bool IsNamespace(std::u16string_view name) {
+  return SameText(name.substr(0, name.find(u':')), u"xmlns");
+}
+
 void AppendEscaped(std::u16string& markup, char16_t c) {
   AppendXmlEscaped(markup, c, XmlQuotes::ByNumber);
 }
 
 StartTag& StartTag::Set(std::u16string_view name, std::u16string_view value) {
-  if (!IsName(name) || !taken_.insert(FoldAscii(name)).second) return *this;
+  if (!IsName(name) || IsNamespace(name) || !taken_.insert(FoldAscii(name)).second) return *this;
   attributes_.append(u" ").append(name).append(u"=\"");
   for (char16_t c : value) AppendEscaped(attributes_, c);
   attributes_ += u'"';

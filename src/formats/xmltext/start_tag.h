@@ -14,7 +14,7 @@ class StartTag {
  public:
   explicit StartTag(std::u16string_view name) : name_(name) {}
 
-  // These leave out what has no proper name, or that of an earlier attribute.
+  // These leave out namespaces, and what has no proper name or that of an earlier attribute.
   StartTag& Set(std::u16string_view name, std::u16string_view value);
   StartTag& SetIfAny(std::u16string_view name, std::u16string_view value);
   StartTag& SetPairs(std::u16string_view commaText);  // "a=1","b=2"

@@ -10,6 +10,7 @@
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/textobjects/nested_fields.h"
 #include "wordproc/core/textobjects/text_object.h"
 #include "wordproc/objects/annotation.h"
 
@@ -45,7 +46,8 @@ void TQXTextReaderXML::AddSingleObject(const Tag& tag, Element element) {
     case Element::Symbol: AddObject(qxobjTextObject, u"SYMBOL", Param(tag, u"name")); return;
     case Element::Rule: AddObject(qxobjHorizontalLine, Param(tag, u"name")); return;
     case Element::Object:
-      return AddObject(qxobjTextObject, Param(tag, u"guid"))->SetParams(Param(tag, u"text"));
+      return AddObject(qxobjTextObject, HarmlessFieldName(Param(tag, u"guid"), {}))
+          ->SetParams(Param(tag, u"text"));
     case Element::Field: return AddClosingHalf(*AddField(tag, u"field"));
     case Element::Image: return AddImage(tag);
     case Element::Annotation: {

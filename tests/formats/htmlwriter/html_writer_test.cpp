@@ -480,8 +480,30 @@ TEST(HtmlWriter, NoDocumentPutsAScriptIntoThePage) {
     EXPECT_TRUE(IsHarmlessMarkup(markup)) << ToUtf8(markup);
   for (const char16_t* markup :
        {u"<img src=x onerror=y>", u"<img/onerror=y>", u"<a href='&#106;avascript:x'>",
-        u"<a href=javascript:x>", u"<b a='>' onclick=x>", u"<svg>", u"<b "})
+        u"<a href=javascript:x>", u"<b a='>' onclick=x>", u"<svg>", u"<b ", u"<b style='position:fixed'>"})
     EXPECT_FALSE(IsHarmlessMarkup(markup)) << ToUtf8(markup);
+  for (const char16_t* css : {u"color:red;background-position:top", u""}) EXPECT_TRUE(IsHarmlessStyle(css));
+  for (const char16_t* css : {u"color:red; Position :fixed", u"p\\6fsition:fixed", u"/**/position:fixed",
+                              u"-webkit-transform:scale(99)", u"posi\uFFFEtion:fixed"})
+    EXPECT_FALSE(IsHarmlessStyle(css)) << ToUtf8(css);
+}
+
+// What they start or fetch would run on the computer of whoever opens the file.
+TEST(HtmlWriter, NoPageBecomesAFileWithFieldsThatStartPrograms) {
+  for (const char* page :
+       {"<textobj name=DDEAUTO source='cmd'/>", "<textobj name=' dd&#xFFFE;e' source=cmd />",
+        "<textobj name=Link source='a.xls'/>"}) {
+    const std::string rtf = LoadBytes(page, u"HTML")->AsANSIString(u"RTF");
+    EXPECT_TRUE(Holds(rtf, "{QUOTE ")) << rtf;
+  }
+  const auto link = LoadBytes("<a href='&#xE013;DDEAUTO cmd&#xE014;x&#xE015;'>b</a>", u"HTML");
+  EXPECT_EQ(link->FirstBodyPar()->GetObjectRef(0)->Source(), u"DDEAUTO cmdx");
+  const auto document = LoadBytes("<textobj name=DDE source=cmd />", u"HTML");
+  TQXTextObj& field = *document->FirstBodyPar()->GetObjectRef(0);
+  field.SetName(u"DDE");
+  EXPECT_TRUE(Holds(document->AsANSIString(u"RTF"), "{QUOTE DDE cmd}"));
+  field.SetIsFromHost(true);
+  EXPECT_TRUE(Holds(document->AsANSIString(u"RTF"), "{DDE cmd}"));
 }
 
 }  // namespace

@@ -105,6 +105,14 @@ TEST(XmlText, ReadsMoreThanItWrites) {
             R"(<ol type="i" start="2"><li><p>c</p></li></ol>)");
 }
 
+// A browser would run it.
+TEST(XmlText, NoElementIsAScript) {
+  EXPECT_EQ(Rewritten("<p><script xmlns='http://www.w3.org/1999/xhtml' src='x'>a</script></p>"),
+            "<p><script src=\"x\">a</script></p>");
+  EXPECT_EQ(Rewritten("<p><x:script xmlns:x='http://www.w3.org/1999/xhtml'>a</x:script></p>"),
+            "<p><x:script>a</x:script></p>");
+}
+
 TEST(XmlText, AFaultEndsTheReadingAndIsReported) {
   const std::pair<std::string, std::string> cases[] = {
       {"<tr>", "<tr> must be in <table>"},

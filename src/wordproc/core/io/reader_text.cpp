@@ -11,6 +11,7 @@
 #include "wordproc/core/io/reader.h"
 #include "wordproc/core/io/tag_parser.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/textobjects/nested_fields.h"
 #include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
@@ -201,8 +202,8 @@ TQXTextObj* TQXCustomTextReader::PrintTextObj(TQXTextObjType type, std::u16strin
   if (!workRTFData_ || !currentParagraph_) return nullptr;
   auto object = std::make_unique<TQXTextObj>();
   object->SetObjType(type);
-  object->SetName(type == qxobjMergeField ? UnquotedFieldName(name) : name);
-  object->SetSource(source);
+  object->SetName(WithoutFieldMarks(type == qxobjMergeField ? UnquotedFieldName(name) : name));
+  object->SetSource(WithoutFieldMarks(source));
   if (objectRenderMode_ != 0) object->_IntToRenderMode(std::exchange(objectRenderMode_, 0));
   if (half != ObjectHalf::Single)
     object->SetMode({qxobjUsedPairwise, half == ObjectHalf::Opening ? qxobjIsOpening : qxobjIsClosing});

@@ -3,12 +3,14 @@
 #include <algorithm>
 
 #include "platform/runtime/blanks.h"
+#include "platform/text/unicode.h"
 #include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
 namespace {
 
 constexpr std::u16string_view kInstruction = u"instruction", kItsSource = u"sourceofinstruction";
+constexpr std::u16string_view kMarks = u"\uE013\uE014\uE015";
 constexpr size_t kDeepestField = 50;  // the marks of deeper ones are left out
 
 // For the object's list, which has a line for each.
@@ -19,10 +21,27 @@ std::u16string InOneLine(std::u16string_view text) {
   return line;
 }
 
+enum class Harm { StartsPrograms, FetchesFilesToo };
+
+// Signs that no name has are passed over, since writers leave some of them out.
+bool Does(Harm harm, std::u16string_view instruction) {
+  constexpr std::u16string_view kFields[] = {u"dde",     u"ddeauto",     u"link",    u"import",
+                                             u"include", u"includetext", u"database"};
+  constexpr size_t kLongestName = 11, kStartingPrograms = 2;
+  std::u16string name;
+  for (const char16_t c : instruction) {
+    if (name.size() > kLongestName || (IsBlank(c) && !name.empty())) break;
+    if (const char16_t letter = FoldAscii(c); letter >= u'a' && letter <= u'z') name += letter;
+  }
+  const auto known = std::ranges::find(kFields, name);
+  return known < (harm == Harm::StartsPrograms ? kFields + kStartingPrograms : std::end(kFields));
+}
+
+constexpr std::u16string_view kAsText = u"QUOTE ";
+
 }  // namespace
 
 std::vector<InstructionPart> PartsOfInstruction(std::u16string_view instruction) {
-  constexpr std::u16string_view kMarks = u"\uE013\uE014\uE015";
   std::vector<InstructionPart> parts;
   std::vector<bool> hasResult;  // of the open fields
   size_t tooDeep = 0;
@@ -56,6 +75,12 @@ std::vector<InstructionPart> PartsOfInstruction(std::u16string_view instruction)
   return parts;
 }
 
+std::u16string WithoutFieldMarks(std::u16string_view text) {
+  std::u16string plain(text);
+  std::erase_if(plain, [](char16_t c) { return kMarks.find(c) != kMarks.npos; });
+  return plain;
+}
+
 std::u16string WithResultsOfFields(std::u16string_view instruction) {
   std::u16string text;
   int instructions = 0;  // that are open around the place
@@ -75,7 +100,20 @@ void KeepNestedFields(TQXTextObj& object, std::u16string_view instruction) {
 std::u16string WithNestedFields(const TQXTextObj& object, std::u16string instruction) {
   const std::u16string kept = object.GetExtraProp(kInstruction);
   const bool holds = !kept.empty() && object.GetExtraProp(kItsSource) == InOneLine(object.StoredSource());
-  return holds ? kept : instruction;
+  if (holds) instruction = kept;
+  if (object.IsFromHost()) return instruction;
+  // Those of other kinds come from pages and tags alone.
+  const bool isField = object.ObjType() == qxobjTextObject || object.ObjType() == qxobjCustom;
+  const Harm harm = isField ? Harm::StartsPrograms : Harm::FetchesFilesToo;
+  for (size_t at = 0;; ++at) {
+    if (Does(harm, std::u16string_view(instruction).substr(at))) instruction.insert(at, kAsText);
+    at = instruction.find(kNestedFieldStart, at);
+    if (at == instruction.npos) return instruction;
+  }
+}
+
+std::u16string HarmlessFieldName(const std::u16string& name, const std::u16string& source) {
+  return Does(Harm::FetchesFilesToo, name + u' ' + source) ? std::u16string(kAsText).append(name) : name;
 }
 
 }  // namespace vexa

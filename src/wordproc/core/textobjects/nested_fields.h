@@ -25,9 +25,13 @@ struct InstructionPart {
 };
 std::vector<InstructionPart> PartsOfInstruction(std::u16string_view instruction);
 
+std::u16string WithoutFieldMarks(std::u16string_view text);  // for all that is no such instruction
 std::u16string WithResultsOfFields(std::u16string_view instruction);
 void KeepNestedFields(TQXTextObj& object, std::u16string_view instruction);
-// The given instruction of the object, with fields where it has some. Not when a host has changed it since.
+// The given instruction of the object for a file of a word processor, with fields where it has some. Not when
+// a host has changed it since. A field that starts programs is a text there, unless a host has made it.
 std::u16string WithNestedFields(const TQXTextObj& object, std::u16string instruction);
+// For one that a web page names. There, what fetches other files is a text, too.
+std::u16string HarmlessFieldName(const std::u16string& name, const std::u16string& source);
 
 }  // namespace vexa
