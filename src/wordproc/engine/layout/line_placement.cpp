@@ -100,6 +100,7 @@ class LinePlacer {
       if (at_.stopped) break;
       NoteSpread();
       Commit(line);
+      if (GoesOnInNarrowPlace(line.text)) pages_.CountShortLine();
       start_ = line.text.end;
       spread_.lines = ++index_;
       if (start_ >= count_ || IsHopelesslyNarrow()) break;
@@ -121,6 +122,13 @@ class LinePlacer {
     const bool carriesTable = area_.cell == &par_ && par_.ChildPar()->ParagraphType() == qxIsTable;
     return settings_.Has(qxfHideEmptyParElements) ||
            (carriesTable && !settings_.Has(qxfDontHideParAboveNestedTable));
+  }
+
+  // Beyond what the columns of a table have for names and numbers.
+  bool GoesOnInNarrowPlace(const BrokenLine& line) const {
+    constexpr int kUsualLines = 4, kFewLetters = 16;
+    return index_ >= kUsualLines && line.end - line.start < kFewLetters && line.end < count_ &&
+           !par_.CharAtIs(line.end - 1, u'\n');
   }
 
   // A long text in a cell that holds hardly more than a character a line is given up at the end of the page,

@@ -229,6 +229,12 @@ void PageFlow::CountRepeated(int64_t records) {
     throw Error("Columns and tables repeat too much on so many pages");
 }
 
+void PageFlow::CountShortLine() {
+  constexpr int64_t kMost = 5;  // for each page that the document may have
+  if (++shortLines_ > kMost * settings_.document.state.maxPages)
+    throw Error("The text has too many short lines for the size of its file");
+}
+
 void PageFlow::NoteBookmark(const TQXTextObj& bookmark, const Position& at) {
   if (measuring_) return;
   // References show the number that is printed.

@@ -88,12 +88,12 @@ bool LinePainter::ShowsPieceOfAddress(const Run& run) {
     const int searched = searched_.par == par_ && searched_.to <= run.from ? searched_.to : 0;
     // Each page asks anew, and large letters have few on a page.
     const int near = std::max(searched, run.from - kLongest);
+    searched_ = {par_, run.from};
     if (!begins && text.substr(near, run.from - near + kScheme.size()).find(kScheme) == text.npos)
       return false;
     while (start > searched && run.from - start < kLongest && PartOfAddress(*par_, start - 1) != Part::End)
       --start;
     while (start < run.from && !BeginsWithAddress(text.substr(start))) ++start;
-    searched_ = {par_, run.from};
     if (start == run.from && !begins) return false;
     ReadAddress(start);
   }

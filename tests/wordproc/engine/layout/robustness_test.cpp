@@ -456,6 +456,17 @@ TEST(ImpossibleGeometry, AFileMayBoundTheCopiesOfItsHeadingRows) {
   EXPECT_EQ(ErrorOfLayout(longRow), "Columns and tables repeat too much on so many pages");
 }
 
+TEST(ImpossibleGeometry, AFileMayBoundTheShortLinesOfItsLongTexts) {
+  const auto errorOf = [](int lettersInLine, int maxPages) {
+    SmallPages test(std::string(80 * lettersInLine, 'x'), 50, lettersInLine);
+    test.document->state.maxPages = maxPages;
+    return ErrorOfLayout(test);
+  };
+  EXPECT_EQ(errorOf(10, 16), "");
+  EXPECT_EQ(errorOf(10, 15), "The text has too many short lines for the size of its file");
+  EXPECT_EQ(errorOf(20, 15), "");
+}
+
 TEST(ImpossibleGeometry, APageLowerThanALineIsAnError) {
   SmallPages test(R"(\pard\fs200 a)");
   EXPECT_EQ(ErrorOfLayout(test), "Page too small [10000]");
