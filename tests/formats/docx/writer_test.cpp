@@ -6,6 +6,7 @@
 #include "formats/docx/write/element_stream.h"
 #include "platform/runtime/error.h"
 #include "platform/text/code_pages.h"
+#include "support/growth.h"
 #include "wordproc/core/document/headings.h"
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/number_styles.h"
@@ -63,6 +64,20 @@ TEST(DocxWriter, WritesTheNamesAndTheOrderOfTheStandard) {
   };
   for (const auto& [rtf, xml] : cases) EXPECT_NE(BodyXml(rtf).find(xml), std::string::npos) << BodyXml(rtf);
   EXPECT_EQ(BodyXml("a", u"DOCX-nopageinfo,").find("sectPr"), std::string::npos);
+}
+
+TEST(DocxWriter, OpenLinksTakeTimeInStepWithTheirNumber) {
+  ExpectAtMostTimes(24, 500, 4'000, [](int count) {
+    const auto document = DocumentWithText(u"x");
+    TParagraph& par = *document->FirstBodyPar();
+    for (int tag = 1; tag <= count; ++tag)
+      par.InsertNewObject(par.CharCount(), qxobjHyperlink, ObjectHalf::Opening, 0)->SetTag(tag);
+    for (int tag = 1; tag <= count; ++tag)
+      par.InsertNewObject(par.CharCount(), qxobjHyperlink, ObjectHalf::Closing, 0)->SetTag(tag);
+    const std::clock_t start = std::clock();
+    document->AsANSIString(u"DOCX");
+    return static_cast<double>(std::clock() - start);
+  });
 }
 
 TEST(DocxWriter, ReferencesAndRestartsHoldInOtherPrograms) {

@@ -17,6 +17,13 @@ struct ErrorLog {
   std::vector<std::string> texts;
 };
 
+TEST(Names, ThatEachPageSaysAgainAreKeptOnce) {
+  TQXNameMap names;
+  for (int page = 1; page <= 3; ++page) names.Add(u"Header", {.FDestY = page});
+  ASSERT_EQ(names.Count(), 1);
+  EXPECT_EQ(names.entries[names.Find(u"HEADER")].target.FDestY, 1);
+}
+
 TEST(Links, GoWhereTheyAreToldTo) {
   struct {
     std::u16string target;

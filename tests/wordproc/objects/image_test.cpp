@@ -295,6 +295,17 @@ TEST_F(Image, AWriterPutsItWhereTheOptionsSay) {
   EXPECT_EQ(element->data.Bytes(), PictureFile(u"JPG"));
 }
 
+TEST_F(Image, AWriterLooksOnceAtTheFileOfOneThatStandsInManyPlaces) {
+  shown.SetDataCollection(document.get());
+  shown.SetObjRef(std::make_unique<TQXOImage>(document.get()))->LoadFromString(PictureFile(u"JPG"));
+  TQXCustomTextWriter writer(*document);
+  writer.filenameAndPath = FromUtf8(folder.Path("a.html"));
+  writer.opt.defImgPath = true;
+  EXPECT_EQ(writer.PrepareImageFileName(shown).fileName, u"./a_0001.JPG");
+  WriteFile(folder.Path("a_0001.JPG"), "another picture");
+  EXPECT_EQ(writer.PrepareImageFileName(shown).fileName, u"./a_0001.JPG");
+}
+
 TEST_F(Image, AsABackgroundItIsAlignedTiledOrStretched) {
   image.LoadFromString(PictureFile(u"PNG"));
   image.SetWidthTW(300);  // 20 x 10 pixels

@@ -5,6 +5,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "support/documents.h"
+#include "support/growth.h"
 #include "vexa/host/number_style.h"
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -167,6 +168,19 @@ TEST(NumberStyles, NewNumbersAndGroupsAreNotInUse) {
   const int id = styles.AddNumberStyle({.kind = qx_a, .textB = u"No", .font = u"Georgia", .indent = 100});
   EXPECT_EQ(styles.AddNumberStyle({.kind = qx_a, .textB = u"No", .font = u"GEORGIA"}), id);
   EXPECT_NE(styles.AddNumberStyle({.kind = qx_a, .textB = u"NO", .font = u"Georgia"}), id);
+}
+
+TEST(NumberStyles, OfATextThatGoesTakeTimeInStepWithAllLists) {
+  ExpectAtMostTimes(40, 50, 800, [](int lists) {
+    const auto document = DocumentWithText(u"x");
+    TQXRTFProps& props = *document->RTFProps();
+    std::array<TQXRTFNumberingStyle*, 3> levels;
+    for (int list = 0; list < lists; ++list) props.NumberStyles().AddOutlineGroup(levels, props.NumberStyles().AddOutlineGroup(levels, 0));
+    props.NumberStyles().Add({}, document->InRTFProps());
+    const std::clock_t start = std::clock();
+    props.TextGoes(*document, StylesFate::TextsGo);
+    return static_cast<double>(std::clock() - start);
+  });
 }
 
 TEST(NumberStyles, HostsChangeAndDeleteThem) {
