@@ -53,7 +53,7 @@ bool NumbersItsOwnPages(const Settings& settings) {
 uint64_t HashOfStyles(uint64_t hash, const TQXRTFStyleCollection& styles) {
   for (int index = 0; index < styles.Count(); ++index) {
     const TQXRTFStyleElement& style = *styles.Items(index);
-    hash = style.TextStyle().Fingerprint(HashOf(hash, style.ID()));
+    hash = style.TextStyle().Fingerprint(HashOf(hash, &style, style.ID()));  // lists go on by it
   }
   return hash;
 }

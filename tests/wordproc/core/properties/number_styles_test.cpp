@@ -175,7 +175,8 @@ TEST(NumberStyles, OfATextThatGoesTakeTimeInStepWithAllLists) {
     const auto document = DocumentWithText(u"x");
     TQXRTFProps& props = *document->RTFProps();
     std::array<TQXRTFNumberingStyle*, 3> levels;
-    for (int list = 0; list < lists; ++list) props.NumberStyles().AddOutlineGroup(levels, props.NumberStyles().AddOutlineGroup(levels, 0));
+    for (int list = 0; list < lists; ++list)
+      props.NumberStyles().AddOutlineGroup(levels, props.NumberStyles().AddOutlineGroup(levels, 0));
     props.NumberStyles().Add({}, document->InRTFProps());
     const std::clock_t start = std::clock();
     props.TextGoes(*document, StylesFate::TextsGo);
