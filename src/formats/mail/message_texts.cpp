@@ -85,12 +85,9 @@ Rank RankOf(const Texts& texts) {
   return best;
 }
 
-// Of related parts. A text that no page can name is a footer that a server has added. A set of frames shows
-// nothing by itself.
-bool StandsBehind(const Texts& first, const TMimePart& next) {
-  const bool hasAddress = !next.contentID.empty() || !next.location.empty();
-  return first.empty() || (!hasAddress && (IsPage(next) || next.Is("text", "plain"))) ||
-         (IsPage(*first.front()) && !IsSeen(*first.front()));
+// A text among related parts that no page can name is a footer that a server has added.
+bool IsFooter(const TMimePart& part) {
+  return part.contentID.empty() && part.location.empty() && (IsPage(part) || part.Is("text", "plain"));
 }
 
 }  // namespace
@@ -113,7 +110,7 @@ Texts TextsIn(const TMimePart& part, bool repeatsPages) {
   Texts texts;
   const bool isSequence = part.secondary != "alternative" && part.secondary != "related" && !repeatsPages;
   const TMimePart* page = nullptr;  // the part before, if it is one
-  Rank best = kNothing;             // of the alternatives
+  Rank best = kNothing;             // of the alternatives, or of the first of related parts
   for (const TMimePart& sub : part.subParts) {
     if (IsReturned(sub, part)) continue;
     const TMimePart* before = std::exchange(page, IsPage(sub) ? &sub : nullptr);
@@ -125,7 +122,9 @@ Texts TextsIn(const TMimePart& part, bool repeatsPages) {
         texts = ofSub;
         best = rank;
       }
-    } else if (part.secondary != "related" || StandsBehind(texts, sub)) {
+    } else if (part.secondary != "related" || best <= kEmptyPage || IsFooter(sub)) {
+      // A set of frames shows nothing by itself.
+      if (texts.empty()) best = RankOf(ofSub);
       texts.insert(texts.end(), ofSub.begin(), ofSub.end());
     }
   }
