@@ -25,9 +25,10 @@ void RequireMemory(cairo_t* cairo) {
   if (cairo_status(cairo) == CAIRO_STATUS_NO_MEMORY) throw std::bad_alloc();
 }
 
-// A clip whose edges are all level or upright is kept as boxes by the drawing library, which ends the process
-// when some of them lie between pixels and a line runs past them. One slanted edge, out of sight, has it kept
-// as a path.
+// A path whose edges are all level or upright is taken as boxes by the drawing library, which is not safe: as
+// a clip between pixels it ends the process when a line runs past it, and under an operator that also changes
+// what is around the path, boxes that reach out of the picture overwrite the stack. One slanted edge, out of
+// sight, prevents that.
 void AddSlant(cairo_t* cairo) {
   cairo_move_to(cairo, -2, -2);
   cairo_line_to(cairo, -1, -1);
@@ -249,6 +250,7 @@ void RasterSurface::CoverShapes(cairo_t* cairo) {
     }
     cairo_new_path(cairo);
     AddPath(cairo, *shape.path);
+    AddSlant(cairo);
     cairo_set_fill_rule(cairo, shape.winding ? CAIRO_FILL_RULE_WINDING : CAIRO_FILL_RULE_EVEN_ODD);
     cairo_fill(cairo);
   }

@@ -523,5 +523,24 @@ TEST(RasterContext, DrawsLinesPastHolesBetweenPixels) {
   EXPECT_EQ(kWhitePixel, bitmap.Pixel(11, 0));
 }
 
+// The drawing library would write beyond its memory.
+TEST(RasterContext, MovesAClipThatReachesOutOfThePicture) {
+  TBitmap bitmap(60, 60);
+  {
+    RasterContext dc(bitmap);
+    dc.BeginPath();
+    dc.Rectangle({-1000, 10, 1000, 21});
+    dc.Rectangle({20, -1000, 31, 1000});
+    dc.EndPath();
+    dc.SelectClipPath(ClipMode::And);
+    dc.OffsetClip(2, 3);
+    dc.FillRect({0, 0, 60, 60}, kBlack);
+  }
+  EXPECT_EQ(kBlack, bitmap.Pixel(2, 13));
+  EXPECT_EQ(kBlack, bitmap.Pixel(22, 59));
+  EXPECT_EQ(kWhitePixel, bitmap.Pixel(2, 12));
+  EXPECT_EQ(kWhitePixel, bitmap.Pixel(21, 59));
+}
+
 }  // namespace
 }  // namespace vexa
