@@ -167,12 +167,14 @@ int ContextRules::KindOf(const OpenTag& element) {
   return KindOfNumbers(std::move(numbers));
 }
 
-bool ContextRules::Fits(const SelectorPart& part, char32_t kind) const {
-  return std::ranges::includes(*namesOfKind_[kind], part.names);
+bool ContextRules::Fits(const SelectorPart& part, char32_t kind) {
+  return std::ranges::all_of(part.names, [&](int name) {
+    --stepsLeft_;
+    return std::ranges::binary_search(*namesOfKind_[kind], name);
+  });
 }
 
 bool ContextRules::Fits(const ContextRule& rule, const Path& path) {
-  --stepsLeft_;
   if (!Fits(rule.parts.back(), path[0])) return false;
   size_t at = 0;
   for (size_t part = rule.parts.size() - 1; part > 0; --part) {
@@ -198,9 +200,10 @@ const std::vector<const ContextRule*>& ContextRules::For(int kind, const OpenTag
   for (const int name : *namesOfKind_[kind])
     for (const ContextRule* rule : byName_[name])
       if (stepsLeft_ > 0 && Fits(*rule, known->first)) found.push_back(rule);
-  std::ranges::sort(found, std::greater(),
-                    [](const ContextRule* rule) { return std::pair(rule->weight, rule->order); });
-  if (found.size() > kMostRulesOfElement) found.resize(kMostRulesOfElement);
+  const auto strongest = found.begin() + std::min(found.size(), kMostRulesOfElement);
+  std::ranges::partial_sort(found, strongest, std::greater(),
+                            [](const ContextRule* rule) { return std::pair(rule->weight, rule->order); });
+  found = std::vector(found.begin(), strongest);  // without the memory for all
   return found;
 }
 

@@ -70,7 +70,7 @@ class ContextRules {
   int KindOfNumbers(std::vector<int> numbers);
   std::optional<int> ReadPlaces(std::u16string_view text);  // their name
   bool ReadPart(std::u16string_view text, ContextRule& rule, SelectorPart& part);
-  bool Fits(const SelectorPart& part, char32_t kind) const;
+  bool Fits(const SelectorPart& part, char32_t kind);
   bool Fits(const ContextRule& rule, const Path& path);
 
   std::deque<ContextRule> rules_;
