@@ -1,6 +1,8 @@
 #include "wordproc/engine/layout/page_counts.h"
 
+#include <optional>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "wordproc/core/pages/page.h"
@@ -37,7 +39,10 @@ void UpdatePageCounts(TQXRTFDataBlock& body, bool inBody) {
   if (fields.empty()) return;
 
   const auto pagesOfInnerTexts = PagesOfInnerTexts(body);
+  std::optional<SpanWalk> spans;
+  const TParagraph* walked = nullptr;
   for (const auto& [par, pos] : fields) {
+    if (std::exchange(walked, par) != par) spans.emplace(*par);
     TQXTextObj* field = par->GetObjectRef(pos);
     TQXVirtPage* page = nullptr;
     if (par->RTFData() == &body)
@@ -51,7 +56,8 @@ void UpdatePageCounts(TQXRTFDataBlock& body, bool inBody) {
                                     .posInPar = pos,
                                     .pageNumber = page->RTFPageNr() - page->info.pagenrOffset,
                                     .currPage = page,
-                                    .sectionID = page->SectionID()},
+                                    .sectionID = page->SectionID(),
+                                    .spans = &*spans},
                                    size);
   }
 }
