@@ -382,7 +382,8 @@ void TQXHTMLWriter::WriteEmbeddedImage(const TQXTextObj& object) {
     if (auto drawn =
             picture->CompressEx({.extension = picture->FileExtension(),
                                  .metafilesToo = true,
-                                 .metafilePixels = DrawnMetafiles().PixelsOf(*metafile, QXCSSPixelsPerInch)}))
+                                 .metafilePixels = DrawnMetafiles().PixelsOf(*metafile, QXCSSPixelsPerInch),
+                                 .drawing = &DrawnMetafiles().drawing}))
       metafile->png = std::move(drawn->bytes);
   const auto type = std::ranges::find_if(kImageTypes, [&](const ImageType& each) {
     return metafile ? SameText(each.kind, u"PNG") : picture->DataIs(each.kind);

@@ -37,6 +37,19 @@ bool RasterContext::Exhausted() const {
   return surface_->Exhausted();
 }
 
+double RasterContext::PixelCount() const {
+  const TQXRect whole = surface_->Bounds();
+  return double(whole.Width()) * whole.Height();
+}
+
+double RasterContext::Work() const {
+  return surface_->Work();
+}
+
+void RasterContext::LimitWork(double most) {
+  surface_->LimitWork(most);
+}
+
 double RasterContext::VisiblePixels(const TQXRect& bounds) const {
   TQXRect clip = surface_->ClipBounds();
   double width = double(std::min(bounds.right, clip.right)) - std::max(bounds.left, clip.left);
@@ -171,8 +184,9 @@ void RasterContext::Fill(const Path& path) {
   Path snapped = SnapArea(path);
   TQXRect bounds = snapped.PixelBounds();
   const TQXRect clip = surface_->ClipBounds();
-  if (!surface_->Spend(VisiblePixels(bounds) / 4 + FillWork(snapped, clip.Height(), clip.top) + BrushWork()))
-    return;
+  PointF corner, opposite;
+  const double edges = snapped.IsRectangle(corner, opposite) ? 0 : FillWork(snapped, clip.Height(), clip.top);
+  if (!surface_->Spend(VisiblePixels(bounds) / 4 + edges + BrushWork())) return;
   auto shape = [&](cairo_t* cairo) {
     if (surface_->Monochrome()) cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);
     cairo_set_fill_rule(cairo, State().winding ? CAIRO_FILL_RULE_WINDING : CAIRO_FILL_RULE_EVEN_ODD);
@@ -233,6 +247,11 @@ void RasterContext::Stroke(const Path& path) {
   constexpr double kMostDashes = 1e5;
   if (!dashes.empty() && lines.Length() > kMostDashes * std::accumulate(dashes.begin(), dashes.end(), 0.0))
     dashes.clear();
+  // Each of them is an outline.
+  constexpr double kDash = 3000, kDashRow = 200;
+  if (!dashes.empty() && !surface_->Spend((kDash + kDashRow * width) * dashes.size() / 2 * lines.Length() /
+                                          std::accumulate(dashes.begin(), dashes.end(), 0.0)))
+    return;
   // Nor those of a scribble, of which each dash crosses many others.
   constexpr double kMostCrossings = 3e6;
   if (!dashes.empty()) {

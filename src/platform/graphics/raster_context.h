@@ -43,6 +43,10 @@ class RasterContext : public DeviceContext {
   void TransparentTransfer(const TQXRect& target, const TBitmap& bitmap, const TQXRect& part,
                            Colour transparent) override;
   bool Exhausted() const override;
+  double PixelCount() const;
+  // What was drawn has taken, and may take at most, in nanoseconds of a common machine.
+  double Work() const;
+  void LimitWork(double most);
 
  protected:
   void MappingChanged(Mapping change) override;

@@ -214,7 +214,7 @@ void RasterContext::GradientFill(std::span<const GradientVertex> vertices, std::
     // A mesh takes time by its whole extent, however little of it can be seen.
     constexpr double kLargestMesh = 32768;
     if (mode == GradientMode::Triangles && std::max(b.x - a.x, b.y - a.y) > kLargestMesh) continue;
-    const int workPerPixel = mode == GradientMode::Triangles ? 16 : 2;
+    const int workPerPixel = mode == GradientMode::Triangles ? 32 : 2;
     const TQXRect bounds{Trunc(a.x), Trunc(a.y), Trunc(b.x + 1), Trunc(b.y + 1)};
     if (!surface_->Spend(VisiblePixels(bounds) * workPerPixel)) return;
     cairo_t* cairo = surface_->Cairo();

@@ -99,6 +99,8 @@ class RasterSurface {
     return !Exhausted();
   }
   bool Exhausted() const { return work_ > budget_; }
+  double Work() const { return work_; }
+  void LimitWork(double most) { budget_ = std::min(budget_, most); }
 
  private:
   struct Kept {

@@ -16,6 +16,7 @@
 namespace vexa {
 
 class DeviceContext;
+class SharedWork;
 
 class Metafile {
  public:
@@ -63,6 +64,7 @@ using TakeLargePicture = std::function<void(const TQXRect& target, int64_t recor
 bool PlayOn(DeviceContext& context, std::span<const uint8_t> emf, const TQXRect& target,
             CommandTrust trust = CommandTrust::None, const TakeLargePicture& take = {});
 // Draws stretched into a rectangle of a bitmap. False when the records end early; what came before is drawn.
-bool PlayIntoBitmap(std::span<const uint8_t> emf, TBitmap& bitmap, const TQXRect& target);
+bool PlayIntoBitmap(std::span<const uint8_t> emf, TBitmap& bitmap, const TQXRect& target,
+                    SharedWork* work = nullptr);
 
 }  // namespace vexa

@@ -2,6 +2,7 @@
 
 #include "platform/graphics/raster_context.h"
 #include "platform/playback/metafile.h"
+#include "platform/playback/shared_work.h"
 #include "platform/runtime/numbers.h"
 
 namespace vexa {
@@ -117,10 +118,10 @@ bool PlayOn(DeviceContext& context, std::span<const uint8_t> emf, const TQXRect&
   return RecordPlayer(context, trust, take).Play(emf);
 }
 
-bool PlayIntoBitmap(std::span<const uint8_t> emf, TBitmap& bitmap, const TQXRect& target) {
+bool PlayIntoBitmap(std::span<const uint8_t> emf, TBitmap& bitmap, const TQXRect& target, SharedWork* work) {
   if (bitmap.Empty()) return false;
   RasterContext context(bitmap);
-  const bool played = PlayOn(context, emf, target);
+  const bool played = work ? work->PlayOn(context, emf, target) : PlayOn(context, emf, target);
   context.RequireWhole();
   return played;
 }

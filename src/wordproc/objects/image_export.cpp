@@ -82,12 +82,12 @@ std::u16string ImageFileName(const QXObjectFile& file, std::u16string_view exten
 
 }  // namespace
 
-TBitmap QXMetafilePixels(const TPicture& metafile, TQXSize size) {
+TBitmap QXMetafilePixels(const TPicture& metafile, TQXSize size, SharedWork* work) {
   constexpr int kLargestSide = 6000;
   if (std::max(size.cx, size.cy) > kLargestSide)
     QXFitSizeAspect(size.cx, size.cy, kLargestSide, kLargestSide);
   TBitmap bitmap(std::clamp(size.cx, 1, kLargestSide), std::clamp(size.cy, 1, kLargestSide));
-  PlayIntoBitmap(metafile.Bytes(), bitmap, {0, 0, bitmap.Width(), bitmap.Height()});
+  PlayIntoBitmap(metafile.Bytes(), bitmap, {0, 0, bitmap.Width(), bitmap.Height()}, work);
   return bitmap;
 }
 
@@ -102,7 +102,7 @@ std::optional<QXCompressedImage> TQXOCustomImage::CompressEx(const QXCompressReq
       size = {MulDiv(twips.cx, QXDrawnMetafiles::kDotsPerInch, kTwipsPerInch),
               MulDiv(twips.cy, QXDrawnMetafiles::kDotsPerInch, kTwipsPerInch)};
     }
-    return QXCompressedImage{u"PNG", CompactPng(QXMetafilePixels(*Graphic(), size)), false};
+    return QXCompressedImage{u"PNG", CompactPng(QXMetafilePixels(*Graphic(), size, request.drawing)), false};
   }
   const ImageKind kind = Graphic()->Kind();
   if (kind == ImageKind::Jpeg || (kind != ImageKind::Bmp && !jpegOnly)) return std::nullopt;
@@ -148,8 +148,10 @@ std::u16string TQXOCustomImage::SaveToFile(const QXObjectFile& file) {
 
   std::optional<QXCompressedImage> compressed;
   if (file.compress)
-    compressed =
-        CompressEx({.extension = CurrentExt(), .metafilesToo = true, .metafilePixels = file.metafilePixels});
+    compressed = CompressEx({.extension = CurrentExt(),
+                             .metafilesToo = true,
+                             .metafilePixels = file.metafilePixels,
+                             .drawing = file.drawing});
   if (compressed && compressed->betterKeepData) Keep(*compressed);
   std::string storage;
   const std::string_view bytes = compressed       ? compressed->bytes

@@ -6,10 +6,12 @@
 
 namespace vexa {
 
+class SharedWork;
+
 // How many a box has in print, which may be turned.
 TQXSize QXPixelsOnPaper(const DeviceContext& dc, const TQXRect& box);
 
 // On white. A size that no page could use is made smaller.
-TBitmap QXMetafilePixels(const TPicture& metafile, TQXSize size);
+TBitmap QXMetafilePixels(const TPicture& metafile, TQXSize size, SharedWork* work = nullptr);
 
 }  // namespace vexa

@@ -5,6 +5,7 @@
 #include "platform/images/formats.h"
 #include "platform/metafile/recorder.h"
 #include "platform/playback/metafile.h"
+#include "platform/playback/shared_work.h"
 
 namespace vexa {
 namespace {
@@ -346,6 +347,23 @@ TEST(Player, OfVeryLargeMaskedPicturesTheSamePixelsStay) {
   const uint8_t* row = shown->Row(shown->Height() - 1);
   EXPECT_EQ(0, row[4 * (kHidden / 2 - 1) + 3]);
   EXPECT_EQ(255, row[4 * (kHidden / 2) + 3]);
+}
+
+// Each of a document is drawn in time, but hundreds of them are not.
+TEST(Player, MetafilesShareWhatTheyTakeBeyondTheirSize) {
+  constexpr int32_t kSide = 2000;
+  SharedWork work;
+  const auto isWhole = [&](int32_t ellipses) {
+    RecordingContext recording(kMM100, kMM100);
+    for (int32_t i = 0; i < ellipses; ++i) recording.Ellipse({0, 0, 9, 9});
+    recording.FillRect({0, 0, 9, 9}, kRed);
+    TBitmap bitmap(kSide, kSide);
+    PlayIntoBitmap(recording.Finish(), bitmap, bitmap.Bounds(), &work);
+    return bitmap.Pixel(kSide / 2, kSide / 2) == kRed;
+  };
+  EXPECT_TRUE(isWhole(1000));
+  EXPECT_FALSE(isWhole(1500));
+  EXPECT_TRUE(isWhole(1));
 }
 
 TEST(Player, EndlessWorkIsRefused) {

@@ -8,6 +8,7 @@
 #include "platform/canvas/picture.h"
 #include "platform/graphics/command_numbers.h"
 #include "platform/graphics/raster_context.h"
+#include "platform/playback/shared_work.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/record_view.h"
 
@@ -20,6 +21,7 @@ struct ThumbnailParts {
     std::vector<std::pair<TQXPoint, Colour>> pixels;
   };
   std::unordered_map<int32_t, TBitmap> pictures;
+  SharedWork work;
   int64_t pixelBudget = 1 << 26;  // to decode, since a few bytes can stand for a large picture
   std::unordered_map<int32_t, Drawing> drawings;
   std::vector<std::pair<int32_t, PointF>> again;  // what the page in work shows of them, and where
@@ -216,7 +218,7 @@ bool TQXPDFDevice::PlayOnThumbnail(std::span<const uint8_t> records, CommandTrus
   if (!FThumbnailParts) FThumbnailParts = std::make_shared<ThumbnailParts>();
   {
     ThumbnailContext context(*FThumbNail, *FThumbnailParts);
-    PlayOn(context, records, area, trust);
+    FThumbnailParts->work.PlayOn(context, records, area, trust);
     context.RequireWhole();
   }
   FThumbnailParts->DrawAgain(*FThumbNail);

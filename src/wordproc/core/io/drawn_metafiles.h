@@ -11,6 +11,7 @@
 
 #include "platform/canvas/picture.h"
 #include "platform/playback/metafile.h"
+#include "platform/playback/shared_work.h"
 #include "wordproc/core/fwd.h"
 
 namespace vexa {
@@ -30,6 +31,7 @@ class QXDrawnMetafiles {
 
   Picture* Find(const TQXTextObj& place);  // the same for equal ones; null for other pictures
   TQXSize PixelsOf(const Picture& picture, int dotsPerInch = kDotsPerInch) const;
+  SharedWork drawing;
 
   // Converts to old records with what is left for their growth. A logo is the same on each page.
   template <class Convert>

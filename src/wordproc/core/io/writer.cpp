@@ -172,12 +172,12 @@ std::u16string TQXCustomTextWriter::SaveImageFile(const TQXTextObj& textObj) {
     name = known->second.name;
   try {
     if (name.empty())
-      name =
-          object.SaveToFile({.folder = FileFolder(target),
-                             .name = FileNameOnly(target),
-                             .numbered = true,
-                             .compress = true,
-                             .metafilePixels = metafile ? DrawnMetafiles().PixelsOf(*metafile) : TQXSize{}});
+      name = object.SaveToFile({.folder = FileFolder(target),
+                                .name = FileNameOnly(target),
+                                .numbered = true,
+                                .compress = true,
+                                .metafilePixels = metafile ? DrawnMetafiles().PixelsOf(*metafile) : TQXSize{},
+                                .drawing = &DrawnMetafiles().drawing});
     if (metafile) metafile->reference = name;
     if (picture) pictureFiles_[&object] = {*picture, name};
   } catch (const Error& error) {
@@ -211,6 +211,7 @@ QXImageReference TQXCustomTextWriter::PrepareImageFileName(TQXTextObj& textObj) 
         object->SaveToFile({.name = u"image" + IntToStr16(std::ssize(EmbeddedElements())),
                             .compress = true,
                             .metafilePixels = metafile ? DrawnMetafiles().PixelsOf(*metafile) : TQXSize{},
+                            .drawing = &DrawnMetafiles().drawing,
                             .destination = &element.data});
     element.location = object->LocationURL();
     element.shown = object;

@@ -23,6 +23,7 @@
 namespace vexa {
 
 class ComponentWriter;
+class SharedWork;
 class TQXRTFEngineBasis;
 struct StoredComponent;
 struct TQXReadOleData;
@@ -87,7 +88,8 @@ struct QXBackgroundPlace {
 struct QXCompressRequest {
   std::u16string extension = {};  // what the data is now; "USEJPG" asks for a JPEG in any case
   bool metafilesToo = false;
-  TQXSize metafilePixels = {};  // as many as a metafile gets; nothing for its own size at 200 dots an inch
+  TQXSize metafilePixels = {};    // as many as a metafile gets; nothing for its own size at 200 dots an inch
+  SharedWork* drawing = nullptr;  // of all metafiles
 };
 
 struct QXCompressedImage {
@@ -103,6 +105,7 @@ struct QXObjectFile {
   bool numbered = false;     // "_0001", or the next number that is free
   bool compress = false;
   TQXSize metafilePixels = {};           // as in QXCompressRequest
+  SharedWork* drawing = nullptr;         // likewise
   TMemoryStream* destination = nullptr;  // takes the bytes in place of the file
 };
 
