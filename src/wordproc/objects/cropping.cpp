@@ -90,7 +90,7 @@ class PartOfPicture : public PictureRows {
       std::fill_n(pixels, size_t(width) * step_, kWhite);
       if (hasAlpha) std::fill_n(alpha, width, kOpaque);
     }
-    if (y < 0 || y >= whole_->height) return;
+    if (y < 0 || y >= whole_->height || left >= right) return;
     for (; read_ <= y; ++read_) whole_->Next(row_.data(), alpha_.data());
     const auto from = static_cast<size_t>(left), to = static_cast<size_t>(left - part_.left),
                count = static_cast<size_t>(right - left);
