@@ -492,9 +492,13 @@ TEST(HtmlWriter, NoDocumentPutsAScriptIntoThePage) {
 TEST(HtmlWriter, NoPageBecomesAFileWithFieldsThatStartPrograms) {
   for (const char* page :
        {"<textobj name=DDEAUTO source='cmd'/>", "<textobj name=' dd&#xFFFE;e' source=cmd />",
-        "<textobj name=Link source='a.xls'/>"}) {
+        "<textobj name=Link source='a.xls'/>", "<textobj name='DDE&quot;cmd&quot;'/>"}) {
     const std::string rtf = LoadBytes(page, u"HTML")->AsANSIString(u"RTF");
     EXPECT_TRUE(Holds(rtf, "{QUOTE ")) << rtf;
+  }
+  for (const std::u16string name : {u"Link", u"Link_2 a"}) {  // fields of a host
+    const auto saved = LoadBytes("<textobj name='" + ToUtf8(name) + "'/>", u"HTML");
+    EXPECT_EQ(saved->FirstBodyPar()->GetObjectRef(0)->Name(), name);
   }
   const auto link = LoadBytes("<a href='&#xE013;DDEAUTO cmd&#xE014;x&#xE015;'>b</a>", u"HTML");
   EXPECT_EQ(link->FirstBodyPar()->GetObjectRef(0)->Source(), u"DDEAUTO cmdx");

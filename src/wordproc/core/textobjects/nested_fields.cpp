@@ -23,18 +23,24 @@ std::u16string InOneLine(std::u16string_view text) {
 
 enum class Harm { StartsPrograms, FetchesFilesToo };
 
-// Signs that no name has are passed over, since writers leave some of them out.
+// Signs beyond ASCII are passed over, since writers leave some of them out. A name alone, as a host may give
+// it to a field of its own, does nothing.
 bool Does(Harm harm, std::u16string_view instruction) {
   constexpr std::u16string_view kFields[] = {u"dde",     u"ddeauto",     u"link",    u"import",
                                              u"include", u"includetext", u"database"};
   constexpr size_t kLongestName = 11, kStartingPrograms = 2;
+  const auto endsName = [](char16_t c) {
+    return IsBlank(c) || c == u'"' || c == u'\\' || kMarks.find(c) != kMarks.npos;
+  };
   std::u16string name;
-  for (const char16_t c : instruction) {
-    if (name.size() > kLongestName || (IsBlank(c) && !name.empty())) break;
-    if (const char16_t letter = FoldAscii(c); letter >= u'a' && letter <= u'z') name += letter;
+  for (; !instruction.empty() && name.size() <= kLongestName; instruction.remove_prefix(1)) {
+    const char16_t c = instruction[0];
+    if (endsName(c) && !name.empty()) break;
+    if (!endsName(c) && c <= u'~') name += FoldAscii(c);
   }
   const auto known = std::ranges::find(kFields, name);
-  return known < (harm == Harm::StartsPrograms ? kFields + kStartingPrograms : std::end(kFields));
+  return known < (harm == Harm::StartsPrograms ? kFields + kStartingPrograms : std::end(kFields)) &&
+         !Trim(instruction).empty();
 }
 
 constexpr std::u16string_view kAsText = u"QUOTE ";
