@@ -120,11 +120,14 @@ class ReaderTraces {
   }
   void Keep() { kept_ = true; }
   // The text, and the notes, boxes and headers that came with it.
-  void Settle(const TQXRTFDataBlock& text, bool isPiece) const {
+  void Settle(TQXRTFDataBlock& text, bool isPiece) const {
     std::vector<TQXRTFDataBlock*> texts;
-    for (const auto& block : document_.Blocks()) {
-      if (block.get() != &text && block->ID() <= lastBlockID_) continue;
-      texts.push_back(block.get());
+    const auto& blocks = document_.Blocks();
+    if (text.ID() <= lastBlockID_) texts.push_back(&text);
+    for (auto block = std::ranges::upper_bound(blocks, lastBlockID_, {}, &TQXRTFDataBlock::ID);
+         block != blocks.end(); ++block)
+      texts.push_back(block->get());
+    for (TQXRTFDataBlock* block : texts) {
       if (!reader_.load.fieldsHaveLook) GiveFieldsTheLookOfTheirText(*block);
       if (reader_.load.plainText)
         for (TParagraph* par = block->_FirstPar(); par; par = par->Next())
@@ -156,8 +159,9 @@ class ReaderTraces {
 class HeadersSetAside {
  public:
   HeadersSetAside(TQXRTFDataCollectionBase& document, bool wanted) : document_(document) {
+    if (!wanted) return;
     for (const auto& block : document.Blocks()) {
-      if (!wanted || !IsHeaderOrFooter(*block)) continue;
+      if (!IsHeaderOrFooter(*block)) continue;
       kinds_.emplace_back(block->ID(), block->Kind());
       block->SetKind(qxIsDeleted);
     }
@@ -414,6 +418,7 @@ class TQXRTFDataCollectionBase::Load {
     if (first) names_.Settle(first, loaded.LastPar());
     document_.StatusMsg(kLoadStatus, u"inserting...");
     TQXRTFDataBlock* dest = at.par->RTFData();
+    const int loadedID = loaded.ID();
     const InsertOptions options{.splitDestPar = insert_ && request_.splitPar && at.par->CharCount() > 0,
                                 .useFirstLoadedParProps = words_.Has(u"-overwriteparattr,")};
     std::optional<TextPlace> end;
@@ -424,7 +429,8 @@ class TQXRTFDataCollectionBase::Load {
       end = PasteTableIntoTable(loaded, at, options, reader_->opt.dontNestTable);
     }
     if (!end) end = document_.InsertRTFData(&loaded, dest, at, options);
-    document_.DeleteRTFData(&loaded);
+    // Mostly it has gone already.
+    if (document_.FindItemID(loadedID)) document_.DeleteRTFData(&loaded);
     document_.TransactionCommit(false, true);
     if (insert_ && *end && cursor_.RTFData() == dest) cursor_.SetPlace(*end);
   }
