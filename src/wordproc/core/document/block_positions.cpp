@@ -49,24 +49,18 @@ bool TQXRTFDataBlock::ParagraphFastFind(const TParagraph* par) const {
 }
 
 ParagraphAddress TQXRTFDataBlock::GetParagraphNr(const TParagraph* par) const {
-  if (!par) return {};
-  const TParagraph* top = par;
-  const TParagraph* second = nullptr;
-  while (top->ParentPar()) second = std::exchange(top, top->ParentPar());
-  ParagraphAddress address{.firstLevelNr = top->SiblingNr() + 1};
-  if (!second) return address;
-  address.secondLevelNr = second->SiblingNr() + 1;
-  for (const TParagraph* passed = second; passed && passed != par; passed = passed->NextWithin(second))
-    ++address.childNr;
+  ParagraphAddress address;
+  for (; par; par = par->ParentPar()) address.push_back(par->SiblingNr());
+  std::ranges::reverse(address);
   return address;
 }
 
 TParagraph* TQXRTFDataBlock::ParagraphFind(const ParagraphAddress& address) const {
-  TParagraph* top = paragraphs_.At(std::max(address.firstLevelNr, 1) - 1);
-  if (!top || address.secondLevelNr <= 0) return top;
-  TParagraph* const second = top->Children(address.secondLevelNr - 1);
-  TParagraph* par = second;
-  for (int step = 0; par && step < address.childNr; ++step) par = par->NextWithin(second);
+  TParagraph* par = nullptr;
+  for (const int nr : address) {
+    par = par ? par->Children(nr) : paragraphs_.At(nr);
+    if (!par) break;
+  }
   return par;
 }
 

@@ -28,13 +28,9 @@ class SectionPages;
 class TQXRTFDataContents;
 class TQXRtfStrings;
 
-// Names a paragraph without pointing at it. All count from 1, and 0 means that there is no such level.
-struct ParagraphAddress {
-  int firstLevelNr = 0;   // among the top-level paragraphs
-  int secondLevelNr = 0;  // among the children of that one
-  int childNr = 0;        // among all descendants of that child, depth first
-  bool operator==(const ParagraphAddress&) const = default;
-};
+// Names a paragraph without pointing at it: its place among its siblings, behind the places of all that it
+// lies in. None has an empty one.
+using ParagraphAddress = std::vector<int>;
 
 // The page for a header, footer, footnote or text box.
 struct SpecialPageSetup {

@@ -304,7 +304,7 @@ void TQuorileUndoObject::KeepPlaceOf(TParagraph& par) {
   wasOnlyRow_ = par.ParagraphType() == qxIsTableRow && parent && parent->ParagraphType() == qxIsTable &&
                 parent->ChildrenCount() == 1 && !document_.UndoState().InUndoOrRedo();
   const TParagraph& kept = wasOnlyRow_ ? *parent : par;
-  address_ = kept.ParentPar() ? par.RTFData()->GetParagraphNr(kept.ParentPar()) : ParagraphAddress{};
+  address_ = par.RTFData()->GetParagraphNr(kept.ParentPar());
   siblingNr_ = kept.SiblingNr();
   wasWholeText_ = !kept.ParentPar() && !kept.PrevPar() && !kept.NextPar();
   properties_ = std::make_unique<Properties>(kept);
@@ -421,7 +421,7 @@ void TQuorileUndoObject::RestoreBlock(TQXRTFDataBlock& block) {
 
 TParagraph* TQuorileUndoObject::Reinsert(TQXRTFDataBlock& block) {
   TParagraph* parent = nullptr;
-  if (address_ != ParagraphAddress{} && !(parent = block.ParagraphFind(address_))) return nullptr;
+  if (!address_.empty() && !(parent = block.ParagraphFind(address_))) return nullptr;
   // A layout makes an empty paragraph of a table that has no row.
   if (parent && properties_->type == qxIsTableRow && properties_->parentKind == qxIsTable &&
       parent->ParagraphType() == qxIsSTDPar && parent->IsEmpty())

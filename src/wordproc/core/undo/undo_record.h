@@ -54,7 +54,7 @@ class TQuorileUndoObject : public TQXUndoObject {
   int blockId_;
   TQXUndoType type_;
   TQXUndoKind kind_ = qxutNone;
-  ParagraphAddress address_;  // for qxuInsertPar that of the parent, and all 0 on the top level
+  ParagraphAddress address_;  // for qxuInsertPar that of the parent; empty on the top level
   int siblingNr_ = 0;         // for qxuInsertPar
   bool wasOnlyRow_ = false;   // the copy is the table around it
   bool wasWholeText_ = false;

@@ -122,8 +122,8 @@ TEST_F(Block, PositionsAndAddressesLeadBackToTheirParagraphs) {
     EXPECT_EQ(body.ParagraphFind(body.GetParagraphNr(par)), par);
   }
   EXPECT_EQ(body.GetPosition(body.FindParWithText(u"c"), 0), 5);
-  EXPECT_EQ(body.GetParagraphNr(body.FindParWithText(u"e")), (ParagraphAddress{2, 1, 3}));
-  EXPECT_EQ(body.ParagraphFind({2, 1, 4}), nullptr);
+  EXPECT_EQ(body.GetParagraphNr(body.FindParWithText(u"e")), (ParagraphAddress{1, 0, 1, 0}));
+  EXPECT_EQ(body.ParagraphFind({1, 0, 2}), nullptr);
   EXPECT_EQ(body.SetPosition(-5), (TextPlace{body._FirstPar(), 0}));
   EXPECT_EQ(body.SetPosition(INT32_MAX), (TextPlace{body.LastPar(), 1}));
   EXPECT_EQ(body.TextLength(), 14);
