@@ -118,23 +118,11 @@ Status TQXTextCursor::ReplaceText(const char16_t* text, const char16_t* newText,
     editor_.CheckHasBody();
     TQXTextFinder& finder = FinderFrom(
         editor_, fromStart ? std::nullopt : std::optional(editor_.CPPosition()), caseSensitive, wholeWord);
-    bool replaced = false;
-    TextPlace last;  // of the last match, counted from the paragraph's end
-    while (finder.Next(WideView(text))) {
-      // A wildcard can match the same place for ever: nothing, or objects that a replacement keeps.
-      const TextSpan match = finder.Match();
-      const TextPlace rest{match.start.par, match.start.par->CharCount() - match.start.pos};
-      if (match.Empty() || (rest.par == last.par && rest.pos >= last.pos)) {
-        if (!rest.par->Next()) break;
-        finder.SetPlace({rest.par->Next(), 0});
-        continue;
-      }
-      last = rest;
-      finder.SetFoundText(WithLineBreaks(WideView(newText)));
-      replaced = true;
-      if (!replaceAll) break;
-    }
-    return replaced;
+    const std::u16string replacement = WithLineBreaks(WideView(newText));
+    if (replaceAll) return finder.ReplaceAll(WideView(text), replacement) > 0;
+    if (!finder.Next(WideView(text))) return false;
+    finder.SetFoundText(replacement);
+    return true;
   });
 }
 

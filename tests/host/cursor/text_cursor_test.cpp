@@ -446,6 +446,26 @@ TEST(HostCursor, BuildsLongTablesInTimeInStepWithTheirRows) {
   }
 }
 
+TEST(HostCursor, ReplacesAllAndTakesItBackInTimeInStepWithTheText) {
+  const auto secondsFor = [](int count, bool inCell) {
+    std::string text = inCell ? R"(\trowd\cellx9000\intbl )" : "";
+    for (int i = 0; i < count; ++i) text += inCell ? R"(a\par )" : "a ";
+    TestHost host(text + (inCell ? R"(\cell\row)" : ""));
+    host.Editor().SetEditOptions({qxActivateUndo, qxActivateRedo});
+    const std::string before = PrintBody(*host.Editor().RTFData());
+    const std::clock_t start = std::clock();
+    host.Cursor().ReplaceText(Wide("a"), Wide("bb"), -1, 0, 0, -1);
+    EXPECT_TRUE(Ask(host.Cursor(), &C::Undo));
+    const std::clock_t end = std::clock();
+    EXPECT_EQ(PrintBody(*host.Editor().RTFData()), before);
+    return double(end - start) / CLOCKS_PER_SEC;
+  };
+  for (const bool inCell : {false, true}) {
+    SCOPED_TRACE(inCell ? "many paragraphs of a cell" : "one paragraph");
+    ExpectAtMostTimes(30, 4000, 40000, [&](int count) { return secondsFor(count, inCell); });
+  }
+}
+
 TEST(HostCursor, ANewRowHasTheParagraphsOfItsModelButNotThoseOfTypedText) {
   const auto heights = [](TestHost& host) {
     std::vector<int> paragraphs;
