@@ -157,7 +157,10 @@ void TQXHTMLWriter::WriteBodyTag() {
 }
 
 bool TQXHTMLWriter::HasStyleSheet() const {
-  return RTFProps().ParStyles().Count() > 0;
+  const TQXRTFStyleCollection& styles = RTFProps().ParStyles();
+  for (int i = 0; i < styles.Count(); ++i)
+    if (!styles.IsOfOthers(*styles.Items(i), RTFDataCollection().InRTFProps())) return true;
+  return false;
 }
 
 void TQXHTMLWriter::WriteStyleSheet() {

@@ -374,6 +374,15 @@ TEST(HostEditor, AStyleSheetLeavesTheTextOfTheOtherEditorAsItIs) {
   EXPECT_EQ(sizes(true), "2500 ");
 }
 
+TEST(HostEditor, ASavedPageHasNoRulesOnAccountOfTheOtherText) {
+  Session s("a");
+  const auto page = [&] { return Ask(s.editor, &Ed::SaveToString, 0, Wide("HTML")); };
+  const std::string before = page();
+  Ask(*GetEditor(s.environment, true), &Ed::LoadFromString, Wide("<style>p{font-size:25pt}</style><p>a</p>"),
+      0, Wide("HTML"));
+  EXPECT_EQ(page(), before);
+}
+
 TEST(HostEditor, AContentsTableHasTheNumbersOfItsHeadingsAndCanBeMadeAnewElsewhere) {
   Session s;
   IQXTextCursor& cursor = *Ask(s.editor, &Ed::Get_TextCursor);
