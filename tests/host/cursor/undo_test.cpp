@@ -196,6 +196,17 @@ TEST(HostUndo, ATableThatIsTheWholeTextReturnsAlone) {
   EXPECT_EQ(PrintBody(*editor.RTFData()), "[[x]]");
 }
 
+TEST(HostUndo, TakesBackCellsThatWereSplitToTheGridOfTheirTable) {
+  TestHost host(R"(\trowd\cellx900\cellx1800\intbl a\cell b\cell\row\trowd\cellx1800\intbl c\cell\row)");
+  TQXDllRichText& editor = host.Editor();
+  editor.SetEditOptions({qxActivateUndo, qxActivateRedo});
+  EXPECT_EQ(editor.Memo()->CreateMergeCells(nullptr), 1);
+  EXPECT_EQ(PrintBody(*editor.RTFData()), "[[a|b]|[c|]]|");
+  editor.Undo();
+  EXPECT_EQ(PrintBody(*editor.RTFData()), "[[a|b]|[c]]|");
+  EXPECT_FALSE(editor.CanUndo());
+}
+
 // A layout makes a paragraph of a table that has no row yet.
 TEST(HostUndo, ATableReturnsOnceAlsoWithLayoutsBetweenTheSteps) {
   TestHost host("only");

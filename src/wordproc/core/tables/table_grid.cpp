@@ -82,6 +82,7 @@ std::optional<std::vector<int>> TParagraph::CalculateTableGrid(bool needXPos) {
 
 bool TParagraph::CreateMergedCells() {
   if (type_ != qxIsTable) return false;
+  const bool withUndo = RecordsUndo(*this) || EngineWantsUndo(*this);
   const UndoPause pause(*this);
   std::vector<int> edges;  // for each column the leftmost that any row has, in grid units
   for (const TParagraph* row = ChildPar(); row; row = row->next_) {
@@ -102,6 +103,7 @@ bool TParagraph::CreateMergedCells() {
       int end = cell.next_ ? column : count - 1;
       while (cell.next_ && end < count && edges[end] < edge) ++end;
       if (end > column && (end == count || edges[end] == edge)) {
+        if (withUndo && !split) Document()->UndoBufferSaveTo(this, qxuReplaceParTotal, qxutChangeTable);
         SplitIntoMergedCells(cell, end - column);
         column = end;
         split = true;

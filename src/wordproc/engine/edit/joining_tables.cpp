@@ -42,8 +42,11 @@ int TQXRTFEngineEdit::CombineAdjacentTables(TParagraph* startPar, bool onlyThis)
 
 int TQXRTFEngineEdit::CreateMergeCells(TParagraph* startPar) {
   int changed = 0;
-  for (TParagraph* par = startPar ? startPar : FirstPar(); par; par = par->Next())
-    if (par->ParagraphType() == qxIsTable && par->CreateMergedCells()) ++changed;
+  {
+    const UndoStep step(*RTFData(), EditOptions().Has(qxActivateUndo));
+    for (TParagraph* par = startPar ? startPar : FirstPar(); par; par = par->Next())
+      if (par->ParagraphType() == qxIsTable && par->CreateMergedCells()) ++changed;
+  }
   if (changed > 0) ReformatAll();
   return changed;
 }
