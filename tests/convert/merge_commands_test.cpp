@@ -358,6 +358,22 @@ TEST_F(MergingHost, ALongValueStandsInAsManyFieldsAsThereIsRoomFor) {
   EXPECT_LT(Command(VEXA_CMD_CREATE_REPORT), 0);
 }
 
+TEST_F(MergingHost, AShortValueIsNotTakenForALongTextThatAFieldBehindItKeeps) {
+  LogLines log;
+  std::string text = "<short> <long>";
+  for (int i = 0; i < 30; ++i) text += " <short>";
+  Load(text);
+  Command(VEXA_CMD_TOKENS_TO_FIELDS);
+  for (const bool keeps : {false, true}) {
+    onField = [&](std::u16string_view name, IQXFieldContents& field) {
+      if (name == u"short") field.Set_StringValue(WideText(u"y"));
+      if (name == u"long" && !keeps) field.Set_StringValue(WideText(std::u16string(200'000, u'x')));
+    };
+    Command(VEXA_CMD_MERGE);
+  }
+  EXPECT_EQ(log.last, "");
+}
+
 // As in text files.
 TEST_F(MergingHost, SeveralFormFeedsInARowBeginOnePage) {
   onField = [&](auto, IQXFieldContents& field) { field.Set_StringValue(WideText(u"a\f\f\fb\f")); };

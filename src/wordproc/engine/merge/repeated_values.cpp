@@ -1,5 +1,7 @@
 #include "wordproc/engine/merge/repeated_values.h"
 
+#include <algorithm>
+
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/textobjects/text_object.h"
 
@@ -16,13 +18,15 @@ int64_t SizeInLetters(const TParagraph& par, int from, int to) {
 
 bool RepeatedValues::Take(std::string_view source) {
   constexpr int64_t kMost = 5'000'000;          // some 1,500 pages
+  constexpr int64_t kLikeField = 100;           // a short value takes no more than the field itself
   constexpr int64_t kBytesReadLikeLetter = 10;  // tags and pictures take less than text
   const auto [value, isNew] = sizes_.try_emplace(std::hash<std::string_view>()(source));
   int64_t& size = value->second;
   placed_ = isNew ? &size : nullptr;
   if (isNew) size = std::ssize(source) / kBytesReadLikeLetter;
-  if (isNew || repeated_ + size > kMost) return isNew;
-  repeated_ += size;
+  const int64_t more = std::max<int64_t>(size - kLikeField, 0);
+  if (isNew || repeated_ + more > kMost) return isNew;
+  repeated_ += more;
   return true;
 }
 

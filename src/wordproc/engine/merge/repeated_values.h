@@ -15,6 +15,7 @@ int64_t SizeInLetters(const TParagraph& par, int from, int to);
 
 class RepeatedValues {
  public:
+  void BeginField() { placed_ = nullptr; }  // it may keep its text
   // Whether there is room for the value that is to be placed next.
   bool Take(std::string_view source);
   // Tells of a piece of it, as it stands in the text.

@@ -186,6 +186,7 @@ class FieldMerge {
   TextPlace Merge(TextPlace start) {
     ++block_.mergeFieldCount;
     contents_->Clear();
+    repeated_.BeginField();
     contents_->field.firstCharAttr = CharAttrIndex(start.par->CharAttr(start.pos));
     const TextSpan text = Inspect(start);
     if (!text) return {start.par, start.pos + 1};
