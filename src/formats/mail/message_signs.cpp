@@ -27,10 +27,11 @@ bool IsOfMailsAlone(std::string_view name, std::string_view value) {
 
 // Some servers misspell "Received".
 bool MayBeOfMails(std::string_view name) {
-  constexpr std::string_view kWords[] = {"From",         "To",       "Cc",       "Bcc",        "Subject",
-                                         "Date",         "Sender",   "Received", "Lines",      "References",
-                                         "Organization", "Priority", "Comments", "Importance", "Status",
-                                         "Keywords",     "Recieved"};
+  constexpr std::string_view kWords[] = {
+      "From",         "To",       "Cc",         "Bcc",          "Subject",  "Date",       "Sender",
+      "Received",     "Lines",    "References", "Organization", "Priority", "Comments",   "Importance",
+      "Status",       "Keywords", "Precedence", "Autocrypt",    "Path",     "Newsgroups", "Xref",
+      "Distribution", "Expires",  "Approved",   "Recieved"};
   const bool hasBlank = std::ranges::any_of(name, IsBlank<char>);
   return !hasBlank && (name.find('-') != name.npos ||
                        std::ranges::any_of(kWords, [name](auto word) { return SameText(name, word); }));

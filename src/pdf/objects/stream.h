@@ -30,10 +30,9 @@ class TQXPDFStream : public TQXCustomPDFType {
   void AddCCITTFaxDecodeFilter();
   void AddFlateDecodeFilter();
   // Undoes the filters named in FFilters as far as they are known, and takes each of them off the list.
-  // Raises an Error for damaged data and for filters that it does not know. Answers how many bytes all of
-  // them together have made.
-  int64_t DecodeInputFilters(int64_t limit = 1
-                                             << 28);  // of the decoded bytes: more than any page has to draw
+  // Raises an Error for damaged data, for filters that it does not know, and when one makes more bytes than
+  // the limit: more than any page has to draw. Answers how many bytes all of them together have made.
+  int64_t DecodeInputFilters(int64_t limit = 1 << 28);
 
   std::u16string FObjName;
   std::string FContents;

@@ -87,7 +87,8 @@ TEST(Mail, WhatOnlySpeaksOfItsFieldsIsNoMessage) {
     EXPECT_FALSE(TQXMimeReader::UseForContents(text + std::string(9, '\0'))) << text;
   for (const char* mail :
        {"From a@b Fri Feb 19 08:41:30 2010\nReturn-Path: <a@b>\nFrom: a@b\n\nc",
-        "Received:\n\tfrom a by b\nMailer: c\nMime-Version: 1.0\n\nd", "Content-Type: text/html\n\na"})
+        "Received:\n\tfrom a by b\nMailer: c\nMime-Version: 1.0\n\nd", "Content-Type: text/html\n\na",
+        "Path: a!b\nFrom: c\nNewsgroups: d\nMessage-ID: <e>\n\nf"})
     EXPECT_TRUE(TQXMimeReader::UseForContents(mail + std::string(9, '\0'))) << mail;
 }
 
