@@ -14,7 +14,12 @@ namespace vexa {
 namespace {
 
 // Measured beside a PNG with alpha.
-constexpr int64_t kGifWork = 4, kRunLengthWork = 4;
+constexpr int64_t kGifWork = 3, kRunLengthWork = 4, kJpegWork = 8;
+
+int BitsOfPngPixel(std::span<const uint8_t> file) {
+  const int depth = file[24], colours = file[25];
+  return ((colours == 2 || colours == 6 ? 3 : 1) + (colours & 4 ? 1 : 0)) * depth;
+}
 
 // 16 width (u32, big-endian)  20 height  24 bits  25 colours  28 interlacing (u8 each)
 int64_t SizeOfPng(std::span<const uint8_t> file) {
@@ -24,17 +29,26 @@ int64_t SizeOfPng(std::span<const uint8_t> file) {
   const auto big32 = [&](size_t at) {
     return int64_t{file[at]} << 24 | file[at + 1] << 16 | file[at + 2] << 8 | file[at + 3];
   };
-  const int depth = file[24], colours = file[25];
-  const int channels = (colours == 2 || colours == 6 ? 3 : 1) + (colours & 4 ? 1 : 0);
-  const double size = double(big32(16)) * double(big32(20)) * channels * depth / 8;
+  const double size = double(big32(16)) * double(big32(20)) * BitsOfPngPixel(file) / 8;
   return static_cast<int64_t>(std::min(size, double(kMostPerByte * std::ssize(file))));
 }
 
 int64_t WorkOfPng(std::span<const uint8_t> file) {
   constexpr int64_t kWorkOfPacked = 4;  // such a file is only checked, which takes a quarter of the time
   const int64_t size = SizeOfPng(file);
-  const bool isTakenAsItIs = size > 0 && file[24] <= 8 && file[28] == 0 && !IsPngTransparent(file);
-  return isTakenAsItIs ? size / kWorkOfPacked : size;
+  if (size == 0) return 0;
+  const bool isInterlaced = file[28] != 0;
+  if (file[24] <= 8 && !isInterlaced && !IsPngTransparent(file)) return size / kWorkOfPacked;
+  // However few bits a pixel has, it becomes a byte on the way.
+  constexpr int64_t kWorkPerPixel = 2;
+  return std::max(isInterlaced ? 2 * size : size, kWorkPerPixel * size * 8 / BitsOfPngPixel(file));
+}
+
+// Those of inks become colours in a PDF that is made for an archive.
+int64_t WorkOfJpeg(std::span<const uint8_t> file) {
+  constexpr int kInks = 4;
+  const std::optional<JpegInfo> jpeg = ReadJpegInfo(file);
+  return !jpeg || (jpeg->isUsual && jpeg->components != kInks) ? 0 : kJpegWork * jpeg->width * jpeg->height;
 }
 
 // 6 width (u16)  8 height of the screen, which is left out when the file is far too short for it
@@ -99,6 +113,7 @@ int64_t WorkOfMetafile(std::span<const uint8_t> file) {
 int64_t PictureWork(std::span<const uint8_t> file) {
   switch (DetectImage(file)) {
     case ImageKind::Png: return WorkOfPng(file);
+    case ImageKind::Jpeg: return WorkOfJpeg(file);
     case ImageKind::Gif: return WorkOfGif(file);
     case ImageKind::Bmp: return WorkOfBmp(file);
     case ImageKind::Emf: return WorkOfMetafile(file);

@@ -18,6 +18,12 @@ class PictureBudget {
   explicit PictureBudget(int64_t documentSize = 0) : left_(kWorkOfAny + kWorkPerByte * documentSize) {}
   void Take(int64_t work) { left_ -= work; }
   bool IsSpent() const { return left_ < 0; }
+  // Takes the work of a file whose size did not count before, unless it is too much.
+  bool Pay(int64_t work, int64_t fileSize) {
+    const int64_t left = left_ + kWorkPerByte * fileSize - work;
+    if (left >= 0) left_ = left;
+    return left >= 0;
+  }
 
  private:
   static constexpr int64_t kWorkOfAny = int64_t{1} << 30, kWorkPerByte = 1032;

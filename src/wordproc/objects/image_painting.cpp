@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "platform/canvas/picture_work.h"
 #include "platform/files/debug_output.h"
 #include "platform/graphics/command_numbers.h"
 #include "platform/graphics/command_records.h"
@@ -156,11 +157,14 @@ bool TQXOCustomImage::PassThrough(DeviceContext& dc, const TQXRect& bounds, cons
     pdfRun_ = state.pdfRun;
     std::string storage;
     std::span<const uint8_t> data = ByteSpan(EncodedBytes(storage));
+    pdfNr_ = 0;
+    if (state.pdfRun > 0 && !state.pictureBudget.Pay(PictureWork(data), std::ssize(data)))
+      throw Error("A picture is left out, since those of this document would take too long to unpack");
     const std::vector<uint8_t> packed = IsLargeBmp(data) ? PackBmp(data) : std::vector<uint8_t>();
     if (!packed.empty()) data = packed;
     pdfNr_ = RegisterImage(dc, state, data, false);
   }
-  PlaceRegistered(dc, bounds, pdfNr_);
+  if (pdfNr_ > 0) PlaceRegistered(dc, bounds, pdfNr_);
   return true;
 }
 

@@ -169,7 +169,10 @@ int32_t NewPicture::FromData(std::string_view data, int32_t buftype, int32_t w, 
 // Few readers can show it, so its pixels go into the document, as far as they are there.
 int32_t NewPicture::FromUnusualJpeg(std::string_view data) {
   try {
-    return FromBitmap(ReadJpeg(DataBytes(data)));
+    if (device.FJPEGCompress || device.TransparentColour()) return FromBitmap(ReadJpeg(DataBytes(data)));
+    const TSHA256Digest key = PictureKey(*this).AddBytes(DataBytes(data)).Digest();
+    const int32_t known = Find(key);
+    return known ? known : FromRows(*OpenJpeg(DataBytes(data)), {}, key);
   } catch (const vexa::Error& problem) {
     device.Error(qxeInvalidBitmap, FromUtf8(problem.what()));
     return -1;

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/canvas/picture_work.h"
 #include "platform/images/bitmap.h"
 #include "platform/properties/string_list.h"
 #include "wordproc/core/attributes/char_attr.h"
@@ -75,7 +76,8 @@ struct DocumentState {
   int currentDisplayOrder = 0;
   int pdfRun = 0;
   int imageEmbedNr = 0;
-  int objectNameNr = 0;  // in automatic names
+  PictureBudget pictureBudget;  // of that run
+  int objectNameNr = 0;         // in automatic names
 
   EndOfJoinedText joined;
   // The attributes for typing, where the cursor has them from its place. They go with the text.
