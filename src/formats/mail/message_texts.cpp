@@ -128,6 +128,10 @@ Texts TextsIn(const TMimePart& part, bool repeatsPages) {
       texts.insert(texts.end(), ofSub.begin(), ofSub.end());
     }
   }
+  // What a meeting request says in words stands beside its data.
+  const auto isMeeting = [](const TMimePart* text) { return text->Is("text", "calendar"); };
+  if (std::ranges::any_of(texts, [&](auto* text) { return !isMeeting(text) && !Trim(text->data).empty(); }))
+    std::erase_if(texts, isMeeting);
   return texts;
 }
 

@@ -45,6 +45,7 @@ TEST(Mail, TheBodyIsFoundAndDecoded) {
            {Multipart("mixed", {kPlain, "Content-Type: text/markdown\n\n# a", "Content-Type: text/css\n\nb",
                                 "Content-Type: text/x-vcard; name=c.vcf\n\nc"}),
             "plain|# a"},
+           {Multipart("mixed", {kPlain, "Content-Type: text/calendar\n\nBEGIN:VCALENDAR"}), "plain"},
            {Multipart("mixed", {kPlain,
                                 "Content-Type: message/rfc822\nContent-Transfer-Encoding: base64\n\n"
                                 "U3ViamVjdDogYQoKaW5uZXI="}),
