@@ -233,6 +233,21 @@ uint64_t PackedDibBitsAt(const DibInfo& dib, bool paletteNumbers) {
   return dib.tableAt + uint64_t(dib.colours) * (paletteNumbers ? 2 : dib.entrySize);
 }
 
+bool KeepsClaimedSize(const DibInfo& dib, std::span<const uint8_t> bits) {
+  constexpr double kFreePixels = 1'000'000;
+  double pixels = 0;
+  if (dib.compression == kPng) {
+    constexpr size_t kWidthAt = 16, kHeightAt = 20, kSizeEnd = 24;
+    const auto big32 = [&](size_t at) {
+      return double(uint32_t{bits[at]} << 24 | bits[at + 1] << 16 | bits[at + 2] << 8 | bits[at + 3]);
+    };
+    if (bits.size() >= kSizeEnd) pixels = big32(kWidthAt) * big32(kHeightAt);
+  } else if (const auto jpeg = dib.compression == kJpeg ? ReadJpegInfo(bits) : std::nullopt) {
+    pixels = double(jpeg->width) * jpeg->height;
+  }
+  return pixels <= double(dib.width) * double(dib.height) + kFreePixels;
+}
+
 bool DibFits(std::span<const uint8_t> info, std::span<const uint8_t> bits) {
   const auto dib = ReadDibInfo(info);
   if (!dib) return false;
@@ -246,6 +261,7 @@ std::optional<TBitmap> TBitmap::FromDib(std::span<const uint8_t> info, std::span
   const auto dib = ReadDibInfo(info);
   if (!dib) return std::nullopt;
   if (dib->compression == kJpeg || dib->compression == kPng) {
+    if (!KeepsClaimedSize(*dib, bits)) return std::nullopt;
     try {
       return dib->compression == kJpeg ? ReadJpeg(bits) : ReadPngBitmap(bits);
     } catch (const Error&) {

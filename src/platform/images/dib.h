@@ -26,6 +26,8 @@ struct DibInfo {
 };
 // The bits are a file of their own.
 constexpr uint32_t kDibIsJpeg = 4, kDibIsPng = 5;
+// Whether such a file is no larger than its description claims: who draws it reckons with that.
+bool KeepsClaimedSize(const DibInfo& dib, std::span<const uint8_t> bits);
 // Nothing when the header is none, or names a kind of pixels that does not exist.
 std::optional<DibInfo> ReadDibInfo(std::span<const uint8_t> info);
 // The colours that are there, at most 256.

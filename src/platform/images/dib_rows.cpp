@@ -63,6 +63,7 @@ class BandedRows : public PictureRows {
 std::unique_ptr<PictureRows> OpenDib(std::span<const uint8_t> info, std::span<const uint8_t> bits) {
   const auto dib = ReadDibInfo(info);
   if (!dib) throw Error("The bitmap is damaged");
+  if (!KeepsClaimedSize(*dib, bits)) throw Error("The bitmap is larger than it claims");
   if (dib->compression == kDibIsPng) return OpenPng(bits);
   if (dib->HasPlainRows() && DibFits(info, bits)) return std::make_unique<BandedRows>(*dib, info, bits);
   auto bitmap = TBitmap::FromDib(info, bits);

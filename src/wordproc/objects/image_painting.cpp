@@ -148,12 +148,12 @@ void TQXOCustomImage::PlayForPDF(DeviceContext& dc, const TQXRect& bounds, const
 bool TQXOCustomImage::PassThrough(DeviceContext& dc, const TQXRect& bounds, const TQXTextObj* textObj) {
   TQXRTFDataCollectionBase* document = textObj ? textObj->DataCollection() : ParentDataCollection();
   if (!document || IsMetafile()) return false;
-  const std::optional<JpegInfo> jpeg =
-      Graphic()->Kind() == ImageKind::Jpeg ? ReadJpegInfo(ByteSpan(Data())) : std::nullopt;
-  if (Graphic()->Kind() == ImageKind::Jpeg && (!jpeg || document->settings.recodeJPEG)) return false;
-
   DocumentState& state = document->state;
-  if (state.pdfRun <= 0 || state.pdfRun != pdfRun_) {
+  const bool isNew = state.pdfRun <= 0 || state.pdfRun != pdfRun_;
+  if (Graphic()->Kind() == ImageKind::Jpeg &&
+      (document->settings.recodeJPEG || (isNew && !ReadJpegInfo(ByteSpan(Data())))))
+    return false;
+  if (isNew) {
     pdfRun_ = state.pdfRun;
     std::string storage;
     std::span<const uint8_t> data = ByteSpan(EncodedBytes(storage));

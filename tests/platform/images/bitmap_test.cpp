@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/images/dib.h"
+#include "platform/images/formats.h"
+#include "platform/images/picture_rows.h"
 #include "platform/runtime/error.h"
 
 namespace vexa {
@@ -84,6 +87,19 @@ TEST(BitmapFromDib, ReadsEveryKindOfPixels) {
     ASSERT_TRUE(bitmap) << c.name;
     EXPECT_EQ(Pixels(*bitmap), (std::vector<Colour>{kRed, kGreen, kBlue, kWhite})) << c.name;
     EXPECT_FALSE(bitmap->HasAlpha()) << c.name;
+  }
+}
+
+TEST(BitmapFromDib, AFileInItIsNotFarLargerThanItClaims) {
+  const TBitmap large(1200, 1000, PixelFormat::Bit24);
+  const struct {
+    uint32_t compression;
+    Bytes file;
+  } cases[] = {{kDibIsPng, WritePng(large)}, {kDibIsJpeg, WriteJpeg(large, 50)}};
+  for (const auto& c : cases) {
+    EXPECT_TRUE(TBitmap::FromDib(Info(1200, 1000, 0, c.compression), c.file)) << c.compression;
+    EXPECT_FALSE(TBitmap::FromDib(Info(1, 1, 0, c.compression), c.file)) << c.compression;
+    EXPECT_THROW(OpenDib(Info(1, 1, 0, c.compression), c.file), Error) << c.compression;
   }
 }
 
