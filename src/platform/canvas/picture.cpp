@@ -10,19 +10,6 @@ namespace {
 
 constexpr int64_t kFewPixels = 1'000'000;
 
-struct Size {
-  int64_t width = 0, height = 0;
-};
-
-// From the first chunk: 8 signature, 8 length and name, width, height (u32, big-endian).
-Size PngSize(std::span<const uint8_t> bytes) {
-  if (bytes.size() < 24) return {};
-  const auto big32 = [&](size_t at) {
-    return int64_t(bytes[at]) << 24 | bytes[at + 1] << 16 | bytes[at + 2] << 8 | bytes[at + 3];
-  };
-  return {big32(16), big32(20)};
-}
-
 TBitmap DrawMetafile(std::span<const uint8_t> records, int32_t width, int32_t height) {
   TBitmap bitmap(width, height, PixelFormat::Bit24);
   bitmap.dotsPerInch = 96;
@@ -44,14 +31,14 @@ TBitmap Decode(ImageKind kind, std::span<const uint8_t> bytes) {
 TPicture TPicture::FromBytes(std::span<const uint8_t> bytes, std::shared_ptr<const void> owner) {
   TPicture picture;
   picture.kind_ = DetectImage(bytes);
-  Size size;
+  ClaimedSize size;
   switch (picture.kind_) {
     case ImageKind::Unknown: throw Error("This is not a picture of a known format");
     case ImageKind::Jpeg:
       bytes = FindJpeg(bytes);
       if (const auto info = ReadJpegInfo(bytes)) size = {info->width, info->height};
       break;
-    case ImageKind::Png: size = PngSize(bytes); break;
+    case ImageKind::Png: size = ReadPngSize(bytes); break;
     case ImageKind::Gif: {
       const TQXSize screen = ReadGifSize(bytes);
       size = {screen.cx, screen.cy};

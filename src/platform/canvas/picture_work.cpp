@@ -21,15 +21,13 @@ int BitsOfPngPixel(std::span<const uint8_t> file) {
   return ((colours == 2 || colours == 6 ? 3 : 1) + (colours & 4 ? 1 : 0)) * depth;
 }
 
-// 16 width (u32, big-endian)  20 height  24 bits  25 colours  28 interlacing (u8 each)
+// 24 bits  25 colours  28 interlacing (u8 each)
 int64_t SizeOfPng(std::span<const uint8_t> file) {
   constexpr size_t kHead = 29;
   constexpr int64_t kMostPerByte = 1032;  // that Deflate unfolds
   if (file.size() < kHead) return 0;
-  const auto big32 = [&](size_t at) {
-    return int64_t{file[at]} << 24 | file[at + 1] << 16 | file[at + 2] << 8 | file[at + 3];
-  };
-  const double size = double(big32(16)) * double(big32(20)) * BitsOfPngPixel(file) / 8;
+  const auto [width, height] = ReadPngSize(file);
+  const double size = double(width) * double(height) * BitsOfPngPixel(file) / 8;
   return static_cast<int64_t>(std::min(size, double(kMostPerByte * std::ssize(file))));
 }
 

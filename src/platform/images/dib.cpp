@@ -235,17 +235,12 @@ uint64_t PackedDibBitsAt(const DibInfo& dib, bool paletteNumbers) {
 
 bool KeepsClaimedSize(const DibInfo& dib, std::span<const uint8_t> bits) {
   constexpr double kFreePixels = 1'000'000;
-  double pixels = 0;
-  if (dib.compression == kPng) {
-    constexpr size_t kWidthAt = 16, kHeightAt = 20, kSizeEnd = 24;
-    const auto big32 = [&](size_t at) {
-      return double(uint32_t{bits[at]} << 24 | bits[at + 1] << 16 | bits[at + 2] << 8 | bits[at + 3]);
-    };
-    if (bits.size() >= kSizeEnd) pixels = big32(kWidthAt) * big32(kHeightAt);
-  } else if (const auto jpeg = dib.compression == kJpeg ? ReadJpegInfo(bits) : std::nullopt) {
-    pixels = double(jpeg->width) * jpeg->height;
-  }
-  return pixels <= double(dib.width) * double(dib.height) + kFreePixels;
+  ClaimedSize size;
+  if (dib.compression == kPng)
+    size = ReadPngSize(bits);
+  else if (const auto jpeg = dib.compression == kJpeg ? ReadJpegInfo(bits) : std::nullopt)
+    size = {jpeg->width, jpeg->height};
+  return double(size.width) * double(size.height) <= double(dib.width) * double(dib.height) + kFreePixels;
 }
 
 bool DibFits(std::span<const uint8_t> info, std::span<const uint8_t> bits) {

@@ -13,6 +13,12 @@ namespace vexa {
 // pixelsPerByte is the best that its compression can do.
 bool IsSizeSound(int64_t width, int64_t height, int bitCount, uint64_t dataBytes, uint32_t pixelsPerByte);
 
+// The size that the head of a PNG file tells, which may be beyond all that can be read. Nothing is decoded.
+struct ClaimedSize {
+  int64_t width = 0, height = 0;
+};
+ClaimedSize ReadPngSize(std::span<const uint8_t> bytes);
+
 // The size of a GIF picture with the screen that it lies on. Raises the Error that ReadGif would, but decodes
 // only one row.
 TQXSize ReadGifSize(std::span<const uint8_t> bytes);

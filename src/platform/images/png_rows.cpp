@@ -9,6 +9,7 @@
 
 #include <array>
 
+#include "platform/images/input_checks.h"
 #include "platform/runtime/scope_exit.h"
 
 namespace vexa {
@@ -51,6 +52,12 @@ bool HasAllRows(const PngRows& png) {
 }
 
 }  // namespace
+
+ClaimedSize ReadPngSize(std::span<const uint8_t> bytes) {
+  if (bytes.size() < kSignature + kChunkHead + 8) return {};
+  const uint8_t* header = &bytes[kSignature + kChunkHead];
+  return {Big32(header), Big32(header + 4)};
+}
 
 std::optional<PngRows> ReadPngRows(std::span<const uint8_t> bytes) {
   PngRows png;
