@@ -160,14 +160,7 @@ class Fingerprint {
       TQXVirtPage* page = text.GetPages(std::min(field->ParentRTFPage(), text.PageCount() - 1));
       const TQXCharPos cell = par->CharPos()[pos];
       MeasuredObject size{.w = cell.width, .h = cell.height, .paintObject = field};
-      settings_.engine->MeasureObject({.mode = {qxMeasureInReformat},
-                                       .par = par,
-                                       .posInPar = pos,
-                                       .pageNumber = page->RTFPageNr() - page->info.pagenrOffset,
-                                       .currPage = page,
-                                       .sectionID = page->SectionID(),
-                                       .spans = &*spans},
-                                      size);
+      MeasureOnPage(settings_, {par, pos}, *page, *spans, size);
       if (par->Has(paprMustInit)) return false;  // a handler has changed more than the text
       if (size.w != cell.width || (size.h > 0 && size.h != cell.height)) return false;
     }

@@ -83,6 +83,18 @@ void AddInlineImage(FormatRun& run, TQXTextObj& object, const TQXCharPos& cell, 
 
 }  // namespace
 
+void MeasureOnPage(const Settings& settings, const TextPlace& field, TQXVirtPage& page, SpanWalk& spans,
+                   MeasuredObject& size) {
+  settings.engine->MeasureObject({.mode = {qxMeasureInReformat},
+                                  .par = field.par,
+                                  .posInPar = field.pos,
+                                  .pageNumber = page.RTFPageNr() - page.info.pagenrOffset,
+                                  .currPage = &page,
+                                  .sectionID = page.SectionID(),
+                                  .spans = &spans},
+                                 size);
+}
+
 bool IsSizedInLine(const Settings& settings, TParagraph& par, const TQXTextObj& object, int pos) {
   return !IsFloating(object) &&
          (par.CharPos()[pos].width != 0 || (MayGainWidth(object) && !settings.Hides(par, pos)));

@@ -5,7 +5,9 @@
 #include <optional>
 #include <vector>
 
+#include "wordproc/core/cursor/text_place.h"
 #include "wordproc/core/paragraph/span_walk.h"
+#include "wordproc/engine/base/object_measures.h"
 #include "wordproc/engine/layout/format_run.h"
 #include "wordproc/engine/layout/line_breaking.h"
 
@@ -28,6 +30,9 @@ struct InlinePlace {
 
 // Whether the size of the object is asked for each time that its line is broken.
 bool IsSizedInLine(const Settings& settings, TParagraph& par, const TQXTextObj& object, int pos);
+// Has the engine measure a field anew on the page where it stands. The caller fills in what it has.
+void MeasureOnPage(const Settings& settings, const TextPlace& field, TQXVirtPage& page, SpanWalk& spans,
+                   MeasuredObject& size);
 // Has the engine measure the object, scales it down if it is too large, and stores its size with its
 // character.
 void SizeInlineObject(FormatRun& run, TParagraph& par, TQXTextObj& object, const InlinePlace& place,

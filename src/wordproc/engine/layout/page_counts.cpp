@@ -8,6 +8,7 @@
 #include "wordproc/core/pages/page.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/engine/base/engine_basis.h"
+#include "wordproc/engine/layout/objects.h"
 #include "wordproc/engine/layout/settings.h"
 #include "wordproc/engine/measure/field_texts.h"
 
@@ -51,14 +52,7 @@ void UpdatePageCounts(TQXRTFDataBlock& body, bool inBody) {
       page = found->second;
     if (!page) continue;
     MeasuredObject size{.w = field->Width(), .h = field->Height(), .paintObject = field};
-    settings.engine->MeasureObject({.mode = {qxMeasureInReformat},
-                                    .par = par,
-                                    .posInPar = pos,
-                                    .pageNumber = page->RTFPageNr() - page->info.pagenrOffset,
-                                    .currPage = page,
-                                    .sectionID = page->SectionID(),
-                                    .spans = &*spans},
-                                   size);
+    MeasureOnPage(settings, {par, pos}, *page, *spans, size);
   }
 }
 
