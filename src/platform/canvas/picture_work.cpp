@@ -119,4 +119,11 @@ int64_t PictureWork(std::span<const uint8_t> file) {
   }
 }
 
+void PictureBudget::PayFor(std::span<const uint8_t> file) {
+  const int64_t left = left_ + kWorkPerByte * std::ssize(file) - PictureWork(file);
+  if (left < 0)
+    throw Error("A picture is left out, since those of this document would take too long to unpack");
+  left_ = left;
+}
+
 }  // namespace vexa

@@ -1,4 +1,4 @@
-// What it costs to bring a picture into a PDF.
+// What it costs to unpack pictures and pack them again, as for a PDF.
 #pragma once
 
 #include <cstdint>
@@ -6,8 +6,8 @@
 
 namespace vexa {
 
-// In bytes of pixels that are unpacked and packed again. A few bytes of a file can stand for very many; what
-// enters a PDF as it is costs next to nothing.
+// In bytes of pixels. A few bytes of a file can stand for very many; what enters a PDF as it is costs next to
+// nothing.
 int64_t PictureWork(std::span<const uint8_t> file);
 
 // What the pictures of one document may cost, with those of the files that are inserted in it.
@@ -18,12 +18,8 @@ class PictureBudget {
   explicit PictureBudget(int64_t documentSize = 0) : left_(kWorkOfAny + kWorkPerByte * documentSize) {}
   void Take(int64_t work) { left_ -= work; }
   bool IsSpent() const { return left_ < 0; }
-  // Takes the work of a file whose size did not count before, unless it is too much.
-  bool Pay(int64_t work, int64_t fileSize) {
-    const int64_t left = left_ + kWorkPerByte * fileSize - work;
-    if (left >= 0) left_ = left;
-    return left >= 0;
-  }
+  // Takes the work of a file whose size did not count before. Throws, and takes nothing, when it is too much.
+  void PayFor(std::span<const uint8_t> file);
 
  private:
   static constexpr int64_t kWorkOfAny = int64_t{1} << 30, kWorkPerByte = 1032;

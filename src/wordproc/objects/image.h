@@ -88,7 +88,7 @@ class TQXOCustomImage : public TQXObject {
   bool ReadOldMetafile(const TQXReadPictData& picture);
   void PaintPicture(TCanvas& canvas, const TQXRect& bounds, const TQXTextObj* textObj,
                     TQXTextObjectPaintModes modes);
-  QXConvertedPicture ConvertForRTF(TQXCustomTextWriter& writer, const TQXTextObj& textObj) const;
+  QXConvertedPicture ConvertForRTF(TQXCustomTextWriter& writer) const;
   void WriteRTFPicture(TQXCustomTextWriter& writer, const TQXTextObj& textObj, bool allowBinary) const;
   void ApplyRTFSize(const TQXReadPictData& picture);
   TQXRect Rotate(DeviceContext& dc, const TQXRect& bounds) const;

@@ -158,8 +158,7 @@ bool TQXOCustomImage::PassThrough(DeviceContext& dc, const TQXRect& bounds, cons
     std::string storage;
     std::span<const uint8_t> data = ByteSpan(EncodedBytes(storage));
     pdfNr_ = 0;
-    if (state.pdfRun > 0 && !state.pictureBudget.Pay(PictureWork(data), std::ssize(data)))
-      throw Error("A picture is left out, since those of this document would take too long to unpack");
+    if (state.pdfRun > 0) state.pictureBudget.PayFor(data);
     const std::vector<uint8_t> packed = IsLargeBmp(data) ? PackBmp(data) : std::vector<uint8_t>();
     if (!packed.empty()) data = packed;
     pdfNr_ = RegisterImage(dc, state, data, false);

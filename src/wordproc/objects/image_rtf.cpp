@@ -12,7 +12,6 @@
 #include "platform/text/code_pages.h"
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/units.h"
-#include "wordproc/core/io/drawn_metafiles.h"
 #include "wordproc/core/io/linked_file.h"
 #include "wordproc/core/io/picture_size.h"
 #include "wordproc/core/io/writer.h"
@@ -128,14 +127,12 @@ TQXSize WholeSize(const TQXReadPictData& picture, TQXSize own) {
 
 }  // namespace
 
-QXConvertedPicture TQXOCustomImage::ConvertForRTF(TQXCustomTextWriter& writer,
-                                                  const TQXTextObj& textObj) const {
-  if (IsMetafile()) {
-    const auto convert = [&](int64_t& growthLeft) {
-      return OldStyleRecords(ByteSpan(kept_), Graphic()->Bytes(), growthLeft);
-    };
-    return {R"(\wmetafile8)", MetafileFrame(), writer.DrawnMetafiles().InOldStyle(textObj, convert)};
-  }
+QXConvertedPicture TQXOCustomImage::ConvertForRTF(TQXCustomTextWriter& writer) const {
+  auto& limits = writer.pictureLimits;
+  if (IsMetafile())
+    return {R"(\wmetafile8)", MetafileFrame(),
+            OldStyleRecords(ByteSpan(kept_), Graphic()->Bytes(), limits.growth)};
+  limits.unpacking.PayFor(ByteSpan(Data()));
   // Plain pixels that are many take a file's whole size again and again.
   constexpr int64_t kManyPixels = 1 << 18;
   const bool isLarge = int64_t{Graphic()->Width()} * Graphic()->Height() > kManyPixels;
@@ -166,7 +163,7 @@ void TQXOCustomImage::WriteRTFPicture(TQXCustomTextWriter& writer, const TQXText
   if (compressed && (kind == ImageKind::Jpeg || kind == ImageKind::Png))
     return write(kind == ImageKind::Jpeg ? R"(\jpegblip)" : R"(\pngblip)", PixelsInTwips(*Graphic()), Data());
   const QXConvertedPicture& picture =
-      writer.pictureCopies.Converted(*Graphic(), [&] { return ConvertForRTF(writer, textObj); });
+      writer.pictureCopies.Converted(*Graphic(), [&] { return ConvertForRTF(writer); });
   write(picture.words, picture.size, picture.bytes);
 }
 
@@ -199,7 +196,7 @@ void TQXOCustomImage::WriteRTFData(TQXCustomTextWriter& writer, const TQXTextObj
   try {
     if (Graphic()) WriteRTFPicture(writer, textObj, allowBinary);
   } catch (const Error& error) {
-    writer.Problems().Add(FromUtf8(error.what()));  // its pixels cannot be had; the group stays empty
+    DebugOutput(error.what());  // its pixels cannot be had; the group stays empty
   }
   writer.WriteString(floats ? "}}}}}" : "}");
   if (isLink) writer.WriteString("}}");

@@ -7,7 +7,6 @@
 #include "platform/text/code_pages.h"
 #include "support/pdf_readers.h"
 #include "support/rtf.h"
-#include "wordproc/core/io/drawn_metafiles.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/textobjects/object_data.h"
 #include "wordproc/objects/pictures.h"
@@ -154,17 +153,32 @@ TEST_F(Image, WhatRtfCutsOffIsNotShown) {
     }
 }
 
-TEST_F(Image, OldRecordsOfAMetafileAreTheSameOnEachPage) {
-  QXDrawnMetafiles metafiles(*document);
-  const auto growthLeft = [&](std::u16string_view format) {
-    const auto object = std::make_shared<TQXOImage>(document.get());
-    object->LoadFromString(PictureFile(format));
-    shown.SetObjRef(object.get());
-    return metafiles.InOldStyle(shown, [](int64_t& left) { return std::exchange(left, left / 2); });
+TEST_F(Image, EqualPicturesAreConvertedForRtfOnce) {
+  QXPictureCopies copies;
+  int conversions = 0;
+  const auto convert = [&](const TPicture& picture) {
+    return copies.Converted(picture, [&] { return QXConvertedPicture{.bytes = IntToStr(++conversions)}; })
+        .bytes;
   };
-  const int64_t logo = growthLeft(u"EMF");
-  EXPECT_EQ(logo / 2, growthLeft(u"WMF"));
-  EXPECT_EQ(logo, growthLeft(u"EMF"));
+  const auto loaded = [](std::u16string_view format) {
+    return TPicture::FromBytes(ByteSpan(PictureFile(format)));
+  };
+  EXPECT_EQ(convert(loaded(u"EMF")), "1");
+  EXPECT_EQ(convert(loaded(u"GIF")), "2");
+  EXPECT_EQ(convert(loaded(u"EMF")), "1");
+  for (const std::string_view each : {"3", "4"})
+    EXPECT_EQ(convert(TPicture::FromBitmap(TBitmap(2, 2))), each);  // nothing tells whether these are equal
+}
+
+TEST_F(Image, WhatWouldTakeTooLongToConvertIsLeftOutOfRtf) {
+  image.LoadFromString(PictureFile(u"GIF"));
+  TQXCustomTextWriter writer(*document);
+  TMemoryStream out;
+  writer.SetOutStream(out);
+  writer.pictureLimits.unpacking.Take(int64_t{2} << 30);
+  image.WriteRTFData(writer, shown, false, {});
+  EXPECT_TRUE(writer.CloseOutStream());
+  EXPECT_EQ(out.Bytes(), R"({\pict})");
 }
 
 TEST_F(Image, WhatWouldTakeTooLongToCutIsShownWhole) {

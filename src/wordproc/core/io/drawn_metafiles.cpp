@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "platform/runtime/little_endian.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/units.h"
@@ -54,14 +53,9 @@ QXDrawnMetafiles::QXDrawnMetafiles(const TQXRTFDataCollectionBase& document) {
 QXDrawnMetafiles::Picture* QXDrawnMetafiles::Find(const TQXTextObj& place) {
   const TQXObject* object = place.ObjRef();
   if (!object || !IsMetafile(*object)) return nullptr;
-  const TPicture& graphic = *object->Graphic();
-  const auto [known, isNew] = known_.try_emplace(graphic.Bytes().data());
-  if (isNew) {
-    const auto picture =
-        pictures_.try_emplace(ByteText(graphic.Bytes()), Picture{.size = SizeOf(place)}).first;
-    known->second = {graphic, &picture->second};
-  }
-  return known->second.picture;
+  Picture& picture = pictures_[*object->Graphic()];
+  if (picture.size.cx == 0) picture.size = SizeOf(place);
+  return &picture;
 }
 
 TQXSize QXDrawnMetafiles::PixelsOf(const Picture& picture, int dotsPerInch) const {

@@ -31,16 +31,15 @@ void QXPictureCopies::Count(const TQXObject& picture, int64_t bytes) {
 const QXConvertedPicture& QXPictureCopies::Converted(const TPicture& picture,
                                                      const std::function<QXConvertedPicture()>& convert) {
   constexpr size_t kMostBytes = 64 << 20;
-  const uint8_t* key = picture.Bytes().data();
-  if (const auto known = conversions_.find(key); key && known != conversions_.end())
-    return known->second.result;
+  const bool hasBytes = !picture.Bytes().empty();  // by which it is known
+  if (const auto& known = conversions_[picture]; known && hasBytes) return *known;
   QXConvertedPicture result = convert();
   if (conversionBytes_ + result.bytes.size() > kMostBytes) {
-    conversions_.clear();
+    conversions_ = {};
     conversionBytes_ = 0;
   }
   conversionBytes_ += result.bytes.size();
-  return conversions_.insert_or_assign(key, Conversion{picture, std::move(result)}).first->second.result;
+  return conversions_[picture].emplace(std::move(result));
 }
 
 }  // namespace vexa

@@ -4,11 +4,12 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <string>
 #include <unordered_map>
 
-#include "platform/canvas/picture.h"
 #include "wordproc/core/fwd.h"
+#include "wordproc/core/io/picture_map.h"
 
 namespace vexa {
 
@@ -26,7 +27,7 @@ class QXPictureCopies {
 
   // Throws when too much would be written again and again: with the first copy, if the text tells.
   void Count(const TQXObject& picture, int64_t bytes);
-  // Converts a picture once, or again after many others. It holds until the next call.
+  // Converts equal pictures once, or again after many others. It holds until the next call.
   const QXConvertedPicture& Converted(const TPicture& picture,
                                       const std::function<QXConvertedPicture()>& convert);
 
@@ -34,14 +35,10 @@ class QXPictureCopies {
   struct Places {
     int64_t known = 1, written = 0;
   };
-  struct Conversion {
-    TPicture source;  // keeps its bytes, so that no other picture has their place
-    QXConvertedPicture result;
-  };
 
   std::unordered_map<const TQXObject*, Places> places_;
   int64_t copied_ = 0;
-  std::unordered_map<const uint8_t*, Conversion> conversions_;
+  QXPictureMap<std::optional<QXConvertedPicture>> conversions_;
   size_t conversionBytes_ = 0;
 };
 

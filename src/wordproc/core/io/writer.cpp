@@ -177,7 +177,7 @@ std::u16string TQXCustomTextWriter::SaveImageFile(const TQXTextObj& textObj) {
                                 .numbered = true,
                                 .compress = true,
                                 .metafilePixels = metafile ? DrawnMetafiles().PixelsOf(*metafile) : TQXSize{},
-                                .drawing = &DrawnMetafiles().drawing});
+                                .drawing = &pictureLimits.drawing});
     if (metafile) metafile->reference = name;
     if (picture) pictureFiles_[&object] = {*picture, name};
   } catch (const Error& error) {
@@ -211,7 +211,7 @@ QXImageReference TQXCustomTextWriter::PrepareImageFileName(TQXTextObj& textObj) 
         object->SaveToFile({.name = u"image" + IntToStr16(std::ssize(EmbeddedElements())),
                             .compress = true,
                             .metafilePixels = metafile ? DrawnMetafiles().PixelsOf(*metafile) : TQXSize{},
-                            .drawing = &DrawnMetafiles().drawing,
+                            .drawing = &pictureLimits.drawing,
                             .destination = &element.data});
     element.location = object->LocationURL();
     element.shown = object;
