@@ -7,6 +7,11 @@
 #include "reports/formula/parser.h"
 
 namespace vexa {
+namespace {
+
+constexpr size_t kShortText = 1000;  // costs no more than the formula that names it
+
+}  // namespace
 
 // One evaluation. It sets aside the formula that runs already, and gives it back.
 class TQXCustomEvalEngine::Run {
@@ -112,10 +117,16 @@ bool TQXCustomEvalEngine::MayCall(TQXFunctOptions function) const {
 }
 
 void TQXCustomEvalEngine::HasMade(const std::u16string& text) {
-  constexpr size_t kShort = 1000, kCharactersOfWork = 8;
-  if (text.size() <= kShort) return;
-  work_ += static_cast<int64_t>(text.size() / kCharactersOfWork);
+  constexpr int64_t kCharactersOfWork = 8;
+  if (text.size() <= kShortText) return;
+  work_ += static_cast<int64_t>(text.size()) / kCharactersOfWork;
   if (work_ > limits_.work) throw Error(kTextTooLong);
+}
+
+// Each reader gets a copy.
+void TQXCustomEvalEngine::HasRead(const std::u16string& text) {
+  constexpr int64_t kCharactersOfWork = 16;
+  if (text.size() > kShortText) Spend(static_cast<int64_t>(text.size()) / kCharactersOfWork);
 }
 
 std::unique_ptr<TQXEvalType> TQXCustomEvalEngine::Parse(std::u16string_view formula) {

@@ -108,7 +108,9 @@ class TQXCustomEvalEngine : public TComponent {
   bool WriteGlobal(const TQXEvalType& source);                   // false when there is none of that name
   std::unordered_map<std::u16string, std::u16string>& RememberedAnswers() { return answers_; }
   bool MayCall(TQXFunctOptions function) const;
-  void HasMade(const std::u16string& text);  // that a node keeps; throws when they take too much memory
+  // These throw when the texts that nodes keep take too much memory, or reading them too much time.
+  void HasMade(const std::u16string& text);
+  void HasRead(const std::u16string& text);
 
   static constexpr int64_t kMostWork = 10'000'000;  // takes a second at most
   struct Limits {

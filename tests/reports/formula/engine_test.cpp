@@ -183,6 +183,11 @@ TEST(EvalEngine, TextsOfAFormulaShareTheMemory) {
   for (int i = 0; i < 200; ++i) formula += u"fillstr('x', 1000000),";
   EXPECT_THROW(engine.EvaluateAsString(formula), Error);
   EXPECT_EQ(engine.EvaluateAsString(formula.substr(0, 22 * 20)).size(), 1'000'000u);
+
+  formula = u"s := fillstr('x', 1000000);";
+  for (int i = 0; i < 200; ++i) formula += u"copy(s, 1, 1);";
+  EXPECT_THROW(engine.EvaluateAsString(formula), Error);
+  EXPECT_EQ(engine.EvaluateAsString(formula.substr(0, 27 + 14 * 20)), u"x");
 }
 
 TEST(EvalEngine, FormulasRunInsideFormulas) {
