@@ -795,6 +795,14 @@ TEST(DocxReader, InsertedFilesBecomeParagraphs) {
       u"DOCX");
   EXPECT_EQ(PrintBody(*nested), "inner");
   EXPECT_FALSE(nested->state.loadError.empty());
+
+  // They pay for what they unfold to, also where next to nothing of it becomes text.
+  const std::string picture =
+      "<w:document>" + P("<w:r><w:pict><v:imagedata r:id='a.gif'/></w:pict></w:r>") + "</w:document>";
+  const std::string large =
+      PackageOf({{"document", picture}, {"a.gif", kOnePixelGif + std::string(30 << 20, ' ')}});
+  EXPECT_EQ(PrintBody(*LoadDocx(inserted("c.docx"), {{"c.docx", large}})), "</>");
+  EXPECT_THROW(LoadDocx(inserted("c.docx") + inserted("c.docx") + P(R("x")), {{"c.docx", large}}), Error);
 }
 
 // They take the document's styles, or keep their own; the text around them looks as it did.

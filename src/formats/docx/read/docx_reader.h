@@ -29,6 +29,7 @@ class TQXDOCXReader : public TQXCustomTextReader {
  private:
   friend class docx::Reading;
   int64_t* charactersLeft_ = nullptr;  // of the package that this one is inserted in
+  int64_t unfoldedBytes_ = 0;
 };
 
 void StartDocxReader();

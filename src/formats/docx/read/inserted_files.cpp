@@ -6,6 +6,7 @@
 #include "platform/files/files.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/restored.h"
+#include "platform/runtime/scope_exit.h"
 #include "wordproc/core/io/registry.h"
 #include "wordproc/core/nesting.h"
 
@@ -73,14 +74,20 @@ TQXRTFDataBlock* Reading::LoadInsertedFile(const std::u16string& part, bool keep
   reader->opt.dontOverwriteStyles = !keepsOwnStyles;
   reader->OfferLoadOptions(reader_.LoadOptions(), reader_.LoadHTMLOptions());
   reader->load.pictureBudget = &pictureBudget_;
-  if (auto* package = dynamic_cast<TQXDOCXReader*>(reader.get())) package->charactersLeft_ = &charactersLeft_;
+  auto* package = dynamic_cast<TQXDOCXReader*>(reader.get());
+  if (package) package->charactersLeft_ = &charactersLeft_;
+  // Each may unfold as much as a document of its own.
+  constexpr int kUnfoldedBytesPerCharacter = 8;
+  const ScopeExit pays([&] {
+    if (package) charactersLeft_ -= package->unfoldedBytes_ / kUnfoldedBytesPerCharacter;
+  });
   // A package comes with all that belongs to it.
   const Restored noStyleSheets(document_.OnRequestHTTPString,
                                {[](auto&, auto, auto, auto, auto&, bool& ok) { ok = true; }});
   const Restored noPictures(document_.OnRequestHTTPImage,
                             {[](auto&, auto, auto, auto, auto, bool& ok) { ok = true; }});
   TQXRTFDataBlock* loaded = document_.LoadFromStreamWithReader(bytes, *reader, true);
-  if (loaded && !dynamic_cast<TQXDOCXReader*>(reader.get())) {
+  if (loaded && !package) {
     CountPicturesIn(*loaded);
     charactersLeft_ = std::min(charactersLeft_, before - CostOf(*loaded));
   }

@@ -53,8 +53,11 @@ std::u16string Relations::Link(const std::u16string& id) const {
   return TextOf(links, id);
 }
 
-PackageIndex::PackageIndex(TStream& package)
-    : zip_(NewZipAccess()), xml_(NewXmlAccess()), packageSize_(package.Size()) {
+PackageIndex::PackageIndex(TStream& package, int64_t& unfoldedBytes)
+    : zip_(NewZipAccess()),
+      xml_(NewXmlAccess()),
+      packageSize_(package.Size()),
+      unfoldedBytes_(unfoldedBytes) {
   zip_->OpenRead(package);
   parts_ = RelationsOf(u"/");
   if (Load(u"[Content_Types].xml", u"Types")) {
@@ -74,9 +77,16 @@ PackageIndex::~PackageIndex() {
   xml_->Finalize();
 }
 
+bool PackageIndex::Extract(std::u16string_view part, TStream& out) {
+  const int64_t start = out.Size();
+  const bool found = zip_->ExtractToStream(part, out);
+  unfoldedBytes_ += out.Size() - start;
+  return found;
+}
+
 bool PackageIndex::Load(std::u16string_view part, std::u16string_view root) {
   TMemoryStream entry;
-  if (!zip_->ExtractToStream(part, entry)) return false;
+  if (!Extract(part, entry)) return false;
   if (IsTooLongAsTree(entry.Bytes(), packageSize_)) throw Error("The package unfolds to too long lists");
   std::string storage;
   return xml_->LoadFromString(FromUtf8(XmlAsUtf8(entry.Bytes(), storage))) &&

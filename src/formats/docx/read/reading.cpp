@@ -31,7 +31,7 @@ Reading::Reading(TQXDOCXReader& reader, TMemoryStream& package)
       opt_(reader.opt),
       document_(reader.RTFDataCollection()),
       props_(reader.RTFProps()),
-      package_(package),
+      package_(package, reader.unfoldedBytes_),
       origin_(package_.WrittenByUs()),
       habits_(origin_.HabitsOfTexts()),
       ownCharacters_(MostCharactersOf(package.Size())),
