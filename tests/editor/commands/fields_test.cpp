@@ -282,14 +282,17 @@ TEST(MailMerge, AHandlerThatThrowsLeavesNothingLocked) {
 }
 
 TEST(MailMerge, TakesTimeInStepWithTheLetters) {
-  const auto timeFor = [](int letters) {
+  std::u16string note = u"{\\rtf1{\\*\\listtable{\\list";
+  for (int level = 0; level < kOutlineLevels; ++level) note += u"{\\listlevel}";
+  note +=
+      u"\\listid1}}{\\*\\listoverridetable{\\listoverride\\listid1\\ls1}}"
+      u"\\ls1{\\*\\bkmkstart q}a\\par b{\\*\\bkmkend q}}";
+  const auto timeFor = [&](int letters) {
     std::string rtf;
     for (int i = 0; i < letters; ++i) rtf += R"([address]\par Dear [name],\par [note]\page )";
     const auto editor = LetterWith(rtf);
-    editor->OnMailMergeGetText = [](auto name, FieldContents& contents) {
-      contents.SetStringValue(name == u"note"   ? u"{\\rtf1 {\\*\\bkmkstart q}a\\par b{\\*\\bkmkend q}}"
-                              : name == u"name" ? u"Zoë"
-                                                : u"Street\rTown");
+    editor->OnMailMergeGetText = [&](auto name, FieldContents& contents) {
+      contents.SetStringValue(name == u"note" ? note : name == u"name" ? u"Zoë" : u"Street\rTown");
     };
     const std::clock_t start = std::clock();
     editor->MergeText();

@@ -142,8 +142,13 @@ TextArrival::TextArrival(const TQXRTFDataCollectionBase& document, ArrivingAs ho
 }
 
 void TextArrival::Remember(TQXRTFStyleCollection& styles) {
-  for (const auto& style : styles.items_)
-    if (style->UsedBy() == kAllDocuments) looks_.push_back({&styles, style->ID(), style->Look()});
+  const size_t end = std::min(std::exchange(styles.endOfCommon_, 0), styles.items_.size());
+  for (size_t i = 0; i < end; ++i) {
+    const TQXRTFStyleElement& style = *styles.items_[i];
+    if (style.UsedBy() != kAllDocuments) continue;
+    looks_.push_back({&styles, style.ID(), style.Look()});
+    styles.endOfCommon_ = i + 1;
+  }
 }
 
 TextArrival::~TextArrival() {
@@ -325,6 +330,7 @@ void TQXRTFStyleCollection::TextGoes(uint32_t document, StylesFate fate,
   if (lockMode_.Has(qxNeverClearStyles)) return;
   if (fate == StylesFate::Kept && this == &props_.ParStyles()) return GiveToAll(document);
   const auto concerned = [&](bool ofGuest) { return ofGuest || fate != StylesFate::GuestsGo; };
+  if (fate == StylesFate::Kept) endOfCommon_ = items_.size();
   for (const auto& style : items_) {
     const bool kept = fate == StylesFate::Kept;
     if (kept && (style->usedBy_ & document) != 0) style->usedBy_ = kAllDocuments;

@@ -135,10 +135,7 @@ TQXRTFNumberingStyle* TQXRTFNumberStyleCollection::AddOutlineStyle(int group, in
 }
 
 int TQXRTFNumberStyleCollection::UnusedGroup() const {
-  int highest = 0;
-  for (int index = 0; index < Count(); ++index)
-    if (Items(index)->Group() < kLargestAttrValue) highest = std::max(highest, Items(index)->Group());
-  return highest + 1;
+  return HighestGroupBelow(kLargestAttrValue) + 1;
 }
 
 int TQXRTFNumberStyleCollection::AddOutlineGroup(std::span<TQXRTFNumberingStyle*> levels, int abstractGroup) {

@@ -125,6 +125,7 @@ TQXRTFStyleElement* TQXRTFStyleCollection::Append(int id) {
         arrival->OfPiece() && this == &props_.ParStyles() ? kPieceBeingRead : arrival->Document();
     selected_->ofGuest_ = arrival->OfGuest();
   }
+  if (selected_->usedBy_ == kAllDocuments) endOfCommon_ = items_.size();
   return selected_;
 }
 
@@ -431,16 +432,24 @@ TQXTextStyle* TQXRTFStyleCollection::GetTextStyleGroup(int id, int level) const 
   return &(member ? member : element)->TextStyle();
 }
 
+const std::map<int64_t, TQXRTFStyleElement*>& TQXRTFStyleCollection::Levels() const {
+  if (!std::exchange(levelsAreStale_, false)) return byLevel_;
+  byLevel_.clear();
+  for (const auto& element : items_)
+    if (element->group_ != 0)
+      byLevel_.try_emplace(LevelKey(element->group_, element->levelInGroup_), element.get());
+  return byLevel_;
+}
+
 TQXRTFStyleElement* TQXRTFStyleCollection::FindInGroup(int group, int level) const {
   if (group == 0) return nullptr;
-  if (std::exchange(levelsAreStale_, false)) {
-    byLevel_.clear();
-    for (const auto& element : items_)
-      if (element->group_ != 0)
-        byLevel_.try_emplace(LevelKey(element->group_, element->levelInGroup_), element.get());
-  }
-  const auto found = byLevel_.find(LevelKey(group, level));
+  const auto found = Levels().find(LevelKey(group, level));
   return found == byLevel_.end() ? nullptr : found->second;
+}
+
+int TQXRTFStyleCollection::HighestGroupBelow(int limit) const {
+  const auto behind = Levels().lower_bound(LevelKey(limit, 0));
+  return behind == byLevel_.begin() ? 0 : std::max(static_cast<int>(std::prev(behind)->first >> 32), 0);
 }
 
 std::u16string TQXRTFStyleCollection::GetStyleName(int id) const {

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <memory>
 #include <span>
 #include <string>
@@ -247,6 +248,7 @@ class TQXRTFStyleCollection : public TObject {
   TQXRTFStyleElement* AppendNumbered();
   void DeleteIf(const std::function<bool(TQXRTFStyleElement&)>& goes);
   TQXRTFStyleElement* FindInGroup(int group, int level) const;
+  int HighestGroupBelow(int limit) const;  // 0 without any
   int LastID() const { return lastId_; }
   void SetLastID(int id) { lastId_ = id; }
 
@@ -272,6 +274,7 @@ class TQXRTFStyleCollection : public TObject {
   void DropUnused();
   void MoveInIndex(TQXRTFStyleElement& element, const std::u16string& newName);
   const std::vector<TQXRTFStyleElement*>& WithSearchName(const std::u16string& searchName) const;
+  const std::map<int64_t, TQXRTFStyleElement*>& Levels() const;
   static int64_t LevelKey(int group, int level) {
     return int64_t{group} << 32 | static_cast<uint32_t>(level);
   }
@@ -284,8 +287,9 @@ class TQXRTFStyleCollection : public TObject {
   mutable std::unordered_map<std::u16string, std::vector<TQXRTFStyleElement*>> byName_;
   mutable bool indexIsStale_ = false;
   // The first style for each level of each group, by LevelKey. Made anew likewise.
-  mutable std::unordered_map<int64_t, TQXRTFStyleElement*> byLevel_;
+  mutable std::map<int64_t, TQXRTFStyleElement*> byLevel_;
   mutable bool levelsAreStale_ = false;
+  size_t endOfCommon_ = 0;  // from there on, all came with texts
   int lastId_ = kLastReservedId;
   int defaultId_ = 0;
   TQXRTFStyleCollectionLockModes lockMode_;
