@@ -11,6 +11,8 @@ enum class GroupWord : uint8_t {
   OwnLinks,        // links look as their text says
   NaturalHeights,  // of lines and rows
   Skip,
+  Alternatives,  // the first one is for readers without Unicode
+  Unicode,       // the second
   FontTable,
   ColourTable,
   StyleSheet,

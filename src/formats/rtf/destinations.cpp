@@ -39,7 +39,14 @@ void Reading::BeginIf(bool wanted, Destination destination) {
 void Reading::BeginDestination(const ControlWord& word, int value) {
   switch (word.As<GroupWord>()) {
     case GroupWord::Skip: return SkipGroup();
-    case GroupWord::StyleBox: return;
+    case GroupWord::StyleBox:
+    case GroupWord::Unicode: return;
+    case GroupWord::Alternatives:
+      if (!scanner_.GroupFollows()) return;
+      scanner_.Next();
+      scanner_.SkipRestOfGroup();
+      scanner_.Next();
+      return;
     case GroupWord::FontTable: return Begin(Destination::FontTable);
     case GroupWord::ColourTable: return Begin(Destination::ColourTable);
     case GroupWord::OwnLinks: textStatesLookOfLinks_ = true; return SkipGroup();

@@ -23,6 +23,7 @@ TEST(PlainText, LinesBecomeParagraphs) {
       {"\xC3\xA4", u"AUTO", "ä"},
       {"\xE4", u"AUTO", "ä"},
       {"\xFE\xFF\x03\xA9", u"AUTO", "Ω"},
+      {"\xFE\xFF\x4E\0\0 \x03\xA9"sv, u"AUTO", "一 Ω"},
       {"\xEF\xBB\xBF{\\rtf1 no plain text}", u"AUTO", "no plain text"},
       {"\x80", u"ANSI-codepage1251,", "Ђ"},
       {"\x95\x5C\x83\x80z", u"ANSI-codepage932,", "表ムz"},

@@ -42,17 +42,18 @@ bool IsHtmlReader(const TQXReaderClass& reader) {
 // Files that no reader knows, and that would make many pages of signs as plain text.
 bool IsNoText(std::string_view bytes) {
   using namespace std::string_view_literals;
-  constexpr std::string_view kHeads[] = {"%PDF-",   "\x89PNG\r\n", "\xFF\xD8\xFF",
-                                         "GIF87a",  "GIF89a",      "II*\0"sv,
-                                         "MM\0*"sv, "\x1F\x8B",    "\x7F\x45\x4C\x46"};
+  constexpr std::string_view kHeads[] = {"%PDF-",    "\x89PNG\r\n",     "\xFF\xD8\xFF", "\xFF\xFE\0\0"sv,
+                                         "GIF87a",   "GIF89a",          "II*\0"sv,      "MM\0*"sv,
+                                         "\x1F\x8B", "\x7F\x45\x4C\x46"};
   constexpr std::string_view kHeadsLikeWords[] = {"MZ", "BM", "RIFF"};
   const auto begins = [&](std::string_view head) { return bytes.starts_with(head); };
   return std::ranges::any_of(kHeads, begins) ||
          (std::ranges::any_of(kHeadsLikeWords, begins) && bytes.find('\0') != bytes.npos);
 }
 
-// Other programs' data. Text in UTF-16 has its zeros in every second place.
+// Other programs' data. Text in UTF-16 has most of its zeros in every second place, and its mark tells it.
 bool HasZerosAllOver(std::string_view bytes) {
+  if (bytes.starts_with("\xFE\xFF")) return false;
   bool even = false, odd = false;
   for (size_t at = 0; at < bytes.size(); ++at)
     if (bytes[at] == '\0') (at % 2 ? odd : even) = true;
