@@ -200,14 +200,17 @@ void TQXPDFPage::AddIndexLink(const TQXRect& R, LinkTarget& place, std::u16strin
   if (TQXPDFStructElement* marked = Owner->FCatalog->FStructTreeRoot->FMarked;
       marked && marked->FS == u"Link")
     marked->AddAnnotation(link);
-  if (!custom_action.empty())
+  if (!custom_action.empty()) {
     link.FValueStr += "/A << " + EncipherStrings(link, ToSystem(custom_action)) + " >>";
-  else if (target == Target::Place)
+  } else if (target == Target::Place) {
     link.FPlace = dest_name.empty() ? nullptr : &place;
-  else
+  } else {
     link.FValueStr += "/A " + TargetText(link, place, true, [&](TQXCustomPDFType& holder) {
                         return Action(holder, target, dest_name, dest_name.substr(scheme->prefix.size()));
                       });
+    link.WriteIt();  // it waits for no later page, and there may be very many
+    std::string().swap(link.FValueStr);
+  }
 }
 
 TQXPDFLink* TQXPDFPage::AddWidget(const TQXRect& R, std::string_view FieldText) {

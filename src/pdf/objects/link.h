@@ -7,7 +7,6 @@
 #include <string_view>
 
 #include "pdf/objects/object.h"
-#include "platform/properties/string_list.h"
 #include "platform/runtime/types.h"
 
 namespace vexa {
@@ -28,7 +27,6 @@ class TQXPDFLink : public TQXCustomPDFType {
   void WriteIt() override;
 
   int32_t ID() const { return FID; }
-  TStringList& Params() { return FParams; }
 
   LinkTarget* FPlace = nullptr;  // inside the document; may be defined on a later page
   std::string FValueStr;
@@ -40,7 +38,6 @@ class TQXPDFLink : public TQXCustomPDFType {
 
  private:
   int32_t FID;
-  TStringList FParams;
 };
 
 // Gives an annotation to the document, and to the page that shows it, when there is one.

@@ -1,4 +1,4 @@
-// Annotations of any kind on the current page, and the fields of signatures. They are written at the end of
+// Annotations of any kind on the current page, and the fields of signatures. Most are written at the end of
 // the document.
 #include <algorithm>
 

@@ -171,7 +171,7 @@ int TQXTextStyle::ASetAsINI(const TStringList& lines, TQXStyleAsIniOptions optio
              ReadIniAttribute(*this, name, line.value, options))
       ++count;
   }
-  if (element && &element->TextStyle() == this) element->SetName(std::u16string(name_));
+  if (element && &element->TextStyle() == this) element->SetName(std::u16string(Name()));
   return count;
 }
 

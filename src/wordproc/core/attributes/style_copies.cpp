@@ -128,18 +128,18 @@ void TQXTextStyle::Assign(const TQXTextStyle* source) {
 
 void TQXTextStyle::TranslateFrom(const TQXTextStyle& source) {
   Clear();
-  if (!source.name_.empty() && source.name_ != name_) SetName(source.name_);
+  if (!source.Name().empty() && source.Name() != Name()) SetName(source.Name());
   for (uint32_t word : source.words_)
     if (const auto value = TranslateValue(AttrCode(word), AttrValue(word), *source.props_, *props_))
       ASet(AttrCode(word), *value);
-  if (const TQXTextStyle* base = source.ABaseStyle()) BindBaseStyleByName(base->name_);
+  if (const TQXTextStyle* base = source.ABaseStyle()) BindBaseStyleByName(base->Name());
   TranslateTabs(source);
 }
 
 void TQXTextStyle::TranslateTabs(const TQXTextStyle& source) {
   if (Has(qxstystateProtectTabs)) return;
   TQXTextStyle translated;
-  for (uint32_t word : source.TabHolder().tabs_) {
+  for (uint32_t word : source.TabHolder().TabWords()) {
     const TabStop stop = TabStop::FromWord(word);
     translated.TabstopAdd(stop.position, stop.kind, stop.fill,
                           TranslateColour(stop.colour, *source.props_, *props_));

@@ -105,7 +105,7 @@ void TQXTextStyle::SetABaseStyle(const TQXTextStyle* style) {
 
 std::u16string TQXTextStyle::ABaseStyleName() const {
   const TQXTextStyle* base = ABaseStyle();
-  return base ? base->name_ : std::u16string();
+  return base ? base->Name() : std::u16string();
 }
 
 void TQXTextStyle::SetABaseStyleName(std::u16string_view name) {

@@ -23,14 +23,19 @@ TabStopFound NextDefaultStop(int after, int until, int width) {
 
 }  // namespace
 
+void TQXTextStyle::SetTabWords(std::vector<uint32_t> words) {
+  if (extras_ || !words.empty()) NeedExtras().tabs = std::move(words);
+}
+
 TabStop TQXTextStyle::TabstopGet(int index) const {
-  return index >= 0 && index < TabstopCount() ? TabStop::FromWord(TabHolder().tabs_[index]) : TabStop();
+  return index >= 0 && index < TabstopCount() ? TabStop::FromWord(TabHolder().TabWords()[index]) : TabStop();
 }
 
 int TQXTextStyle::TabstopFind(int position) const {
-  const auto found = std::ranges::find_if(
-      tabs_, [=](uint32_t word) { return TabStop::FromWord(word).position == position; });
-  return found == tabs_.end() ? kNoTabStop : static_cast<int>(found - tabs_.begin());
+  const std::vector<uint32_t>& tabs = TabWords();
+  const auto found =
+      std::ranges::find_if(tabs, [=](uint32_t word) { return TabStop::FromWord(word).position == position; });
+  return found == tabs.end() ? kNoTabStop : static_cast<int>(found - tabs.begin());
 }
 
 bool TQXTextStyle::TabstopSet(int position, uint32_t flags) {
@@ -41,9 +46,9 @@ bool TQXTextStyle::TabstopSet(int position, uint32_t flags) {
   RecordUndo();
   const int index = TabstopFind(position);
   if (index == kNoTabStop)
-    tabs_.push_back(word);
+    NeedExtras().tabs.push_back(word);
   else
-    tabs_[index] = word;
+    NeedExtras().tabs[index] = word;
   return index == kNoTabStop;
 }
 
@@ -60,7 +65,8 @@ bool TQXTextStyle::TabstopDelete(int position) {
   const int index = TabstopFind(position);
   if (index == kNoTabStop) return inTemplate;
   RecordUndo();
-  tabs_.erase(tabs_.begin() + index);
+  std::vector<uint32_t>& tabs = NeedExtras().tabs;
+  tabs.erase(tabs.begin() + index);
   return true;
 }
 
@@ -68,34 +74,31 @@ void TQXTextStyle::TabstopMove(int from, int to) {
   if (template_) return template_->TabstopMove(from, to);
   const int index = TabstopFind(from);
   if (index == kNoTabStop) return;
-  const uint32_t flags = tabs_[index] & kTabFlagsMask;
+  const uint32_t flags = TabWords()[index] & kTabFlagsMask;
   TabstopDelete(from);
   TabstopSet(to, flags);
 }
 
 void TQXTextStyle::TabstopClear() {
   if (template_) template_->TabstopClear();
-  if (!tabs_.empty()) RecordUndo();
-  tabs_.clear();
+  if (!TabWords().empty()) RecordUndo();
+  SetTabWords({});
 }
 
 int TQXTextStyle::TabStopSort() {
   if (template_) return template_->TabStopSort();
-  std::ranges::sort(tabs_);  // the position is in the high bits
+  if (extras_) std::ranges::sort(extras_->tabs);  // the position is in the high bits
   return TabstopCount();
 }
 
 bool TQXTextStyle::TabstopEqual(const TQXTextStyle* other) const {
-  return other ? tabs_ == other->tabs_ : tabs_.empty();
+  return other ? TabWords() == other->TabWords() : TabWords().empty();
 }
 
 void TQXTextStyle::TabstopAssign(const TQXTextStyle* source) {
   if (template_) return template_->TabstopAssign(source);
   RecordUndo();
-  if (source)
-    tabs_ = source->TabHolder().tabs_;
-  else
-    tabs_.clear();
+  SetTabWords(source ? source->TabHolder().TabWords() : std::vector<uint32_t>());
 }
 
 int TQXTextStyle::TabstopGetFirstPos() const {

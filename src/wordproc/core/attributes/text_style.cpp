@@ -31,10 +31,20 @@ uint32_t BitsOf(WrtStyle styles) {
 
 TQXTextStyle::~TQXTextStyle() = default;
 
+const TQXTextStyle::Extras& TQXTextStyle::NoExtras() {
+  static const Extras none;
+  return none;
+}
+
+TQXTextStyle::Extras& TQXTextStyle::NeedExtras() {
+  if (!extras_) extras_ = std::make_unique<Extras>();
+  return *extras_;
+}
+
 std::unique_ptr<TQXTextStyle> TQXTextStyle::CreateStyleCopy() const {
   auto copy = std::make_unique<TQXTextStyle>(props_);
   copy->words_ = words_;
-  copy->tabs_ = tabs_;
+  copy->SetTabWords(TabWords());
   copy->styleProps_ = styleProps_ - TQXTextStyleProps{qxstyDontFree};
   return copy;
 }
@@ -56,22 +66,27 @@ void TQXTextStyle::SetSourceTemplate(TParagraph* paragraph) {
 
 void TQXTextStyle::SetName(std::u16string_view name) {
   if (Has(qxstyDontChangeName)) throw Error("Name cannot be modified");
-  if (name_ != name) RecordUndo();
-  name_ = name;
+  if (Name() == name) return;
+  RecordUndo();
+  NeedExtras().name = name;
 }
 
 std::u16string TQXTextStyle::NameFirstPart() const {
-  return std::u16string(QXNameOfNameValue(name_));
+  return std::u16string(QXNameOfNameValue(Name()));
+}
+
+void TQXTextStyle::SetBackgroundImage(TQXObject* image) {
+  if (image != BackgroundImage()) NeedExtras().backgroundImage = image;
 }
 
 void TQXTextStyle::AdoptBackgroundImage(std::unique_ptr<TQXObject> image) {
   if (image && !block_ && !props_) throw Error("A background image needs a document or its properties");
   if (!image)
-    backgroundImage_ = nullptr;
+    SetBackgroundImage(nullptr);
   else if (block_)
-    backgroundImage_ = block_->DataCollection()->AdoptQXObject(std::move(image));
+    SetBackgroundImage(block_->DataCollection()->AdoptQXObject(std::move(image)));
   else
-    backgroundImage_ = props_->AdoptQXObject(std::move(image));
+    SetBackgroundImage(props_->AdoptQXObject(std::move(image)));
 }
 
 bool TQXTextStyle::BackgroundImageLoad(TQXCustomTextReader* reader, std::u16string_view loadPath,
@@ -80,8 +95,9 @@ bool TQXTextStyle::BackgroundImageLoad(TQXCustomTextReader* reader, std::u16stri
   TQXRTFDataCollectionBase* document = block_->DataCollection();
   TQXTextObj carrier;
   carrier.SetDataCollection(document);
-  backgroundImage_ = document->RequestHTTPImage(reader, loadPath, url, &carrier) ? carrier.ObjRef() : nullptr;
-  return backgroundImage_ != nullptr;
+  SetBackgroundImage(document->RequestHTTPImage(reader, loadPath, url, &carrier) ? carrier.ObjRef()
+                                                                                 : nullptr);
+  return BackgroundImage() != nullptr;
 }
 
 TThreeState TQXTextStyle::AGetFlag(uint8_t code, uint32_t mask) const {
@@ -306,14 +322,14 @@ void TQXTextStyle::ClearCharAttributes(bool clearParAttrToo) {
 }
 
 void TQXTextStyle::Clear() {
-  if (!words_.empty() || !tabs_.empty()) RecordUndo();
+  if (!words_.empty() || !TabWords().empty()) RecordUndo();
   words_.clear();
-  if (!Has(qxstystateProtectTabs)) tabs_.clear();
+  if (!Has(qxstystateProtectTabs)) SetTabWords({});
 }
 
 void TQXTextStyle::AClear() {
   words_.clear();
-  tabs_.clear();
+  SetTabWords({});
 }
 
 }  // namespace vexa

@@ -89,7 +89,7 @@ class TQXTextStyle : public TObject {
   void SetSourceTemplate(TParagraph* paragraph);  // one that leads back to this object counts as none
   void AIgnoreTemplateProp() { Include(qxstyIgnoreTemplate); }
 
-  const std::u16string& Name() const { return name_; }
+  const std::u16string& Name() const { return ReadExtras().name; }
   void SetName(std::u16string_view name);  // throws with qxstyDontChangeName
   std::u16string NameFirstPart() const;    // up to the first "="
   std::u16string QXATName() const { return AGetDefStringProp(attr::PAR_NAME, {}); }
@@ -107,8 +107,8 @@ class TQXTextStyle : public TObject {
   void Include(TQXTextStyleProp flag) { styleProps_.Add(flag); }
   void Exclude(TQXTextStyleProp flag) { styleProps_.Remove(flag); }
 
-  TQXObject* BackgroundImage() const { return backgroundImage_; }
-  void SetBackgroundImage(TQXObject* image) { backgroundImage_ = image; }  // one that has an owner
+  TQXObject* BackgroundImage() const { return ReadExtras().backgroundImage; }
+  void SetBackgroundImage(TQXObject* image);  // one that has an owner
   // Hands the image to the document, or to the properties where there is no text block.
   void AdoptBackgroundImage(std::unique_ptr<TQXObject> image);
   // Asks the document for the image; true when it came. Needs a text block.
@@ -117,8 +117,6 @@ class TQXTextStyle : public TObject {
   TQXBackgroundImageMode BackgroundImageMode() const { return backgroundImageMode_; }
   void SetBackgroundImageMode(TQXBackgroundImageMode mode) { backgroundImageMode_ = mode; }
 
-  // The attribute interface that somebody made for this object. It ends with it.
-  std::unique_ptr<TObject>& StyInterface() { return styInterface_; }
   std::unique_ptr<TObject> hostTicket;  // while a host knows this object by a number; never copied
 
   // ---- Reading: the own words or the template's
@@ -148,8 +146,8 @@ class TQXTextStyle : public TObject {
   int ACountAttr() const { return static_cast<int>(words_.size()); }
   const std::vector<uint32_t>& Words() const { return words_; }
   void SetWords(std::vector<uint32_t> words) { words_ = std::move(words); }
-  const std::vector<uint32_t>& TabWords() const { return tabs_; }
-  void SetTabWords(std::vector<uint32_t> words) { tabs_ = std::move(words); }
+  const std::vector<uint32_t>& TabWords() const { return ReadExtras().tabs; }
+  void SetTabWords(std::vector<uint32_t> words);
 
   // ---- Reading with the base styles
 
@@ -271,7 +269,7 @@ class TQXTextStyle : public TObject {
 
   // ---- Tab stops, in the order in which they were set. No undo record, no notice.
 
-  int TabstopCount() const { return static_cast<int>(TabHolder().tabs_.size()); }
+  int TabstopCount() const { return static_cast<int>(TabHolder().TabWords().size()); }
   TabStop TabstopGet(int index) const;            // all zero outside the list
   bool TabstopSet(int position, uint32_t flags);  // true when the position is new
   bool TabstopAdd(int position, TTabKind kind, TTabFill fill = tkNoFill, int colour = 0);
@@ -303,7 +301,7 @@ class TQXTextStyle : public TObject {
       hash = MixHash(hash, uint64_t(uint32_t(style->style_)) << 32 ^ style->state_.ToBits() ^
                                style->words_.size() << 48);
       for (const uint32_t word : style->words_) hash = MixHash(hash, word);
-      for (const uint32_t tab : style->tabs_) hash = MixHash(hash, tab);
+      for (const uint32_t tab : style->TabWords()) hash = MixHash(hash, tab);
     }
     return hash;
   }
@@ -359,6 +357,16 @@ class TQXTextStyle : public TObject {
   void TranslateFrom(const TQXTextStyle& source);
   void TranslateTabs(const TQXTextStyle& source);
 
+  // What most paragraphs lack.
+  struct Extras {
+    std::vector<uint32_t> tabs;
+    std::u16string name;
+    TQXObject* backgroundImage = nullptr;
+  };
+  const Extras& ReadExtras() const { return extras_ ? *extras_ : NoExtras(); }
+  static const Extras& NoExtras();
+  Extras& NeedExtras();
+
   std::vector<uint32_t> words_;
   TQXTextStyle* template_ = nullptr;
   TQXRTFProps* props_;
@@ -367,10 +375,7 @@ class TQXTextStyle : public TObject {
   TQXTextStyleStates state_;
   TQXTextStyleProps styleProps_{qxstyNeedAUpdate};
   TQXBackgroundImageMode backgroundImageMode_;
-  std::vector<uint32_t> tabs_;
-  std::u16string name_;
-  TQXObject* backgroundImage_ = nullptr;
-  std::unique_ptr<TObject> styInterface_;
+  std::unique_ptr<Extras> extras_;
 };
 
 // For callers that may have no style.

@@ -10,7 +10,7 @@ namespace vexa {
 
 // A page takes some 1500 bytes of memory until it is printed, and two bytes of a file can make one. No letter
 // or label is as short as that, so no honest file comes near the bound.
-constexpr int64_t kPagesOfAnyFile = 150'000, kBytesPerPage = 8;
+constexpr int64_t kPagesOfAnyFile = 50'000, kBytesPerPage = 16;
 
 inline int MostPagesOf(int64_t fileSize) {
   return static_cast<int>(std::min<int64_t>(kPagesOfAnyFile + fileSize / kBytesPerPage, INT32_MAX));

@@ -47,6 +47,11 @@ ParagraphChain& TParagraph::Templates() {
   return NeedRare().templates;
 }
 
+ParagraphChain& TParagraph::NeedChildren() {
+  if (!children_) children_ = std::make_unique<ParagraphChain>(*this);
+  return *children_;
+}
+
 TParagraph* TParagraph::LinkBehind(ParagraphPtr list) {
   if (chain_) return chain_->Insert(this, std::move(list));
   if (!list) return nullptr;
@@ -80,7 +85,7 @@ TParagraph* TParagraph::SetChildPar(ParagraphPtr list) {
   if (list) return PrependChildren(std::move(list));
   if (!HasChildren()) return nullptr;
   KeepCursorAt(*this, [&](const TParagraph& par) { return par.HasParent(this); });
-  children_.Clear();
+  children_->Clear();
   return nullptr;
 }
 
@@ -91,7 +96,7 @@ TParagraph* TParagraph::SetTemplatePar(ParagraphPtr list) {
 }
 
 TParagraph* TParagraph::AppendChild(ParagraphPtr list) {
-  return children_.Append(list ? std::move(list) : NewParagraphFor(*this));
+  return AppendChildren(list ? std::move(list) : NewParagraphFor(*this));
 }
 
 void TParagraph::AppendTree(ParagraphPtr list) {

@@ -417,8 +417,9 @@ std::string TParagraph::CheckRecord() const {
   int children = 0, rows = 0;
   for (const TParagraph* child = ChildPar(); child; child = child->next_) rows += IsRow(child);
   for (const TParagraph* child = ChildPar(); child; child = child->next_, ++children)
-    if (child->parent_ != this || child->chain_ != &children_) return "a child has another parent";
-  if (children != ChildrenCount() || rows != children_.RowCount()) return "the children are miscounted";
+    if (child->parent_ != this || child->chain_ != children_.get()) return "a child has another parent";
+  if (children != ChildrenCount() || (children_ && rows != children_->RowCount()))
+    return "the children are miscounted";
   if (!attrs_.empty() && attrs_.size() != text_.size()) return "attribute words and text differ in length";
   if (!charPos_.empty() && charPos_.size() != text_.size() + 1) return "positions and text differ in length";
   if (!objects_) return {};

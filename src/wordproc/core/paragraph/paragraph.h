@@ -127,11 +127,11 @@ class TParagraph : public TQXTextStyle {
   TParagraph* ParentPar() const { return parent_; }
   TParagraph* NextPar() const { return next_; }  // sibling
   TParagraph* PrevPar() const { return prev_; }
-  TParagraph* ChildPar() const { return children_.First(); }
-  TParagraph* LastChild() const { return children_.Last(); }
-  bool HasChildren() const { return children_.First() != nullptr; }
-  int ChildrenCount() const { return children_.Count(); }
-  TParagraph* Children(int index) const { return children_.At(index); }
+  TParagraph* ChildPar() const { return children_ ? children_->First() : nullptr; }
+  TParagraph* LastChild() const { return children_ ? children_->Last() : nullptr; }
+  bool HasChildren() const { return ChildPar() != nullptr; }
+  int ChildrenCount() const { return children_ ? children_->Count() : 0; }
+  TParagraph* Children(int index) const { return children_ ? children_->At(index) : nullptr; }
   TParagraph* TemplatePar() const;
 
   // Document order: a paragraph, its children, its next sibling.
@@ -184,9 +184,9 @@ class TParagraph : public TQXTextStyle {
   TParagraph* SetChildPar(ParagraphPtr list);            // in front; nullptr frees all children
   TParagraph* SetTemplatePar(ParagraphPtr list);         // in front; nullptr frees all templates
   TParagraph* AppendChild(ParagraphPtr list = nullptr);  // nullptr makes a new paragraph
-  TParagraph* AppendChildren(ParagraphPtr list) { return children_.Append(std::move(list)); }
+  TParagraph* AppendChildren(ParagraphPtr list) { return NeedChildren().Append(std::move(list)); }
   TParagraph* SetLastChild(ParagraphPtr list) { return AppendChildren(std::move(list)); }
-  TParagraph* PrependChildren(ParagraphPtr list) { return children_.Insert(nullptr, std::move(list)); }
+  TParagraph* PrependChildren(ParagraphPtr list) { return NeedChildren().Insert(nullptr, std::move(list)); }
   void AppendTree(ParagraphPtr list);  // behind this paragraph; in a cell, in front of its children
   TParagraph* ChildParagraph();        // the first child, made when there is none
 
@@ -198,7 +198,7 @@ class TParagraph : public TQXTextStyle {
   // The first paragraph of a list outside any tree has its owner already, and gives nullptr.
   ParagraphPtr UnlinkParagraph();      // with its subtree; records undo, and the cursor lets go of it
   ParagraphPtr UnlinkParagraphList();  // with the siblings that follow; no undo
-  ParagraphPtr UnlinkChildren() { return children_.TakeAll(); }
+  ParagraphPtr UnlinkChildren() { return children_ ? children_->TakeAll() : nullptr; }
   ParagraphPtr DetatchNextPar(TQXRTFDataBlock* newBlock);  // the following siblings
   TParagraph* AsChildOfPreviousPar();                      // returns that one, or this one without any
   // Moves this paragraph (in a table, its row) and its followers into a copy of their ancestors; returns the
@@ -694,6 +694,7 @@ class TParagraph : public TQXTextStyle {
   std::vector<OuterLevel> OuterLevels(int group, int level) const;
   Rare& NeedRare();
   ParagraphChain& Templates();
+  ParagraphChain& NeedChildren();
   Objects& NeedObjects();
   std::unique_ptr<TQXTextObj> EmptySlot(int slot);
   void DropObjectsIfNone();
@@ -725,8 +726,8 @@ class TParagraph : public TQXTextStyle {
   TParagraph* parent_ = nullptr;
   TParagraph* next_ = nullptr;
   TParagraph* prev_ = nullptr;
-  ParagraphChain* chain_ = nullptr;  // that owns this paragraph; nullptr outside a tree
-  ParagraphChain children_{*this};
+  ParagraphChain* chain_ = nullptr;           // that owns this paragraph; nullptr outside a tree
+  std::unique_ptr<ParagraphChain> children_;  // made for the first one
   std::u16string text_;
   PackableArray<uint32_t> attrs_;
   PackableArray<TQXCharPos> charPos_;

@@ -23,7 +23,7 @@ void ParagraphDeleter::operator()(TParagraph* waiting) const {
   while (waiting) {
     TParagraph* par = std::exchange(waiting, waiting->next_);
     if (par->rare_) takeOver(par->rare_->templates);
-    takeOver(par->children_);
+    if (par->children_) takeOver(*par->children_);
     par->parent_ = par->next_ = par->prev_ = nullptr;
     par->chain_ = nullptr;
     delete par;

@@ -252,7 +252,7 @@ TParagraph* TParagraph::SplitRow(TQXSplitRowMode mode) {
   TParagraph* after = target.LastChild();
   if (intoNextRow && mode.Has(qxPrependToNextRow))
     after = IsIndentCell(target.ChildPar()) ? target.ChildPar() : nullptr;
-  target.children_.Insert(after, std::move(moved));
+  target.NeedChildren().Insert(after, std::move(moved));
   row.IncludeProps({paprMustInit, paprMustReformat});
   target.IncludeProps({paprMustInit, paprMustReformat});
   if (!row.HasChildren() && !mode.Has(qxDontFreeRows)) row.DeleteParagraph();

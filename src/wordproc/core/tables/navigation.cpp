@@ -188,7 +188,7 @@ TParagraph* TParagraph::RowLast() const {
 
 int TParagraph::RowCount() const {
   const TParagraph* table = IsRow(this) ? parent_ : TableOf(*this);
-  return table ? table->children_.RowCount() : 0;
+  return table && table->children_ ? table->children_->RowCount() : 0;
 }
 
 int TParagraph::RowNr() const {

@@ -274,7 +274,7 @@ void TableLayout::OpenPiece(Position& at) {
   }
   piece.top = at.y;
   piece.firstCell = pages_.Page(at).LineCount();
-  pages_.CountRepeated(std::ssize(cells_));
+  pages_.CountRepeated(1 + std::ssize(cells_));
   if (!settings_.document.settings.dontUseCellBorderStack)
     for (const OpenCell& open : cells_) AddCellBox(open, at, lineflag::ContinuedCell | lineflag::FirstOnPage);
   pieces_.push_back(piece);
