@@ -301,5 +301,21 @@ TEST(MailMerge, TakesTimeInStepWithTheLetters) {
   ExpectAtMostTimes(30, 500, 5000, timeFor);
 }
 
+TEST(MailMerge, TakesTimeInStepWithTheOldValues) {
+  for (const std::string behind : {"", R"(\par )"}) {
+    SCOPED_TRACE(behind);
+    ExpectAtMostTimes(20, 500, 5000, [&](int fields) {
+      std::string rtf;
+      for (int i = 0; i < fields; ++i)
+        rtf += R"({\field{\*\fldinst MERGEFIELD a}{\fldrslt old\par old}})" + behind;
+      const auto editor = EditorWith(rtf);
+      editor->OnMailMergeGetText = [](auto, FieldContents& contents) { contents.SetWideStringValue(u"new"); };
+      const std::clock_t start = std::clock();
+      editor->MergeText();
+      return std::clock() - start;
+    });
+  }
+}
+
 }  // namespace
 }  // namespace vexa

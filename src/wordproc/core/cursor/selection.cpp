@@ -135,8 +135,7 @@ void TQXRTFDataCursor::SetBlockECp(int column) {
 // ---- Removing it
 
 void TQXRTFDataCursor::UnmarkAll() {
-  const bool spansParagraphs = anchor_ && reach_ && anchor_.par != reach_.par;
-  if (!std::exchange(mayHaveMarks_, false) && cellCount_ < 1 && !spansParagraphs) return;
+  if (!std::exchange(mayHaveMarks_, false) && cellCount_ < 1) return;
   for (TParagraph* par = FirstPar(); par; par = par->Next()) par->SetProp(par->Prop() - kSelectionMarks);
 }
 

@@ -37,8 +37,8 @@ std::vector<int> PlacesToCut(const TextPlace& field) {
 void ParagraphCuts::CutBehind(const TextPlace& field) {
   TParagraph& par = *field.par;
   // Undo would keep a copy of all that follows each cut.
-  if (par.ObjectSlotCount() <= kManyObjects || par.RTFData()->ActivateUNDO() ||
-      par.AGetDefInherited(attr::ParFlags, 0) & kNoJoining)
+  if (par.ObjectSlotCount() <= kManyObjects || par.CharCount() - field.pos <= kObjectsOfPiece ||
+      par.RTFData()->ActivateUNDO() || par.AGetDefInherited(attr::ParFlags, 0) & kNoJoining)
     return;
   // The last one first, so that each moves its own piece only.
   const std::vector<int> places = PlacesToCut(field);
