@@ -79,9 +79,20 @@ int64_t WorkOfBmp(std::span<const uint8_t> file) {
   }
 }
 
+// Those that have no code of their own in most fonts are shown one by one.
+int64_t WorkOfLetters(const RecordView& record, uint64_t textAt, uint64_t count) {
+  constexpr int64_t kWorkPerLetter = 30, kWorkPerMarkOrJoinedLetter = 250;
+  constexpr uint16_t kFirstMark = 0x300;
+  if (!record.Holds(textAt, count, 2)) return 0;
+  int64_t work = 0;
+  for (uint64_t i = 0; i < count; ++i)
+    work += record.U16(textAt + 2 * i) < kFirstMark ? kWorkPerLetter : kWorkPerMarkOrJoinedLetter;
+  return work;
+}
+
 int64_t WorkOfMetafile(std::span<const uint8_t> file) {
   constexpr int64_t kMostPixels = int64_t{256} << 20;  // that the player draws of one
-  int64_t work = 0;
+  int64_t work = 0, letters = 0;
   RecordReader reader(file);
   while (const std::optional<RecordView> record = reader.Next()) {
     switch (record->Type()) {
@@ -99,11 +110,11 @@ int64_t WorkOfMetafile(std::span<const uint8_t> file) {
       case EMR_SETDIBITSTODEVICE:
         if (const auto bitmap = BitmapInRecord(*record, 48)) work += WorkOfDib(bitmap->info, bitmap->bits);
         break;
+      case EMR_EXTTEXTOUTW: letters += WorkOfLetters(*record, record->U32(48), record->U32(44)); break;
       default: break;
     }
-    if (work > kRunLengthWork * kMostPixels) return kRunLengthWork * kMostPixels;
   }
-  return work;
+  return std::min(work, kRunLengthWork * kMostPixels) + letters;
 }
 
 }  // namespace

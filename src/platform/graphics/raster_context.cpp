@@ -33,8 +33,10 @@ void RasterContext::RequireWhole() const {
   surface_->RequireWhole();
 }
 
+// A path takes memory long before it is drawn, several times.
 bool RasterContext::Exhausted() const {
-  return surface_->Exhausted();
+  constexpr size_t kMostPoints = 2'000'000;
+  return surface_->Exhausted() || CollectedPath().Points().size() > kMostPoints;
 }
 
 double RasterContext::PixelCount() const {
@@ -169,9 +171,10 @@ double RasterContext::EdgeWork(const Path& path) const {
 
 // A pattern is taken out of its bitmap for every shape.
 double RasterContext::BrushWork() const {
+  constexpr double kPerPixel = 5;
   const Brush& brush = State().brush;
   return brush.style == BrushStyle::Pattern && brush.pattern
-             ? double(brush.pattern->Width()) * brush.pattern->Height()
+             ? kPerPixel * brush.pattern->Width() * brush.pattern->Height()
              : 0;
 }
 

@@ -343,6 +343,8 @@ void RasterSurface::CombineClip(const Path& path, bool winding, ClipMode mode) {
     return CombineClip(Region({pixel(a.x), pixel(a.y), pixel(b.x), pixel(b.y)}), mode);
   }
   if (mode == ClipMode::And || mode == ClipMode::Copy) {
+    constexpr double kKeptPoint = 200;
+    if (!Spend(kKeptPoint * path.Points().size())) return;
     ShapesChange();
     if (mode == ClipMode::Copy) clip_ = limit_;
     if (clip_.shapes.size() >= kMaxClipShapes) Settle();

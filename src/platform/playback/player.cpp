@@ -1,5 +1,6 @@
 #include "platform/playback/player.h"
 
+#include "platform/files/debug_output.h"
 #include "platform/graphics/raster_context.h"
 #include "platform/playback/metafile.h"
 #include "platform/playback/shared_work.h"
@@ -33,8 +34,11 @@ bool RecordPlayer::Play(std::span<const uint8_t> emf) {
   RecordReader reader(emf);
   reader.Next();  // the header
   while (std::optional<RecordView> record = reader.Next()) {
+    if (dc_.Exhausted()) {
+      DebugOutput("A drawing is cut short, since it would take too much");
+      return false;
+    }
     if (record->Type() == EMR_EOF) return true;
-    if (dc_.Exhausted()) return false;
     ++number_;
     PlayState(*record) || PlayMapping(*record) || PlayObject(*record) || PlayShape(*record) ||
         PlayPath(*record) || PlayRegion(*record) || PlayText(*record) || PlayBitmap(*record);

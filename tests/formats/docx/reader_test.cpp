@@ -3,6 +3,8 @@
 #include <ctime>
 
 #include "formats/docx/packages.h"
+#include "platform/metafile/recorder.h"
+#include "platform/metafile/records.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
@@ -184,6 +186,23 @@ TEST(DocxReader, RefusesPicturesThatUnfoldToTooMuch) {
   endless.resize(100);
   load(0, true, endless);
   EXPECT_THROW(load(30, true, endless), Error);
+
+  // Letters that a PDF shows one by one.
+  const auto metafile = [](int texts) {
+    const std::u16string letters(100'000, u'\u0627');
+    MetafileRecorder out;
+    out.Start(1000, 1000);
+    for (int i = 0; i < texts; ++i) {
+      out.Open(EMR_EXTTEXTOUTW);
+      for (const int32_t field : {0, 0, 0, 0, 1, 0, 0, 0, 0, 100'000, 76, 0, 0, 0, 0, 0, 0}) out.Put(field);
+      out.PutBytes(letters.data(), 2 * letters.size());
+      out.Close();
+    }
+    const std::span<const uint8_t> bytes = out.Finish();
+    return std::string(bytes.begin(), bytes.end());
+  };
+  load(0, true, metafile(1));
+  EXPECT_THROW(load(0, true, metafile(50)), Error);
 }
 
 TEST(DocxReader, AnAddressCountsForEachOfItsLinks) {

@@ -364,6 +364,17 @@ TEST(RasterContext, ShowsTheStartOfAnEndlessText) {
   EXPECT_LT(300, InkOf(bitmap).right);
 }
 
+// Their outlines would take gigabytes before anything is drawn.
+TEST(RasterContext, APathTakesTheStartOfAnEndlessText) {
+  TBitmap bitmap(400, 400);
+  RasterContext dc(bitmap);
+  dc.BeginPath();
+  dc.TextOut(0, 0, std::u16string(1000, u'%'));
+  EXPECT_FALSE(dc.Exhausted());
+  dc.TextOut(0, 0, std::u16string(200'000, u'%'));
+  EXPECT_TRUE(dc.Exhausted());
+}
+
 TEST(RasterContext, OpaqueTextAndItsRectangle) {
   TBitmap bitmap(60, 40);
   {

@@ -86,6 +86,7 @@ struct TQXTextCall {
   bool BeginsWithOutlineNumber() const;
   size_t PartEnd(size_t from) const;
   size_t ShownUntil(size_t from, size_t to);
+  size_t ShownOfPiece(size_t from, size_t to, const Font* shown);
   size_t DrawMissing(size_t from, size_t to);
   void KeepScriptSearchable();
   void KeepSearchable(size_t from, size_t to, double start);

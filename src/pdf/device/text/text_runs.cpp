@@ -15,6 +15,7 @@ namespace {
 constexpr char16_t kFirstIdeograph = 0x2E80;
 constexpr double kSlant = 0.15;
 constexpr size_t kLongestPart = 1000;  // readers have a limit, and so has the search for fonts
+constexpr size_t kFirstLook = 32;      // letters
 
 bool IsRightToLeft(char16_t c) {
   return (c >= 0x590 && c <= 0x8FF) || (c >= 0xFB1D && c <= 0xFDFF) || (c >= 0xFE70 && c <= 0xFEFC);
@@ -114,14 +115,27 @@ size_t TQXTextCall::PartEnd(size_t from) const {
 }
 
 size_t TQXTextCall::ShownUntil(size_t from, size_t to) {
-  const std::u16string_view part = text.substr(from, to - from);
   if (device.FCurrType3Font || device.FDeviceModes.Has(qxDisableAutoGlyphs)) return to;
 
-  if (!plain && !device.FCurrFontIsCID && !font->IsSymbol())
-    to = from + CodedLength(part, device.PSIsBase14Font() ? 0 : state.fFontData.lfCharSet);
   const Font* shown = device.PSPlatformFont();
+  if (plain && (!shown || shown->HasAscii())) return to;
+  // A text with many letters that are missing is asked about after each of them.
+  for (size_t length = kFirstLook; from < to; length *= 4) {
+    size_t end = std::min(to, from + length);
+    if (end < to && IsLowSurrogate(text[end])) ++end;
+    const size_t shownEnd = ShownOfPiece(from, end, shown);
+    if (shownEnd < end) return shownEnd;
+    from = end;
+  }
+  return to;
+}
+
+size_t TQXTextCall::ShownOfPiece(size_t from, size_t to, const Font* shown) {
+  if (!plain && !device.FCurrFontIsCID && !font->IsSymbol())
+    to = from +
+         CodedLength(text.substr(from, to - from), device.PSIsBase14Font() ? 0 : state.fFontData.lfCharSet);
   if (!shown) return to;
-  if (plain && shown->HasAscii()) return to;
+  const std::u16string_view part = text.substr(from, to - from);
   room.glyphs.resize(part.size());
   shown->GlyphIndexes(part, room.glyphs.data());
   for (size_t i = from; i < to; ++i) {
