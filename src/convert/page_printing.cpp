@@ -292,6 +292,7 @@ void StartPdfRun(TQXRTFEnginePaint& engine, TQXPDFDevice& device, int32_t& lastR
   engine.pdfStructure.Clear();
   ++engine.RTFData()->state.pdfRun;
   engine.RTFData()->state.pictureBudget = PictureBudget();
+  engine.RTFData()->state.pictureNrs.clear();
 }
 
 bool PrintDocument(TQXCustomRtfEdit& editor, TVEXA_Enviroment& environment, const PrintRequest& request) {

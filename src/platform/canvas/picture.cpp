@@ -4,6 +4,7 @@
 #include "platform/images/input_checks.h"
 #include "platform/playback/metafile.h"
 #include "platform/runtime/error.h"
+#include "platform/runtime/little_endian.h"
 
 namespace vexa {
 namespace {
@@ -103,6 +104,25 @@ std::unique_ptr<PictureRows> TPicture::OpenRows() const {
     case ImageKind::Gif: return OpenGif(Bytes());
     case ImageKind::Bmp: return OpenAnyBmp(Bytes());
     default: return RowsOf({pixels_, &Bitmap()});
+  }
+}
+
+void EqualPictures::Join(TPicture& picture) {
+  const std::string_view bytes = ByteText(picture.Bytes());
+  if (bytes.empty()) return;
+  constexpr size_t kFew = 100;
+  if (known_.size() > cleansAt_) {
+    std::erase_if(known_, [](const auto& entry) { return entry.second.pixels.expired(); });
+    cleansAt_ = 2 * known_.size() + kFew;
+  }
+  Known& known = known_[std::hash<std::string_view>()(bytes)];
+  const auto sameBytes = known.bytes.lock();
+  const auto samePixels = known.pixels.lock();
+  if (sameBytes && samePixels && ByteText({sameBytes.get(), known.size}) == bytes) {
+    picture.bytes_ = sameBytes;
+    picture.pixels_ = samePixels;
+  } else {
+    known = {picture.bytes_, picture.size_, picture.pixels_};
   }
 }
 

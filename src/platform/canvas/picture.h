@@ -5,6 +5,7 @@
 #include <mutex>
 #include <span>
 #include <string_view>
+#include <unordered_map>
 
 #include "platform/images/formats.h"
 #include "platform/images/picture_rows.h"
@@ -31,8 +32,11 @@ class TPicture {
   const TBitmap& Bitmap() const;
   // The same pixels a row at a time, none of which is kept. For files this takes little memory.
   std::unique_ptr<PictureRows> OpenRows() const;
+  // The same for copies, and for equal files of which one is kept.
+  std::weak_ptr<const void> Identity() const { return pixels_; }
 
  private:
+  friend class EqualPictures;
   void SetPixels(TBitmap bitmap);
 
   ImageKind kind_ = ImageKind::Unknown;
@@ -44,6 +48,22 @@ class TPicture {
     TBitmap bitmap;
   };
   std::shared_ptr<Pixels> pixels_ = std::make_shared<Pixels>();
+};
+
+// Sees to it that a logo that comes with each letter is kept and decoded once.
+class EqualPictures {
+ public:
+  // The picture takes the bytes and pixels of an equal one that is still there.
+  void Join(TPicture& picture);
+
+ private:
+  struct Known {
+    std::weak_ptr<const uint8_t[]> bytes;
+    size_t size = 0;
+    std::weak_ptr<TPicture::Pixels> pixels;
+  };
+  std::unordered_map<size_t, Known> known_;  // by the hash of the bytes
+  size_t cleansAt_ = 0;
 };
 
 }  // namespace vexa

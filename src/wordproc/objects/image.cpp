@@ -10,6 +10,7 @@
 #include "platform/playback/metafile.h"
 #include "platform/properties/component_stream.h"
 #include "platform/runtime/little_endian.h"
+#include "wordproc/core/document/document.h"
 #include "wordproc/objects/stored_colour.h"
 
 namespace vexa {
@@ -138,6 +139,7 @@ bool TQXOCustomImage::LoadBytes(std::string_view bytes, std::shared_ptr<const vo
     if (Graphic() && IsCutOff(picture.Kind(), bytes)) return false;
     // Its header alone does not tell whether a PNG can be shown.
     if (picture.Kind() == ImageKind::Png) CheckPng(picture.Bytes());
+    if (TQXRTFDataCollectionBase* document = ParentDataCollection()) document->state.pictures.Join(picture);
   } catch (const Error&) {
     return false;
   }

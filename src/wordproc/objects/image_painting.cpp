@@ -41,6 +41,12 @@ int RegisterImage(DeviceContext& dc, DocumentState& state, std::span<const uint8
   return state.imageEmbedNr;
 }
 
+int EnterPdf(DeviceContext& dc, DocumentState& state, std::span<const uint8_t> file) {
+  if (state.pdfRun > 0) state.pictureBudget.PayFor(file);
+  const std::vector<uint8_t> packed = IsLargeBmp(file) ? PackBmp(file) : std::vector<uint8_t>();
+  return RegisterImage(dc, state, packed.empty() ? file : packed, false);
+}
+
 void PlaceRegistered(DeviceContext& dc, const TQXRect& bounds, int number) {
   QXGdiCommentText(dc, record::PlaceImage, bounds, std::string(kNamePrefix) + IntToStr(number));
 }
@@ -155,13 +161,16 @@ bool TQXOCustomImage::PassThrough(DeviceContext& dc, const TQXRect& bounds, cons
     return false;
   if (isNew) {
     pdfRun_ = state.pdfRun;
-    std::string storage;
-    std::span<const uint8_t> data = ByteSpan(EncodedBytes(storage));
     pdfNr_ = 0;
-    if (state.pdfRun > 0) state.pictureBudget.PayFor(data);
-    const std::vector<uint8_t> packed = IsLargeBmp(data) ? PackBmp(data) : std::vector<uint8_t>();
-    if (!packed.empty()) data = packed;
-    pdfNr_ = RegisterImage(dc, state, data, false);
+    // One that came with each record is an object of its own each time.
+    constexpr int kLeftOut = -1;
+    int& number = pdfRun_ > 0 && kept_.empty() ? state.pictureNrs[Graphic()->Identity()] : pdfNr_;
+    if (number == 0) {
+      number = kLeftOut;
+      std::string storage;
+      number = EnterPdf(dc, state, ByteSpan(EncodedBytes(storage)));
+    }
+    pdfNr_ = number;
   }
   if (pdfNr_ > 0) PlaceRegistered(dc, bounds, pdfNr_);
   return true;

@@ -71,11 +71,13 @@ TEST_F(ObjectsInPdf, WhatWouldTakeTooLongToUnpackIsLeftOut) {
 
 TEST_F(ObjectsInPdf, AJpegGoesInUnchangedAndOnce) {
   const std::string jpeg = PictureFile(u"JPG");
-  TQXOImage image(document.get());
+  TQXOImage image(document.get()), ofNextRecord(document.get());
   image.LoadFromString(jpeg);
+  ofNextRecord.LoadFromString(jpeg);
+  EXPECT_EQ(ofNextRecord.Data().data(), image.Data().data());
   document->state.pdfRun = 1;
   Paint(image);
-  Paint(image, {600, 1800, 1800, 2400});
+  Paint(ofNextRecord, {600, 1800, 1800, 2400});
   const std::string pdf = Pdf();
   EXPECT_TRUE(Has(pdf, jpeg));
   EXPECT_EQ(ByteText(recorded).find(jpeg), ByteText(recorded).rfind(jpeg));

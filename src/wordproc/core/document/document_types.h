@@ -4,10 +4,13 @@
 #include <cstdint>
 #include <functional>
 #include <limits>
+#include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
+#include "platform/canvas/picture.h"
 #include "platform/canvas/picture_work.h"
 #include "platform/images/bitmap.h"
 #include "platform/properties/string_list.h"
@@ -77,8 +80,11 @@ struct DocumentState {
   int pdfRun = 0;
   int imageEmbedNr = 0;
   PictureBudget pictureBudget;  // of that run
-  int objectNameNr = 0;         // in automatic names
+  // The numbers that pictures have in it, by their identity.
+  std::map<std::weak_ptr<const void>, int, std::owner_less<>> pictureNrs;
+  int objectNameNr = 0;  // in automatic names
 
+  EqualPictures pictures;
   EndOfJoinedText joined;
   // The attributes for typing, where the cursor has them from its place. They go with the text.
   struct TypingAttr {
