@@ -7,6 +7,8 @@
 #include <memory>
 #include <span>
 #include <string>
+#include <unordered_map>
+#include <utility>
 
 namespace vexa {
 namespace {
@@ -40,24 +42,35 @@ struct Free {
   void operator()(hb_buffer_t* buffer) const { hb_buffer_destroy(buffer); }
 };
 
-// The last one, since a text has one font for many lines.
-hb_font_t* ShapingFont(const Font& font) {
-  static thread_local const uint8_t* known = nullptr;
-  static thread_local std::unique_ptr<hb_font_t, Free> shaping;
+struct ShapingFont {
+  const uint8_t* file;
+  std::unique_ptr<hb_font_t, Free> font;
+  std::unordered_map<std::u16string, std::vector<StackedMark>> shaped;  // by text; the script is in that
+};
+
+// A text goes to and fro between the few fonts of its thread, and has the same words again and again, at the
+// latest when it is painted.
+ShapingFont* ShapingFontOf(const Font& font) {
+  constexpr size_t kMostFonts = 8;
+  static thread_local std::vector<ShapingFont> latest;
   const std::span<const uint8_t> file = font.FontFile();
   if (file.empty()) return nullptr;
-  if (known == file.data()) return shaping.get();
+  const auto known = std::ranges::find(latest, file.data(), &ShapingFont::file);
+  if (known != latest.end()) {
+    std::rotate(latest.begin(), known, known + 1);
+    return &latest.front();
+  }
+  if (latest.size() == kMostFonts) latest.pop_back();
   hb_blob_t* blob =
       hb_blob_create(reinterpret_cast<const char*>(file.data()), static_cast<unsigned>(file.size()),
                      HB_MEMORY_MODE_READONLY, nullptr, nullptr);
   hb_face_t* face = hb_face_create(blob, 0);
-  shaping.reset(hb_font_create(face));
+  std::unique_ptr<hb_font_t, Free> shaping(hb_font_create(face));
   hb_face_destroy(face);
   hb_blob_destroy(blob);
   constexpr int kEm = 1000;
   hb_font_set_scale(shaping.get(), kEm, kEm);
-  known = file.data();
-  return shaping.get();
+  return &*latest.insert(latest.begin(), {file.data(), std::move(shaping), {}});
 }
 
 bool IsJoinedLam(char16_t c) {
@@ -135,17 +148,25 @@ std::vector<StackedMark> Shape(hb_font_t* shaping, std::u16string_view text, hb_
   return shaped;
 }
 
+const std::vector<StackedMark>& ShapeOnce(ShapingFont& font, std::u16string text, hb_script_t script) {
+  constexpr size_t kMostTexts = 1000;
+  if (const auto known = font.shaped.find(text); known != font.shaped.end()) return known->second;
+  if (font.shaped.size() == kMostTexts) font.shaped.clear();
+  std::vector<StackedMark> marks = Shape(font.font.get(), text, script);
+  return font.shaped.emplace(std::move(text), std::move(marks)).first->second;
+}
+
 // Texts are shaped in parts of some length, with the marks of a letter in one part. Nobody writes so many
 // that they would not fit, and thousands would end the process.
 constexpr ptrdiff_t kPart = 100, kMostMarks = 100;
 
-void AddThai(hb_font_t* shaping, std::u16string_view text, std::vector<StackedMark>& marks) {
+void AddThai(ShapingFont& shaping, std::u16string_view text, std::vector<StackedMark>& marks) {
   for (auto from = text.begin(); from != text.end();) {
     auto to = from + std::min(text.end() - from, kPart);
     to = std::find_if_not(to, to + std::min(text.end() - to, kMostMarks), IsThaiMark);
     const auto start = static_cast<size_t>(from - text.begin());
     if (std::any_of(from, to, IsThaiMark))
-      for (StackedMark mark : Shape(shaping, {from, to}, HB_SCRIPT_THAI)) {
+      for (StackedMark mark : ShapeOnce(shaping, {from, to}, HB_SCRIPT_THAI)) {
         mark.unit += start;
         if (IsThaiMark(text[mark.unit]) && mark.glyph != kMissingGlyph) marks.push_back(mark);
       }
@@ -154,7 +175,7 @@ void AddThai(hb_font_t* shaping, std::u16string_view text, std::vector<StackedMa
 }
 
 // In the words of a script that is written from right to left, in a text as it is seen.
-void AddFromRight(hb_font_t* shaping, std::u16string_view text, bool (*isOfScript)(char16_t),
+void AddFromRight(ShapingFont& shaping, std::u16string_view text, bool (*isOfScript)(char16_t),
                   bool (*isMark)(char16_t), hb_script_t script, std::vector<StackedMark>& marks) {
   for (auto from = text.begin(); from != text.end();) {
     from = std::find_if(from, text.end(), isOfScript);
@@ -165,7 +186,7 @@ void AddFromRight(hb_font_t* shaping, std::u16string_view text, bool (*isOfScrip
     std::u16string word(from, to);
     std::ranges::reverse(word);
     if (std::ranges::any_of(word, isMark))
-      for (StackedMark mark : Shape(shaping, word, script)) {
+      for (StackedMark mark : ShapeOnce(shaping, std::move(word), script)) {
         mark.unit = static_cast<size_t>(to - text.begin()) - 1 - mark.unit;
         marks.push_back(mark);
       }
@@ -182,12 +203,12 @@ bool HasStackedMarks(std::u16string_view text) {
 
 std::vector<StackedMark> StackedMarks(const Font& font, std::u16string_view text) {
   if (!HasStackedMarks(text)) return {};
-  hb_font_t* shaping = ShapingFont(font);
+  ShapingFont* shaping = ShapingFontOf(font);
   if (!shaping) return {};
   std::vector<StackedMark> marks;
-  AddThai(shaping, text, marks);
-  AddFromRight(shaping, text, IsHebrew, IsHebrewPoint, HB_SCRIPT_HEBREW, marks);
-  AddFromRight(shaping, text, IsArabic, IsArabicMark, HB_SCRIPT_ARABIC, marks);
+  AddThai(*shaping, text, marks);
+  AddFromRight(*shaping, text, IsHebrew, IsHebrewPoint, HB_SCRIPT_HEBREW, marks);
+  AddFromRight(*shaping, text, IsArabic, IsArabicMark, HB_SCRIPT_ARABIC, marks);
   std::ranges::sort(marks, {}, &StackedMark::unit);
   return marks;
 }

@@ -119,13 +119,30 @@ void AddGlyphs(OutlineText& result, std::u16string_view text, std::span<const ui
     }
     result.glyphs.push_back(glyph);
   }
-  PlaceMarks(result, text);
 }
 
 std::vector<uint32_t> UnitsInOrder(std::u16string_view text) {
   std::vector<uint32_t> units(text.size());
   std::iota(units.begin(), units.end(), 0);
   return units;
+}
+
+// Returns the text in visual order. Its marks are not placed yet, which changes no advance.
+std::u16string AddInOrder(OutlineText& result, std::u16string_view text, bool rightToLeft) {
+  std::vector<uint32_t> units = UnitsInOrder(text);
+  std::u16string visual(text);
+  auto letter = std::find_if(text.begin(), text.end(), IsRightToLeft);
+  if (letter != text.end()) {
+    // Letters are joined as the face that draws them can.
+    CharacterPlacement placed = result.faces[FaceFor(result.faces, *letter)]->Place(text, rightToLeft);
+    if (placed.text.size() == text.size() && placed.order.size() == text.size()) {
+      for (uint32_t i = 0; i < text.size(); ++i)
+        if (placed.order[i] < units.size()) units[placed.order[i]] = i;
+      visual = std::move(placed.text);
+    }
+  }
+  AddGlyphs(result, visual, units);
+  return visual;
 }
 
 }  // namespace
@@ -139,23 +156,8 @@ std::shared_ptr<const Font> OutlineFont(const LogFont& request) {
 
 OutlineText OutlineGlyphs(const std::shared_ptr<const Font>& selected, std::u16string_view text,
                           bool rightToLeft) {
-  OutlineText result;
-  result.faces.push_back(selected);
-  std::vector<uint32_t> units = UnitsInOrder(text);
-  std::u16string visual;
-  auto letter = std::find_if(text.begin(), text.end(), IsRightToLeft);
-  if (letter != text.end()) {
-    // Letters are joined as the face that draws them can.
-    CharacterPlacement placed = result.faces[FaceFor(result.faces, *letter)]->Place(text, rightToLeft);
-    if (placed.text.size() == text.size() && placed.order.size() == text.size()) {
-      for (uint32_t i = 0; i < text.size(); ++i)
-        if (placed.order[i] < units.size()) units[placed.order[i]] = i;
-      visual = std::move(placed.text);
-      text = visual;
-    }
-  }
-
-  AddGlyphs(result, text, units);
+  OutlineText result{.faces = {selected}};
+  PlaceMarks(result, AddInOrder(result, text, rightToLeft));
   return result;
 }
 
@@ -163,6 +165,7 @@ OutlineText OutlineOrderedGlyphs(const std::shared_ptr<const Font>& selected, st
   OutlineText result;
   result.faces.push_back(selected);
   AddGlyphs(result, text, UnitsInOrder(text));
+  PlaceMarks(result, text);
   return result;
 }
 
@@ -172,15 +175,18 @@ void OutlineAdvances(const std::shared_ptr<const Font>& selected, std::u16string
     selected->Advances(text, advances);
     return;
   }
+  OutlineText outline{.faces = {selected}};
+  AddInOrder(outline, text, false);
   std::fill_n(advances, text.size(), 0);
-  for (const OutlineText::Glyph& glyph : OutlineGlyphs(selected, text, false).glyphs)
-    advances[glyph.unit] += glyph.advance;
+  for (const OutlineText::Glyph& glyph : outline.glyphs) advances[glyph.unit] += glyph.advance;
 }
 
 int64_t OutlineWidth(const std::shared_ptr<const Font>& selected, std::u16string_view text) {
   if (IsPlain(*selected, text)) return selected->TextWidth(text);
+  OutlineText outline{.faces = {selected}};
+  AddInOrder(outline, text, false);
   int64_t width = 0;
-  for (const OutlineText::Glyph& glyph : OutlineGlyphs(selected, text, false).glyphs) width += glyph.advance;
+  for (const OutlineText::Glyph& glyph : outline.glyphs) width += glyph.advance;
   return width;
 }
 
