@@ -186,9 +186,7 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   std::string* FCurrMemStream = nullptr;
   TQXPSFigureMode FFigureMode = qxsNoFigure;
   bool FClipPathDIFF = false;
-  size_t FRewrittenClips = 0;  // bytes of long ones on the page
-  int64_t FMovedPaths = 0;     // likewise
-  int32_t FPathStart = -1;     // where the segments of the current path bracket begin in the buffer
+  int32_t FPathStart = -1;  // where the segments of the current path bracket begin in the buffer
   int32_t FFigureStartPointX = 0, FFigureStartPointY = 0;
   bool FHasFigureStartPoint = false;
 

@@ -36,7 +36,13 @@ TQXPDFStream* TQXPDFResource::FindColorSpace(std::u16string_view name) const {
 }
 
 TQXPDFStream* TQXPDFResource::FindPattern(std::u16string_view name) const {
-  return Find(FPattern, name);
+  const auto found = FPatternsByName.find(UpperAscii(name));
+  return found == FPatternsByName.end() ? nullptr : found->second;
+}
+
+void TQXPDFResource::AddPattern(std::u16string_view name, std::unique_ptr<TQXPDFPatternStream> pattern) {
+  FPatternsByName.try_emplace(UpperAscii(name), pattern.get());
+  FPattern.push_back({std::u16string(name), std::move(pattern)});
 }
 
 void TQXPDFResource::WriteIt() {

@@ -41,12 +41,14 @@ class TQXPDFResource : public TQXCustomPDFType {
   TQXPDFStream* XObject(int32_t number) const;  // nullptr outside 1 to the count
   TQXPDFStream* FindColorSpace(std::u16string_view name) const;
   TQXPDFStream* FindPattern(std::u16string_view name) const;
+  void AddPattern(std::u16string_view name, std::unique_ptr<TQXPDFPatternStream> pattern);
 
   std::vector<TQXNamedObject<TQXPDFColorSpaceStream>> FColorSpace;
   std::vector<TQXNamedObject<TQXPDFStream>> FXObject;        // images and forms
   std::unordered_map<std::u16string, int32_t> FFormNumbers;  // by name in upper case
   std::vector<TQXNamedObject<TQXPDFPatternStream>> FPattern;
-  bool FInverts = false;                       // some page turns colours round
+  std::unordered_map<std::u16string, TQXPDFPatternStream*> FPatternsByName;  // in upper case
+  bool FInverts = false;                                                     // some page turns colours round
   std::map<TSHA256Digest, int32_t> FPictures;  // by what went into them, so that each is in the file once
   std::map<std::string, int32_t> FBlankPages;  // the numbers of their contents, by these
   // How many of the three lists above are known to be written: every page end looks for new ones.

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "platform/graphics/raster_context.h"
@@ -26,11 +27,11 @@ size_t PackedSize(std::span<const uint8_t> bytes) {
   return size;
 }
 
-// Pages of text and charts take less. A package may unfold to hundreds of megabytes of equal records, so
-// those count for no more than they are when packed.
+// Most pages and charts take less. A package may unfold to hundreds of megabytes of equal records, so those
+// count for no more than they are when packed.
 double CredibleWork(std::span<const uint8_t> emf) {
-  constexpr double kPerByte = 2500, kPerPackedByte = 10000;
-  return std::min(kPerByte * emf.size(), kPerPackedByte * PackedSize(emf));
+  constexpr double kPerPackedByte = 1000;
+  return kPerPackedByte * PackedSize(emf);
 }
 
 }  // namespace
@@ -43,6 +44,14 @@ bool SharedWork::PlayOn(RasterContext& context, std::span<const uint8_t> emf, co
   const bool played = vexa::PlayOn(context, emf, target, trust);
   spare_ -= std::clamp(context.Work() - own, 0.0, spare_);
   return played;
+}
+
+bool SharedWork::Afford(double nanoseconds) {
+  // Most drawings ask for next to nothing, and need not be weighed.
+  if (nanoseconds > spare_ && !drawn_.empty()) spare_ += CredibleWork(std::exchange(drawn_, {}));
+  if (nanoseconds > spare_) return false;
+  spare_ -= nanoseconds;
+  return true;
 }
 
 }  // namespace vexa

@@ -1,10 +1,11 @@
-// The time that drawings on bitmaps may take together: all metafiles of a save, or all thumbnails of a PDF.
+// The time that drawings may take together: all metafiles of a save, all thumbnails or all pages of a PDF.
 #pragma once
 
 #include <cstdint>
 #include <span>
 
 #include "platform/graphics/command_trust.h"
+#include "platform/runtime/restored.h"
 #include "platform/runtime/types.h"
 
 namespace vexa {
@@ -18,8 +19,14 @@ class SharedWork {
   bool PlayOn(RasterContext& context, std::span<const uint8_t> emf, const TQXRect& target,
               CommandTrust trust = CommandTrust::None);
 
+  // The same for who draws by himself, and asks before he does what takes unusually long for its record. The
+  // records count until the end of the scope.
+  Restored<std::span<const uint8_t>> Draw(std::span<const uint8_t> emf) { return {drawn_, emf}; }
+  bool Afford(double nanoseconds);
+
  private:
   double spare_ = 4e9;  // nanoseconds of a common machine
+  std::span<const uint8_t> drawn_;
 };
 
 }  // namespace vexa

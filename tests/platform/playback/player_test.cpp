@@ -1,6 +1,9 @@
 // Records that other programs write and the recorder does not, and damaged files.
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <random>
+
 #include "platform/graphics/recording_context.h"
 #include "platform/images/formats.h"
 #include "platform/metafile/recorder.h"
@@ -364,6 +367,20 @@ TEST(Player, MetafilesShareWhatTheyTakeBeyondTheirSize) {
   EXPECT_TRUE(isWhole(1000));
   EXPECT_FALSE(isWhole(1500));
   EXPECT_TRUE(isWhole(1));
+}
+
+TEST(Player, RecordsMakeLongWorkCredibleByWhatTheyHold) {
+  std::mt19937 random(1);
+  std::vector<uint8_t> full(3'000'000), empty(full.size());
+  std::ranges::generate(full, [&] { return static_cast<uint8_t>(random()); });
+  SharedWork work;
+  constexpr double kSecond = 1e9;
+  EXPECT_TRUE(work.Afford(3 * kSecond));
+  for (const auto& [records, isCredible] : {std::pair(&empty, false), {&full, true}}) {
+    const auto drawn = work.Draw(*records);
+    EXPECT_EQ(work.Afford(3 * kSecond), isCredible);
+  }
+  EXPECT_FALSE(work.Afford(3 * kSecond));
 }
 
 TEST(Player, EndlessWorkIsRefused) {

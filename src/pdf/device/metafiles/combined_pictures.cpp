@@ -99,7 +99,9 @@ void MetafilePlay::DrawLayers(const Combined& combined) {
   }
 
   // Many layers may lie on a large one.
-  if ((pixelBudget_ -= std::ssize(sources) * width * height) < 0) return device_.MetafileDamaged(number_);
+  constexpr double kWorkPerPixel = 12;
+  if (!device_.FUnusualWork.Afford(kWorkPerPixel * sources.size() * width * height))
+    return device_.MetafileDamaged(number_);
 
   BitmapInfoHeader header;
   header.biWidth = width;

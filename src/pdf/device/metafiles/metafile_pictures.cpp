@@ -242,15 +242,16 @@ void MetafilePlay::DrawGradient(const RecordView& record, uint64_t firstAt, uint
   TQXPoint first = record.Point(firstAt), last = record.Point(lastAt);
   Colour from = colourAt(firstAt), to = colourAt(lastAt);
   int32_t width = Round(double(last.x) - first.x), height = Round(double(last.y) - first.y);
-  if (!device_.FDeviceModes.Has(qxDetailedGradients)) {
+  constexpr int32_t kMostSteps = 500;
+  constexpr double kWorkPerStep = 12;
+  bool downward = record.U32(32) == 1;
+  int32_t steps = std::max(std::abs(std::clamp(downward ? height : width, -kMostSteps, kMostSteps)), 2);
+  if (!device_.FDeviceModes.Has(qxDetailedGradients) || !device_.FUnusualWork.Afford(kWorkPerStep * steps)) {
     Restored noPattern(device_.DCData().fBrushData, TQXBushData{qxbs_Solid, from, 0});
     return device_.FillRect(first.x, first.y, width, height, from);
   }
 
   // A line of pixels, stretched across.
-  constexpr int32_t kMostSteps = 500;
-  bool downward = record.U32(32) == 1;
-  int32_t steps = std::max(std::abs(std::clamp(downward ? height : width, -kMostSteps, kMostSteps)), 2);
   TBitmap line(downward ? 1 : steps, downward ? steps : 1);
   for (int32_t i = 0; i < steps; ++i) {
     auto part = [&](int a, int b) { return static_cast<uint8_t>(a + (b - a) * i / (steps - 1)); };

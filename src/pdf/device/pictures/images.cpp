@@ -341,7 +341,7 @@ void TQXPDFDevice::PSSelectBrush(TQXPDFDeviceWorkBuffer& aBuffer, int32_t Mode, 
   if (!Resource->FindPattern(key)) {
     auto pattern = Mode == kImageBrush ? TQXPDFPatternStream::CreateImg(this, id)
                                        : TQXPDFPatternStream::Create(this, Mode, scale, colours);
-    Resource->FPattern.push_back({key, std::move(pattern)});
+    Resource->AddPattern(key, std::move(pattern));
   }
   const auto* pattern = static_cast<const TQXPDFPatternStream*>(Resource->FindPattern(key));
   if (pattern->FColored) {

@@ -79,17 +79,6 @@ std::vector<Clip> StepsBehind(const Clip& outer, const Clip& clip) {
   return steps;
 }
 
-// What steps take that no ordinary drawing has: those beyond the first ones, and those with long paths.
-size_t RoomOfLongClip(std::span<const Clip> steps) {
-  constexpr size_t kFewSteps = 16, kShortPath = 4096;
-  size_t room = 0;
-  for (size_t i = 0; i < steps.size(); ++i) {
-    const size_t path = steps[i]->path.size();
-    if (i >= kFewSteps || path > kShortPath) room += path + sizeof(ClipStep);
-  }
-  return room;
-}
-
 }  // namespace
 
 // Takes the steps before it that nobody else holds one by one: there may be too many for calls in each other.
@@ -121,14 +110,13 @@ void TQXGenericPSDevice::PSReleaseClip() {
   MatchClip();
 }
 
-// Long clips that change again and again would take the product of both. Beyond the room that a page has
-// for that, they clip no longer.
+// Long clips that change again and again would take the product of both. Once that takes too long, they clip
+// no longer.
 bool TQXGenericPSDevice::MayRewriteClip(std::span<const Clip> steps) {
-  constexpr size_t kMostRewritten = 64'000'000;
-  const size_t room = RoomOfLongClip(steps);
-  if (room > 0 && room > kMostRewritten - FRewrittenClips) return false;
-  FRewrittenClips += room;
-  return true;
+  constexpr double kPerByte = 50;
+  size_t bytes = 0;
+  for (const Clip& step : steps) bytes += step->path.size() + sizeof(ClipStep);
+  return FUnusualWork.Afford(kPerByte * bytes);
 }
 
 void TQXGenericPSDevice::OffsetClip(int32_t x, int32_t y) {

@@ -62,8 +62,6 @@ bool TQXGenericPSDevice::PSStartOutput(std::string& target) {
   FBuffer->Append("q ");
   DCData().fClip = DCData().fOuterClip = nullptr;
   FClipsLeftOut = false;
-  FRewrittenClips = 0;
-  FMovedPaths = 0;
   return true;
 }
 
@@ -219,14 +217,11 @@ void TQXGenericPSDevice::MovePath(int32_t end) {
   FPathStart += length;
 }
 
-// A long path that moves again and again would take the product of both. Beyond the room that a page has
-// for that, the path ends here, unpainted.
+// A long path that moves again and again would take the product of both. Once that takes too long, the path
+// ends here, unpainted.
 void TQXGenericPSDevice::PutBeforePath(int32_t from) {
-  constexpr int64_t kMostMoved = 4'000'000'000;
-  constexpr int32_t kShortPath = 4096;
-  const int32_t path = FPathStart < 0 ? 0 : from - FPathStart;
-  if (path > kShortPath) FMovedPaths += path;
-  if (path <= kShortPath || FMovedPaths <= kMostMoved) return MovePath(from);
+  constexpr double kPerByte = 1;
+  if (FPathStart < 0 || FUnusualWork.Afford(kPerByte * (from - FPathStart))) return MovePath(from);
   const int32_t end = FBuffer->Pos();
   DropPath();
   FBuffer->MoveTail(end, from);
