@@ -6,6 +6,7 @@
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/characters.h"
+#include "wordproc/core/document/page_bound.h"
 #include "wordproc/core/io/registry.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -133,9 +134,7 @@ TQXRTFDataBlock* TQXTextReader::Parse(TStream& stream) {
 }
 
 void TQXTextReader::PrintLines(std::u16string_view text) {
-  // Each takes 600 bytes of memory, also an empty one. Only a flood of those has more.
-  constexpr int64_t kLinesOfAny = 200'000, kLettersPerLine = 2;
-  int64_t linesLeft = kLinesOfAny + std::ssize(text) / kLettersPerLine;
+  int64_t linesLeft = MostLinesOf(std::ssize(text));
   bool afterReturn = false;  // until ordinary text comes, line feeds belong to it
   for (;; text.remove_prefix(1)) {
     if (PrintUntil(*this, text, u"\r\n\f\\")) afterReturn = false;

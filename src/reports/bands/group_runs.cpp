@@ -100,10 +100,12 @@ void BandExpansion::CountLines(const Level& level, int count) {
 
 // Many records make a long report, and a long template is printed as it is. But few records must not make
 // hundreds of thousands of lines, whether from the template or from values that are as long as itself. Groups
-// inside each other have few records each, and may print a row for each run.
+// inside each other have few records each, and may print tens of thousands of rows.
 void BandExpansion::CheckSize(const Level& level) {
-  constexpr int64_t kMostLetters = 5'000'000, kMoreForEachRecord = 160'000, kMoreForEachRun = 300;
-  const int64_t most = kMostLetters + kMoreForEachRecord * mostRuns_ + kMoreForEachRun * runs_;
+  constexpr int64_t kMostLetters = 5'000'000, kMoreForEachRecord = 160'000;
+  constexpr int64_t kMoreForEachRun = 300, kMostForRuns = 5'000'000;
+  const int64_t most = kMostLetters + kMoreForEachRecord * mostRuns_ +
+                       std::min<int64_t>(kMoreForEachRun * runs_, kMostForRuns);
   if (printer_.PrintedSize() <= most) return;
   if (!templateSize_) templateSize_ = BandPrinter::SizeFrom(engine_.GetSource()->Body()->_FirstPar());
   if (printer_.PrintedSize() <= most + *templateSize_) return;

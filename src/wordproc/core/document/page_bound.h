@@ -1,4 +1,5 @@
-// How many pages a document may have. A file of few bytes must not fill endless ones, but a host may.
+// How many pages and lines a document may have. A file of few bytes must not fill endless ones, but a host
+// may.
 #pragma once
 
 #include <algorithm>
@@ -14,6 +15,12 @@ constexpr int64_t kPagesOfAnyFile = 50'000, kBytesPerPage = 16;
 
 inline int MostPagesOf(int64_t fileSize) {
   return static_cast<int>(std::min<int64_t>(kPagesOfAnyFile + fileSize / kBytesPerPage, INT32_MAX));
+}
+
+// A line takes 600 bytes of memory, also an empty one. Only a flood of those has more.
+inline int64_t MostLinesOf(int64_t letters) {
+  constexpr int64_t kLinesOfAny = 150'000, kLettersPerLine = 2;
+  return kLinesOfAny + letters / kLettersPerLine;
 }
 
 // Whether the text came from a file: nothing else bounds its pages.

@@ -7,6 +7,7 @@
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/page_bound.h"
 
 namespace vexa {
 
@@ -43,6 +44,15 @@ void PutHalvesBack(std::vector<KeptHalf> halves, TQXRTFDataCursor& cursor) {
   cursor.SetPlace(value);
 }
 
+// A value may have as many lines as a text file of its size.
+std::u16string_view WithoutFloodOfLines(std::u16string_view text, DocumentState& state) {
+  size_t end = text.find(u'\r');
+  for (int64_t left = MostLinesOf(std::ssize(text)); end != text.npos && left-- > 0;)
+    end = text.find(u'\r', end + 1);
+  if (end != text.npos) state.loadError = u"A value has too many empty lines";
+  return text.substr(0, end);
+}
+
 }  // namespace
 
 void ClearOldFieldText(TQXMMInsertTextContents& contents) {
@@ -64,6 +74,7 @@ void ClearOldFieldText(TQXMMInsertTextContents& contents) {
 void PutFieldText(TQXMMInsertTextContents& contents, std::u16string_view text) {
   ClearOldFieldText(contents);
   TQXRTFDataCursor& cursor = *contents.DataCollection()->Cursor();
+  text = WithoutFloodOfLines(text, contents.DataCollection()->state);
   for (TextPlace at = cursor.Place(); at;) {
     const size_t pageEnd = text.find(u'\f');
     at = at.par->InsertEx(at.pos, text.substr(0, pageEnd), contents.MergeAttr().CharAttr());

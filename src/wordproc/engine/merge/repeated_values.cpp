@@ -8,8 +8,9 @@
 namespace vexa {
 
 int64_t SizeInLetters(const TParagraph& par, int from, int to) {
-  constexpr int kParagraph = 16, kPage = 32, kObject = 8, kEmbedded = 100;
+  constexpr int kParagraph = 16, kPage = 32, kLineEnd = 3, kObject = 12, kEmbedded = 100;
   int64_t letters = kParagraph + (par.Has(paprNewPage) ? kPage : 0) + to - from;
+  letters += kLineEnd * std::ranges::count(par.CharItem().substr(from, to - from), u'\n');
   for (int pos = from; par.HasObjects() && pos < to; ++pos)
     if (const TQXTextObj* object = par.GetObjectRef(pos))
       letters += object->ObjType() == qxobjFootnote || object->ObjRef() ? kEmbedded : kObject;
@@ -17,8 +18,8 @@ int64_t SizeInLetters(const TParagraph& par, int from, int to) {
 }
 
 bool RepeatedValues::Take(std::string_view source) {
-  constexpr int64_t kMost = 5'000'000;          // some 1,500 pages
-  constexpr int64_t kLikeField = 100;           // a short value takes no more than the field itself
+  constexpr int64_t kMost = 4'000'000;          // some 1,200 pages
+  constexpr int64_t kLikeField = 24;            // a short value takes no more than the field itself
   constexpr int64_t kBytesReadLikeLetter = 10;  // tags and pictures take less than text
   const auto [value, isNew] = sizes_.try_emplace(std::hash<std::string_view>()(source));
   int64_t& size = value->second;
@@ -28,6 +29,11 @@ bool RepeatedValues::Take(std::string_view source) {
   if (isNew || repeated_ + more > kMost) return isNew;
   repeated_ += more;
   return true;
+}
+
+void RepeatedValues::AddListLevels(int count) {
+  constexpr int kLevel = 14;
+  if (placed_) *placed_ += kLevel * std::max(count, 0);
 }
 
 }  // namespace vexa

@@ -22,6 +22,7 @@ class RepeatedValues {
   void Add(const TParagraph& par, int from, int to) {
     if (placed_) *placed_ += SizeInLetters(par, from, to);
   }
+  void AddListLevels(int count);  // that came with it
 
  private:
   std::unordered_map<size_t, int64_t> sizes_;  // of the values so far, in letters, by their hashes

@@ -6,6 +6,7 @@
 #include "platform/runtime/scope_exit.h"
 #include "wordproc/core/cursor/text_marker.h"
 #include "wordproc/core/cursor/text_walk.h"
+#include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/engine/base/engine_document.h"
 #include "wordproc/engine/merge/field_value.h"
@@ -176,7 +177,10 @@ class FieldMerge {
         contents_->SetEmpty();
         document_.state.loadError = u"A value is too long for so many fields";
       }
+      const TQXRTFNumberStyleCollection& lists = block_.RTFProps()->NumberStyles();
+      const int before = lists.Count();
       FieldValue(*contents_, formatted_).Place();
+      repeated_.AddListLevels(lists.Count() - before);
     }
     RunSwitches(true);
     return true;
