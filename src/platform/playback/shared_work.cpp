@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "platform/files/debug_output.h"
 #include "platform/graphics/raster_context.h"
 #include "platform/playback/metafile.h"
 
@@ -49,7 +50,11 @@ bool SharedWork::PlayOn(RasterContext& context, std::span<const uint8_t> emf, co
 bool SharedWork::Afford(double nanoseconds) {
   // Most drawings ask for next to nothing, and need not be weighed.
   if (nanoseconds > spare_ && !drawn_.empty()) spare_ += CredibleWork(std::exchange(drawn_, {}));
-  if (nanoseconds > spare_) return false;
+  if (nanoseconds > spare_) {
+    if (!std::exchange(told_, true))
+      DebugOutput("Parts of drawings are left out, since they would take too much");
+    return false;
+  }
   spare_ -= nanoseconds;
   return true;
 }

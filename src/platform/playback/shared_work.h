@@ -27,6 +27,7 @@ class SharedWork {
  private:
   double spare_ = 4e9;  // nanoseconds of a common machine
   std::span<const uint8_t> drawn_;
+  bool told_ = false;  // that it is used up
 };
 
 }  // namespace vexa

@@ -254,6 +254,20 @@ TEST(Clipping, LongPathsThatMoveAgainAndAgainEnd) {
   EXPECT_EQ(Box(read.figures.back()), (std::vector<double>{0, -9, 9, 0}));
 }
 
+TEST(Clipping, AnEndlessTextJoinsAPathInPart) {
+  const std::string content = Drawn([](Device& d) {
+    const std::u16string glyphs(100'000, u'\x28');
+    d.FUnusualWork.Afford(3.9e9);
+    d.BeginPath(qxsStroke);
+    d.ExtTextOut(0, 0, kTextGlyphIndex, {}, glyphs, {}, {});
+    d.EndPath();
+    d.SelectClipPath(kAnd);
+  });
+  EXPECT_GT(content.size(), 500'000);
+  EXPECT_LT(content.size(), 5'000'000);
+  EXPECT_TRUE(content.ends_with("W* n ")) << content.substr(content.size() - 50);
+}
+
 // Whatever a drawing saves, restores and leaves open, its content is well formed and its figures stay in
 // place.
 TEST(Clipping, LevelsAreAlwaysBalanced) {

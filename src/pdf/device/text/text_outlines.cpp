@@ -32,7 +32,7 @@ int32_t BaselineOfGlyphs(const Font& font) {
 // A path that others paint has the units of the page. Points are whole numbers, so they are taken large and
 // written small.
 void JoinPath(TQXPDFDeviceWorkBuffer& buffer, const GlyphPath& outline, PointF origin, const Matrix& toPage) {
-  constexpr double kFine = 64;
+  constexpr double kFine = 100;  // two digits behind the point
   std::vector<TQXPoint> points;
   for (const TQXPoint& point : outline.points) {
     const PointF at = toPage.Map(origin.x + point.x, origin.y - point.y);
@@ -130,6 +130,8 @@ void TQXTextCall::DrawOutlines(size_t from, size_t to) {
       referred = true;
       return;
     }
+    constexpr double kPerPoint = 1000;
+    if (inPath && !device.FUnusualWork.Afford(kPerPoint * path.points.size())) return;
     drawn = true;
     if (inPath)
       JoinPath(buffer, path, at, letters);
