@@ -345,7 +345,7 @@ TEST_F(MergingHost, AParagraphOfManyFieldsStaysOne) {
 // A short template and one long value must not fill the memory.
 TEST_F(MergingHost, ALongValueStandsInAsManyFieldsAsThereIsRoomFor) {
   LogLines log;
-  const std::u16string value(2'600'000, u'x');
+  std::u16string value(2'600'000, u'x');
   onField = [&](auto, IQXFieldContents& field) { field.Set_StringValue(WideText(value)); };
   for (const bool isThird : {false, true}) {
     Load(isThird ? R"(<a>\par <b>\par <c>)" : R"(<a>\par <b>)");
@@ -354,8 +354,11 @@ TEST_F(MergingHost, ALongValueStandsInAsManyFieldsAsThereIsRoomFor) {
     EXPECT_EQ(Holds(log.last, VEXA_LOG_READ_IN_PART), isThird) << log.last;
   }
   flags = [&](int state, auto&) { return state == kAfterGroupRun && run == 3; };
-  Template(R"(<<#A>>\par <<a>>\par <<#/A>>\par )");
-  EXPECT_LT(Command(VEXA_CMD_CREATE_REPORT), 0);
+  for (const bool showsNothing : {false, true}) {
+    if (showsNothing) value = u"<html><!--" + std::u16string(2'600'000, u'<') + u"-->x";
+    Template(R"(<<#A>>\par <<a>>\par <<#/A>>\par )");
+    EXPECT_LT(Command(VEXA_CMD_CREATE_REPORT), 0);
+  }
 }
 
 TEST_F(MergingHost, AShortValueIsNotTakenForALongTextThatAFieldBehindItKeeps) {

@@ -391,7 +391,8 @@ void BandPrinter::FillFields(TQXRTFDataBlock& block, TParagraph* only) {
       .startPar = only,
       .lastPar = only,
       .contentsClass = engine_.GetContentsClass(),
-      .options = {qxDontUseTextCursor}};
+      .options = {qxDontUseTextCursor},
+      .read = &values_};
   if (auto* editable = As<TQXRTFDataBlockEd>(&block)) editable->MergeText(request);
   request.startPar = request.lastPar = nullptr;
   for (const int id : std::exchange(result.state.reportRTFDataList, {}))

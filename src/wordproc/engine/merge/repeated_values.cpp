@@ -17,14 +17,19 @@ int64_t SizeInLetters(const TParagraph& par, int from, int to) {
   return letters;
 }
 
+int64_t ReadingInLetters(std::string_view source) {
+  constexpr int64_t kTagOrCommand = 2, kBytesLikeLetter = 50;  // most of a long value is a picture
+  const auto begins = [](char c) { return c == '<' || c == '\\' || c == '{'; };
+  return kTagOrCommand * std::ranges::count_if(source, begins) + std::ssize(source) / kBytesLikeLetter;
+}
+
 bool RepeatedValues::Take(std::string_view source) {
-  constexpr int64_t kMost = 4'000'000;          // some 1,200 pages
-  constexpr int64_t kLikeField = 24;            // a short value takes no more than the field itself
-  constexpr int64_t kBytesReadLikeLetter = 10;  // tags and pictures take less than text
+  constexpr int64_t kMost = 4'000'000;  // some 1,200 pages
+  constexpr int64_t kLikeField = 24;    // a short value takes no more than the field itself
   const auto [value, isNew] = sizes_.try_emplace(std::hash<std::string_view>()(source));
   int64_t& size = value->second;
   placed_ = isNew ? &size : nullptr;
-  if (isNew) size = std::ssize(source) / kBytesReadLikeLetter;
+  if (isNew) size = ReadingInLetters(source);
   const int64_t more = std::max<int64_t>(size - kLikeField, 0);
   if (isNew || repeated_ + more > kMost) return isNew;
   repeated_ += more;

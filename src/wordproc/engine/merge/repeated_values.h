@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <string_view>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "wordproc/core/fwd.h"
 
@@ -12,6 +13,9 @@ namespace vexa {
 
 // As many letters as take about the time and memory of this piece of a paragraph.
 int64_t SizeInLetters(const TParagraph& par, int from, int to);
+
+// The same for reading a value, whatever it shows.
+int64_t ReadingInLetters(std::string_view source);
 
 class RepeatedValues {
  public:
@@ -28,6 +32,19 @@ class RepeatedValues {
   std::unordered_map<size_t, int64_t> sizes_;  // of the values so far, in letters, by their hashes
   int64_t* placed_ = nullptr;                  // the one that is placed for the first time
   int64_t repeated_ = 0;
+};
+
+// Sums up what it takes to read values that have come before, in all merges of a report.
+class ReadValues {
+ public:
+  void Add(std::string_view source) {
+    if (!known_.insert(std::hash<std::string_view>()(source)).second) again_ += ReadingInLetters(source);
+  }
+  int64_t Again() const { return again_; }  // in letters
+
+ private:
+  std::unordered_set<size_t> known_;  // by their hashes
+  int64_t again_ = 0;
 };
 
 }  // namespace vexa

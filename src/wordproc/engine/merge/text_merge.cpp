@@ -173,6 +173,7 @@ class FieldMerge {
             !FieldValue(*contents_, formatted_).PlaceAsParagraphs() && parId == startParId_;
         return false;
       }
+      if (request_.read) request_.read->Add(SourceOfValue());
       if (!repeated_.Take(SourceOfValue())) {
         contents_->SetEmpty();
         document_.state.loadError = u"A value is too long for so many fields";

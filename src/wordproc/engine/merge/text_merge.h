@@ -17,6 +17,7 @@
 #include <string_view>
 
 #include "wordproc/engine/merge/merge_contents.h"
+#include "wordproc/engine/merge/repeated_values.h"
 
 namespace vexa {
 
@@ -45,6 +46,7 @@ struct MergeRequest {
   TQXTextObjType mergeObjType = qxobjMergeField;
   TQXMergeTextOptions options = {};
   TQXMailMergeUseFieldCallback checkField = {};
+  ReadValues* read = nullptr;  // gets the values
 };
 
 // Whether the value is, or is not, a quoted text, "null", "zero" or "defined".
