@@ -4,6 +4,7 @@
 #include "editor/editor.h"
 #include "editor/objects/editor_change.h"
 #include "platform/runtime/scope_exit.h"
+#include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/engine/base/engine_document.h"
 #include "wordproc/objects/image.h"
 
@@ -22,33 +23,40 @@ std::vector<int> TextsToMerge(const TQXRTFDataCollectionBase& document) {
   return ids;
 }
 
-// The pictures and footnotes that a document shows. It keeps those that it has lost until it is cleared, so
-// a template that is merged again and again would gather the values of all its letters.
+// The pictures, footnotes and text boxes that a document shows. It keeps those that it has lost until it is
+// cleared, so a template that is merged again and again would gather the values of all its letters.
 class ShownParts {
  public:
   explicit ShownParts(TQXRTFDataCollectionBase& document) {
     document.LoopAllObj([&](TQXRTFDataBlock*, TParagraph*, TQXTextObj* object) {
-      if (object->ObjType() == qxobjFootnote) footnotes_.insert(object->Name());
+      const TQXRTFDataBlock* text = object->ObjType() == qxobjFootnote
+                                        ? document.Find(qxIsFootnote, qxraOnAllPages, object->Name())
+                                        : QXTextObjGetDataBlock(object);
+      if (text) texts_.insert(text->ID());
       // One with a name may be found, and shown, by another document.
       TQXObject* picture = As<TQXOImage>(object->ObjRef());
       if (picture && picture->FileName().empty() && picture->StreamName().empty()) pictures_.insert(picture);
     });
   }
 
-  void ReleaseLostOnes(TQXRTFDataCollectionBase& document) const {
-    if ((pictures_.empty() && footnotes_.empty()) || document.CanUndo()) return;
-    const ShownParts now(document);
-    for (TQXObject* picture : pictures_)
-      if (!now.pictures_.contains(picture) && document.VerifyQXObject(picture)) picture->Clear();
-    for (const std::u16string& name : footnotes_)
-      if (TQXRTFDataBlock* text = document.Find(qxIsFootnote, qxraOnAllPages, name);
-          text && !now.footnotes_.contains(name))
-        document.DeleteRTFData(text);
+  void ReleaseLostOnes(TQXRTFDataCollectionBase& document) {
+    bool mayHaveHeldOthers = !document.CanUndo();
+    while (mayHaveHeldOthers && !(pictures_.empty() && texts_.empty())) {
+      ShownParts now(document);
+      for (TQXObject* picture : pictures_)
+        if (!now.pictures_.contains(picture) && document.VerifyQXObject(picture)) picture->Clear();
+      const int count = document.Count();
+      document.DeleteTexts([&](const TQXRTFDataBlock& text) {
+        return texts_.contains(text.ID()) && !now.texts_.contains(text.ID());
+      });
+      mayHaveHeldOthers = document.Count() < count;
+      *this = std::move(now);
+    }
   }
 
  private:
   std::unordered_set<TQXObject*> pictures_;
-  std::unordered_set<std::u16string> footnotes_;
+  std::unordered_set<int> texts_;
 };
 
 }  // namespace
@@ -76,7 +84,7 @@ void EditorFields::MergeBlocks(const std::vector<int>& ids, MergeRequest request
   });
   const UndoOff unrecorded(document);
   const ProtectionOff unprotected(Memo());
-  const ShownParts before(document);
+  ShownParts before(document);
   for (const int id : ids) {
     if (auto* block = dynamic_cast<TQXRTFDataBlockEd*>(document.FindItemID(id))) block->MergeText(request);
     if (document.RTFEngineParams.abortMerge) break;

@@ -272,6 +272,24 @@ TEST(MailMerge, ALongParagraphStaysOne) {
   EXPECT_TRUE(editor->TextCursor()->TextMarkers().empty());
 }
 
+TEST(MailMerge, NotesAndBoxesGoWithTheirLetter) {
+  const auto box = [](const std::u16string& text) {
+    return uR"({\shp{\*\shpinst\shpright900\shpbottom900{\shptxt )" + text + u"}}}";
+  };
+  const auto editor = LetterWith(ToUtf8(u"[a]" + box(u"ours")));
+  const auto textsWith = [&](std::u16string_view value) {
+    editor->OnMailMergeGetText = [&](auto, FieldContents& contents) { contents.SetStringValue(value); };
+    editor->MergeText();
+    EXPECT_EQ(CheckDocument(*editor->RTFData(), true), "");
+    return editor->RTFData()->Count();
+  };
+  const int own = textsWith(u"plain");
+  const std::u16string value = u"{\\rtf1 " + box(u"x" + box(u"y")) + u"{\\footnote z}}";
+  EXPECT_EQ(textsWith(value), own + 3);
+  EXPECT_EQ(textsWith(value), own + 3);
+  EXPECT_EQ(textsWith(u"plain"), own);
+}
+
 TEST(MailMerge, AHandlerThatThrowsLeavesNothingLocked) {
   const auto editor = LetterWith("[a]");
   editor->OnMailMergeGetText = [](auto, auto&) { throw Error("no data"); };
@@ -302,13 +320,14 @@ TEST(MailMerge, TakesTimeInStepWithTheLetters) {
 }
 
 TEST(MailMerge, TakesTimeInStepWithTheOldValues) {
-  for (const std::string behind : {"", R"(\par )"}) {
-    SCOPED_TRACE(behind);
+  for (const std::string old : {R"(old\par old}})", R"(old\par old}}\par )",
+                                R"({\shp{\*\shpinst\shpright9\shpbottom9{\shptxt old}}}}})"}) {
+    SCOPED_TRACE(old);
     ExpectAtMostTimes(20, 500, 5000, [&](int fields) {
       std::string rtf;
-      for (int i = 0; i < fields; ++i)
-        rtf += R"({\field{\*\fldinst MERGEFIELD a}{\fldrslt old\par old}})" + behind;
+      for (int i = 0; i < fields; ++i) rtf += R"({\field{\*\fldinst MERGEFIELD a}{\fldrslt )" + old;
       const auto editor = EditorWith(rtf);
+      editor->UpdateLayout();
       editor->OnMailMergeGetText = [](auto, FieldContents& contents) { contents.SetWideStringValue(u"new"); };
       const std::clock_t start = std::clock();
       editor->MergeText();

@@ -72,6 +72,23 @@ bool BlockIndex::Remove(TQXRTFDataBlock& block) {
   return true;
 }
 
+void BlockIndex::Remove(std::span<const std::unique_ptr<TQXRTFDataBlock>> blocks) {
+  constexpr size_t kFew = 100;
+  if (blocks.size() < kFew) {
+    for (const auto& block : blocks) Remove(*block);
+    return;
+  }
+  for (const auto& block : blocks) members_.erase(block.get());
+  const auto unfile = [&](auto& lists) {
+    for (auto& [key, list] : lists)
+      std::erase_if(list, [&](const auto* block) { return !members_.contains(block); });
+    std::erase_if(lists, [](const auto& entry) { return entry.second.empty(); });
+  };
+  unfile(byUse_);
+  unfile(byName_);
+  series_.clear();
+}
+
 BlockIndex::Blocks BlockIndex::OfUse(TQXPagePropertyKind kind, int sectionID) const {
   return FiledBlocks(byUse_, BlockUseKey(kind, sectionID));
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <string>
 #include <string_view>
@@ -21,6 +22,7 @@ class BlockIndex {
 
   void Add(TQXRTFDataBlock& block);
   bool Remove(TQXRTFDataBlock& block);  // false for one that was not in it
+  void Remove(std::span<const std::unique_ptr<TQXRTFDataBlock>> blocks);
   bool Contains(const TQXRTFDataBlock* block) const { return members_.contains(block); }
 
   Blocks OfUse(TQXPagePropertyKind kind, int sectionID) const;

@@ -108,7 +108,7 @@ void TQXRTFDataCollectionBase::Clear(ClearOptions options, TQXRTFProps* newRTFPr
   ClearTables();
   // With the pages gone first, no paragraph has to be looked for on them.
   for (const auto& block : blocks_) block->ClearVirtPages();
-  DeleteBlocks([](const TQXRTFDataBlock&) { return true; });
+  DeleteTexts([](const TQXRTFDataBlock&) { return true; });
   UndoClear();
   TakeBackPlainTextAttr();
   if (const auto typing = std::exchange(state.typingAttr, {}); typing && defaultAttr_->CA() == typing->ofText)

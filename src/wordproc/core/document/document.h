@@ -152,6 +152,7 @@ class TQXRTFDataCollectionBase : public TPersistent {
   void DeleteText(TQXPagePropertyKind kind, TQXPagePropertyRange range, int sectionID = 0);
   void DeleteTexts(int sectionID);
   void DeleteTexts(TQXPagePropertyKind kind, int sectionID);
+  void DeleteTexts(const std::function<bool(const TQXRTFDataBlock&)>& goes);
   void DeleteRTFData(TQXRTFDataBlock* block);  // ignores one that is not of this document
 
   // Both compare pointers only.
@@ -445,7 +446,7 @@ class TQXRTFDataCollectionBase : public TPersistent {
   void TakeBackPlainTextAttr();
   void RefileBlock(TQXRTFDataBlock& block, const std::function<void()>& change);
   void DeleteBlock(int index);
-  void DeleteBlocks(const std::function<bool(const TQXRTFDataBlock&)>& goes);
+  void TellOfDeath(TQXRTFDataBlock& block);
   TQXRTFSectionProps* NewSection(int id);
   std::u16string ExtensionForFormat(std::u16string extension) const;
 

@@ -99,19 +99,30 @@ std::u16string TQXRTFDataCollectionBase::UniqueName(TQXPagePropertyKind kind,
   return std::u16string(prefix) + IntToStr16(blockIndex_.HighestNumber(kind, prefix) + 1);
 }
 
+// Out of the lists first: whoever hears of a death may add or delete other blocks.
 void TQXRTFDataCollectionBase::DeleteBlock(int index) {
-  // Out of the lists first: whoever hears of its end may add or delete other blocks.
   const std::unique_ptr<TQXRTFDataBlock> block = std::move(blocks_[index]);
   blocks_.erase(blocks_.begin() + index);
   blockIndex_.Remove(*block);
-  BroadcastToEngines(EngineMessage::BlockDestroyed, block.get());
-  cursor_->BlockDies(*block);
-  pageReferences_->Forget(block.get());
+  TellOfDeath(*block);
 }
 
-void TQXRTFDataCollectionBase::DeleteBlocks(const std::function<bool(const TQXRTFDataBlock&)>& goes) {
-  for (int index = Count() - 1; index >= 0; index = std::min(index, Count()) - 1)
-    if (goes(*blocks_[index])) DeleteBlock(index);
+void TQXRTFDataCollectionBase::TellOfDeath(TQXRTFDataBlock& block) {
+  BroadcastToEngines(EngineMessage::BlockDestroyed, &block);
+  cursor_->BlockDies(block);
+  pageReferences_->Forget(&block);
+}
+
+// Together, since each would move all those behind it.
+void TQXRTFDataCollectionBase::DeleteTexts(const std::function<bool(const TQXRTFDataBlock&)>& goes) {
+  const auto stays = [&](const auto& block) { return !goes(*block); };
+  std::vector<std::unique_ptr<TQXRTFDataBlock>> gone(Count() - std::ranges::count_if(blocks_, stays));
+  if (gone.empty()) return;
+  const auto tail = std::ranges::stable_partition(blocks_, stays);
+  std::ranges::move(tail, gone.begin());
+  blocks_.erase(tail.begin(), tail.end());
+  blockIndex_.Remove(gone);
+  for (; !gone.empty(); gone.pop_back()) TellOfDeath(*gone.back());
 }
 
 void TQXRTFDataCollectionBase::DeleteText(TQXPagePropertyKind kind, TQXPagePropertyRange range,
@@ -121,11 +132,11 @@ void TQXRTFDataCollectionBase::DeleteText(TQXPagePropertyKind kind, TQXPagePrope
 }
 
 void TQXRTFDataCollectionBase::DeleteTexts(int sectionID) {
-  DeleteBlocks([&](const TQXRTFDataBlock& block) { return block.UsedForSectionID() == sectionID; });
+  DeleteTexts([&](const TQXRTFDataBlock& block) { return block.UsedForSectionID() == sectionID; });
 }
 
 void TQXRTFDataCollectionBase::DeleteTexts(TQXPagePropertyKind kind, int sectionID) {
-  DeleteBlocks([&](const TQXRTFDataBlock& block) {
+  DeleteTexts([&](const TQXRTFDataBlock& block) {
     return block.Kind() == kind && block.UsedForSectionID() == sectionID;
   });
 }

@@ -575,7 +575,7 @@ void TQXRTFDataCollectionBase::TransactionStart() {
 void TQXRTFDataCollectionBase::TransactionCommit(bool deleteOldHeaderFooter, bool deleteNewHeaderFooter) {
   const int id = std::exchange(openTransactionID_, 0);
   if (id == 0 || !deleteOldHeaderFooter) return;
-  DeleteBlocks([&](const TQXRTFDataBlock& block) {
+  DeleteTexts([&](const TQXRTFDataBlock& block) {
     return IsHeaderOrFooter(block) && block.Name().empty() &&
            (block.transactionID_ != id || deleteNewHeaderFooter);
   });
@@ -583,7 +583,7 @@ void TQXRTFDataCollectionBase::TransactionCommit(bool deleteOldHeaderFooter, boo
 
 void TQXRTFDataCollectionBase::TransactionRollback() {
   if (const int id = std::exchange(openTransactionID_, 0))
-    DeleteBlocks([&](const TQXRTFDataBlock& block) { return block.transactionID_ == id; });
+    DeleteTexts([&](const TQXRTFDataBlock& block) { return block.transactionID_ == id; });
 }
 
 }  // namespace vexa

@@ -89,7 +89,7 @@ void PageReferences::Forget(const TQXTextObj* object) {
 
 void PageReferences::Forget(const TQXRTFDataBlock* block) {
   ForHoldersOf(block, [&](Holder holder) {
-    if (holder.page) holder.page->RemoveRTFDataLink(block);
+    if (holder.page) holder.page->Forget(block);
   });
   alive_.erase(block);
 }

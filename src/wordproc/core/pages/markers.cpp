@@ -5,18 +5,18 @@ namespace vexa {
 
 TQXPageHoverRects& TQXVirtPage::AddLinkRect(const TQXRect& rect, const void* engine,
                                             TQXPageHoverRectMode mode) {
-  return *hoverRects_.emplace_back(
+  return *Links().emplace_back(
       std::make_unique<TQXPageHoverRects>(TQXPageHoverRects{.engine = engine, .mode = mode, .rec = rect}));
 }
 
 void TQXVirtPage::FreeLinks(const void* engine) {
-  std::erase_if(hoverRects_, [&](const auto& link) { return !engine || link->engine == engine; });
+  std::erase_if(Links(), [&](const auto& link) { return !engine || link->engine == engine; });
 }
 
 TQXPageHoverRects* TQXVirtPage::FindLinkXY(TQXPoint point, const void* engine,
                                            std::optional<TQXPageHoverRectMode> mode) const {
-  for (size_t index = hoverRects_.size(); index-- > 0;) {
-    TQXPageHoverRects& link = *hoverRects_[index];
+  for (size_t index = Links().size(); index-- > 0;) {
+    TQXPageHoverRects& link = *Links()[index];
     const TQXRect& rect = link.rec;
     if (link.engine == engine && mode.value_or(link.mode) == link.mode && rect.left <= point.x &&
         point.x <= rect.right && rect.top <= point.y && point.y <= rect.bottom)
