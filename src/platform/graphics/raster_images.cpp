@@ -50,7 +50,10 @@ void RasterContext::DrawPixels(PixelBlock block, const TQXRect& target, uint8_t 
   // Much enlarged pixels keep their edges, as barcodes and drawings want it.
   bool smooth = blend && !sameSize && !(scaleX >= 2 && scaleY >= 2);
   const int mixing = blend && *blend != CAIRO_OPERATOR_OVER ? 12 : 0;
-  if (!surface_->Spend(VisiblePixels(bounds) * ((smooth ? 8 : 2) + mixing))) return;
+  constexpr double kUnpacking = 8;
+  if (!surface_->Spend(VisiblePixels(bounds) * ((smooth ? 8 : 2) + mixing) +
+                       kUnpacking * block.pixels.size()))
+    return;
 
   CairoPtr<cairo_surface_t> surface = block.Surface();
   CairoPtr<cairo_pattern_t> picture(cairo_pattern_create_for_surface(surface.get()));

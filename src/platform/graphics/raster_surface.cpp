@@ -1,10 +1,12 @@
 #include "platform/graphics/raster_surface.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 
 #include "platform/graphics/device_context.h"
 #include "platform/graphics/raster_operations.h"
+#include "platform/images/picture_rows.h"
 #include "platform/runtime/error.h"
 
 namespace vexa {
@@ -90,25 +92,30 @@ PixelBlock TakePixels(const TBitmap& bitmap, const TQXRect& part, Colour transpa
   block.height = part.Height();
   block.hasAlpha = bitmap.HasAlpha() || transparent != kNoColour;
   block.pixels.resize(size_t(block.width) * block.height);
-  const bool direct = bitmap.Format() == PixelFormat::Bit24 || bitmap.Format() == PixelFormat::Bit32;
-  const int step = static_cast<int>(bitmap.Format()) / 8;
+  const auto shown = [transparent](uint32_t pixel) {
+    const bool isHole = transparent != kNoColour &&
+                        Rgb(uint8_t(pixel >> 16), uint8_t(pixel >> 8), uint8_t(pixel)) == transparent;
+    return isHole ? 0 : pixel;
+  };
   uint32_t* out = block.pixels.data();
-  for (int32_t y = part.top; y < part.bottom; ++y) {
-    const uint8_t* p = bitmap.Row(y) + (direct ? size_t(part.left) * step : 0);
-    for (int32_t x = part.left; x < part.right; ++x) {
-      uint32_t pixel;
-      if (direct) {
-        pixel = bitmap.HasAlpha() ? Multiplied(p, p[3]) : 0xFF000000 | p[2] << 16 | p[1] << 8 | p[0];
-        p += step;
-      } else {
-        Colour colour = bitmap.Pixel(x, y);
-        pixel = OpaquePixel(colour);
-      }
-      if (transparent != kNoColour &&
-          Rgb(uint8_t(pixel >> 16), uint8_t(pixel >> 8), uint8_t(pixel)) == transparent)
-        pixel = 0;
-      *out++ = pixel;
+  const int bits = static_cast<int>(bitmap.Format());
+  if (bits <= 8) {
+    std::array<uint32_t, 256> colours;
+    colours.fill(shown(OpaquePixel(0)));
+    for (size_t i = 0; i < std::min(bitmap.Palette().size(), colours.size()); ++i)
+      colours[i] = shown(OpaquePixel(bitmap.Palette()[i]));
+    std::vector<uint8_t> numbers(static_cast<size_t>(part.right));
+    for (int32_t y = part.top; y < part.bottom; ++y) {
+      SplitNumbers(bitmap.Row(y), bits, part.right, numbers.data());
+      for (int32_t x = part.left; x < part.right; ++x) *out++ = colours[numbers[static_cast<size_t>(x)]];
     }
+    return block;
+  }
+  const size_t step = static_cast<size_t>(bits) / 8;
+  for (int32_t y = part.top; y < part.bottom; ++y) {
+    const uint8_t* p = bitmap.Row(y) + static_cast<size_t>(part.left) * step;
+    for (int32_t x = part.left; x < part.right; ++x, p += step)
+      *out++ = shown(bitmap.HasAlpha() ? Multiplied(p, p[3]) : 0xFF000000 | p[2] << 16 | p[1] << 8 | p[0]);
   }
   return block;
 }

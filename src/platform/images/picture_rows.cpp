@@ -128,9 +128,10 @@ void SplitNumbers(const uint8_t* packed, int bits, int32_t count, uint8_t* numbe
     std::copy_n(packed, count, numbers);
     return;
   }
-  const int perByte = 8 / bits, mask = (1 << bits) - 1;
-  for (int32_t i = 0; i < count; ++i)
-    numbers[i] = static_cast<uint8_t>(packed[i / perByte] >> (8 - bits - i % perByte * bits) & mask);
+  const int mask = (1 << bits) - 1;
+  for (int32_t i = 0; i < count; ++packed)
+    for (int shift = 8 - bits; shift >= 0 && i < count; shift -= bits)
+      numbers[i++] = static_cast<uint8_t>(*packed >> shift & mask);
 }
 
 ColoursInUse::ColoursInUse(PictureRows& rows) {

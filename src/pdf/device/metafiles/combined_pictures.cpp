@@ -99,7 +99,7 @@ void MetafilePlay::DrawLayers(const Combined& combined) {
   }
 
   // Many layers may lie on a large one.
-  constexpr double kWorkPerPixel = 12;
+  constexpr double kWorkPerPixel = 25;
   if (!device_.FUnusualWork.Afford(kWorkPerPixel * sources.size() * width * height))
     return device_.MetafileDamaged(number_);
 

@@ -243,7 +243,7 @@ void MetafilePlay::DrawGradient(const RecordView& record, uint64_t firstAt, uint
   Colour from = colourAt(firstAt), to = colourAt(lastAt);
   int32_t width = Round(double(last.x) - first.x), height = Round(double(last.y) - first.y);
   constexpr int32_t kMostSteps = 500;
-  constexpr double kWorkPerStep = 12;
+  constexpr double kWorkPerStep = 20;
   bool downward = record.U32(32) == 1;
   int32_t steps = std::max(std::abs(std::clamp(downward ? height : width, -kMostSteps, kMostSteps)), 2);
   if (!device_.FDeviceModes.Has(qxDetailedGradients) || !device_.FUnusualWork.Afford(kWorkPerStep * steps)) {
@@ -252,23 +252,24 @@ void MetafilePlay::DrawGradient(const RecordView& record, uint64_t firstAt, uint
   }
 
   // A line of pixels, stretched across.
-  TBitmap line(downward ? 1 : steps, downward ? steps : 1);
-  for (int32_t i = 0; i < steps; ++i) {
-    auto part = [&](int a, int b) { return static_cast<uint8_t>(a + (b - a) * i / (steps - 1)); };
-    line.SetPixel(
-        downward ? 0 : i, downward ? i : 0,
-        Rgb(part(RedOf(from), RedOf(to)), part(GreenOf(from), GreenOf(to)), part(BlueOf(from), BlueOf(to))));
-  }
   BitmapInfoHeader info;
-  info.biWidth = line.Width();
-  info.biHeight = line.Height();
+  info.biWidth = downward ? 1 : steps;
+  info.biHeight = downward ? -steps : 1;
   info.biBitCount = 24;
-  std::vector<uint8_t> rows = line.RowsBottomUp(PixelFormat::Bit24);
+  const auto stride = static_cast<size_t>(DibStride(info.biWidth, info.biBitCount));
+  std::vector<uint8_t> rows(downward ? stride * static_cast<size_t>(steps) : stride);
+  uint8_t* pixel = rows.data();
+  for (int32_t i = 0; i < steps; ++i, pixel += downward ? stride : 3) {
+    auto part = [&](int a, int b) { return static_cast<uint8_t>(a + (b - a) * i / (steps - 1)); };
+    pixel[0] = part(BlueOf(from), BlueOf(to));
+    pixel[1] = part(GreenOf(from), GreenOf(to));
+    pixel[2] = part(RedOf(from), RedOf(to));
+  }
   info.biSizeImage = static_cast<uint32_t>(rows.size());
   std::array<uint8_t, sizeof info> bytes;
   std::memcpy(bytes.data(), &info, sizeof info);
-  device_.StretchDIBits(first.x, first.y, width, height, 0, 0, line.Width(), line.Height(), {bytes, rows}, 0,
-                        kRasterCopy, false);
+  device_.StretchDIBits(first.x, first.y, width, height, 0, 0, info.biWidth, std::abs(info.biHeight),
+                        {bytes, rows}, 0, kRasterCopy, false);
 }
 
 }  // namespace vexa
