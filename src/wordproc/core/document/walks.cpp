@@ -74,14 +74,18 @@ void TQXRTFDataCollectionBase::LoopAllPar(const TQXOnLoopAllParCallback& callbac
                                           TQXRTFDataBlock* onlyFrom) {
   bool& abort = RTFEngineParams.abortLoop;
   abort = false;
-  for (int index = Count() - 1; index >= 0 && !abort; index = std::min(index, Count()) - 1) {
-    TQXRTFDataBlock* block = Items(index);
-    if (onlyFrom && block != onlyFrom) continue;
+  const auto walk = [&](TQXRTFDataBlock* block) {
     for (TParagraph* par = block->_FirstPar(); par; par = par->Next()) {
       callback(block, par);
       if (abort) return;
     }
+  };
+  if (onlyFrom) {
+    if (IndexOf(onlyFrom) >= 0) walk(onlyFrom);
+    return;
   }
+  for (int index = Count() - 1; index >= 0 && !abort; index = std::min(index, Count()) - 1)
+    walk(Items(index));
 }
 
 int TQXRTFDataCollectionBase::LoopAllObj(const TQXOnLoopAllObjCallback& callback, TQXRTFDataBlock* onlyFrom) {
