@@ -25,6 +25,15 @@ void DetachFromBlock(TParagraph* list) {
   }
 }
 
+// About what a copy takes, when that is much.
+int64_t BytesOfLarge(const TParagraph* copy) {
+  constexpr int64_t kParagraph = 500, kLetter = 6, kObject = 200, kLarge = 100'000;
+  int64_t bytes = 0;
+  for (const TParagraph* par = copy; par; par = par->Next())
+    bytes += kParagraph + kLetter * par->CharCount() + kObject * par->ObjectSlotCount();
+  return bytes < kLarge ? 0 : bytes;
+}
+
 // The objects live on in a record, but their owners are to take them for gone.
 void CallDestroyHandlers(TParagraph* first) {
   for (TParagraph* par = first; par; par = par->Next()) {
@@ -229,6 +238,7 @@ std::unique_ptr<TQuorileUndoObject> TQuorileUndoObject::OfBlock(TQXRTFDataBlock&
     record->copy_ = holder->UnlinkChildren();
   }
   DetachFromBlock(record->copy_.get());
+  record->bytes = BytesOfLarge(record->copy_.get());
   return record;
 }
 
@@ -295,6 +305,7 @@ void TQuorileUndoObject::KeepCopyOf(const TParagraph& par, bool withChildren) {
     TakeTextOf(par, *copy_);
   }
   DetachFromBlock(copy_.get());
+  bytes = BytesOfLarge(copy_.get());
 }
 
 // Callers free a table together with its last row, and tell only of the row. Undo and redo take the row

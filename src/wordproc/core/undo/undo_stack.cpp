@@ -144,7 +144,7 @@ bool TQXUndoStack::InternSave(bool redoStack, RecordPtr record) {
   if (!redoStack) {
     if (!whileRedo_) ClearRedo();
     undoBreak_ = false;
-    TrimTo(maxCount_);
+    Trim();
   }
   DoChange();
   return true;
@@ -270,6 +270,7 @@ bool TQXUndoStack::StartsStep(size_t index) const {
 
 void TQXUndoStack::PushUndo(RecordPtr record) {
   checkCount_ += IsCheckpoint(*record);
+  bytes_ += record->bytes;
   undoList_.push_back(std::move(record));
   steps_ += StartsStep(undoList_.size() - 1);
 }
@@ -281,26 +282,31 @@ TQXUndoStack::RecordPtr TQXUndoStack::TakeUndo(size_t index) {
   undoList_.erase(undoList_.begin() + static_cast<ptrdiff_t>(index));
   steps_ += hasNext && StartsStep(index);
   checkCount_ -= IsCheckpoint(*record);
+  bytes_ -= record->bytes;
   return record;
 }
 
 void TQXUndoStack::Recount() {
   steps_ = 0;
   checkCount_ = 0;
+  bytes_ = 0;
   for (size_t i = 0; i < undoList_.size(); ++i) {
     steps_ += StartsStep(i);
+    bytes_ += undoList_[i]->bytes;
     checkCount_ += IsCheckpoint(*undoList_[i]);
   }
 }
 
 // The count falls only with the last record of a step, so whole steps go, and the newest always stays.
-void TQXUndoStack::TrimTo(int steps) {
-  while (steps > 0 && steps_ > steps) TakeUndo(0);
+void TQXUndoStack::Trim() {
+  constexpr int64_t kMostBytes = 250'000'000;
+  while ((maxCount_ > 0 && steps_ > maxCount_) || (bytes_ > kMostBytes && steps_ > 1))
+    for (const int steps = steps_; steps_ == steps;) TakeUndo(0);
 }
 
 void TQXUndoStack::SetMaxCount(int steps) {
   maxCount_ = steps;
-  TrimTo(steps);
+  Trim();
 }
 
 // ---- Undo and redo

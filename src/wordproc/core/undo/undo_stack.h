@@ -80,6 +80,7 @@ class TQXUndoObject {
   std::u16string text;
   int sourceState = 0;  // this and the command are free for use
   int command = 0;
+  int64_t bytes = 0;  // of a large copy that it keeps
   std::unique_ptr<TObject> ownedObject;
   std::shared_ptr<TObject> stackObject;  // lives as long as any record refers to it
   TQXUndoActionEvent OnApply;
@@ -154,7 +155,8 @@ class TQXUndoStack : public TComponent {
   void JoinRecentStep();
   int Count() const { return steps_; }
   int MaxCount() const { return maxCount_; }
-  void SetMaxCount(int steps);  // below 1 there is no limit
+  // Below 1 there is no limit. The oldest steps also go when large copies take too much memory.
+  void SetMaxCount(int steps);
 
   // ---- Undo and redo. All return true when records remain in their list.
 
@@ -206,7 +208,7 @@ class TQXUndoStack : public TComponent {
   void PushUndo(RecordPtr record);
   RecordPtr TakeUndo(size_t index);
   void Recount();
-  void TrimTo(int steps);
+  void Trim();
   void UndoNewestStep();
   void ApplyRecord(RecordPtr record);
 
@@ -221,6 +223,7 @@ class TQXUndoStack : public TComponent {
   int maxCount_ = -1;
   int checkIds_ = 0;
   size_t checkCount_ = 0;  // in the undo list
+  int64_t bytes_ = 0;      // likewise
   bool undoBreak_ = false;
   bool whileUndo_ = false;
   bool whileRedo_ = false;

@@ -39,6 +39,16 @@ TEST(DocumentUndo, TypingIsOneStepUntilABreakAndTheCaretComesBack) {
   EXPECT_EQ(text.Print(), "abc^");
 }
 
+TEST(DocumentUndo, OnlyCopiesOfLongTextsCount) {
+  EditedText text(u"a^");
+  for (const bool isLong : {false, true}) {
+    if (isLong) text.cursor.ActiveParagraph()->InsertEx(0, std::u16string(50'000, u'b'), 0);
+    text.document.AlwaysNewUndolevel();
+    TypeAtCaret(text, u"c");
+    EXPECT_EQ(text.document.UndoStack()->RecentAction()->bytes > 300'000, isLong);
+  }
+}
+
 TEST(DocumentUndo, MarkersKeepTheirCharactersThroughUndoAndRedo) {
   const std::function<void(EditedText&)> edits[] = {
       [](EditedText& text) { text.Par(u"a")->Insert(3, u"xyz", 0); },

@@ -52,6 +52,20 @@ TEST(UndoStack, ALimitDropsWholeStepsAndNeverTheRunningOne) {
   EXPECT_EQ(numbers.values, (std::array{1, 1, 1}));
 }
 
+TEST(UndoStack, TheOldestStepsGoWhenLargeCopiesTakeTooMuchTogether) {
+  TQXUndoStack stack;
+  for (int step = 0; step < 5; ++step) {
+    stack.StartUndoLevel();
+    for (const int bytes : {0, 100'000'000}) {
+      auto record = std::make_unique<TQXUndoObject>();
+      record->bytes = bytes;
+      stack.InternSave(false, std::move(record));
+    }
+    stack.EndUndoLevel();
+  }
+  EXPECT_EQ(stack.Count(), 2);
+}
+
 TEST(UndoStack, ContinuedChangesShareARecordUntilABreak) {
   TQXUndoStack stack;
   for (const int pos : {5, 6, 7}) stack.SaveTextInput(false, {}, pos, u'a');
