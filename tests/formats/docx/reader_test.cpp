@@ -138,7 +138,8 @@ TEST(DocxReader, RefusesWhatIsNoWholeDocument) {
 TEST(DocxReader, CountsObjectsBeforeItBuildsThem) {
   for (const std::string& flood :
        {Repeated("<w:sym/>", 300'000), "<w:t>" + Repeated("&#x1F600;", 300'000), Repeated("<w:br/>", 900'000),
-        Repeated("<w:headerReference/>", 150'000), "<w:t>" + Repeated("\u0645a", 700'000)}) {
+        Repeated("<w:headerReference/>", 150'000), "<w:t>" + Repeated("\u0645a", 700'000),
+        "<w:t>" + Repeated("aB", 900'000)}) {
     try {
       EmptyDocument()->SetANSIString(PackageOf({{"document", "<w:document><w:p>" + flood}}), u"DOCX");
       ADD_FAILURE();

@@ -32,6 +32,14 @@ int64_t ScriptChanges(std::string_view utf8) {
   return changes;
 }
 
+// Small capitals are a run of their own. Outside of them few words have capitals behind other letters.
+int64_t CapitalsWithinWords(std::string_view utf8) {
+  int64_t count = 0;
+  for (size_t at = 1; at < utf8.size(); ++at)
+    count += (utf8[at - 1] >= 'a') & (utf8[at - 1] <= 'z') & (utf8[at] >= 'A') & (utf8[at] <= 'Z');
+  return count;
+}
+
 // Arabic and its like take four times as long as ASCII, and with each change of script a line has one more
 // run. A character beyond the first plane becomes an object; it has four bytes, or a reference of six digits.
 int64_t CostOfText(std::string_view utf8) {
@@ -42,7 +50,7 @@ int64_t CostOfText(std::string_view utf8) {
   for (size_t at = 0; (at = utf8.find("&#", at)) != utf8.npos; ++at, ++references)
     objects += utf8.substr(at, kShortReference).find(';') == utf8.npos;
   const int64_t others = std::ranges::count_if(utf8, [](uint8_t byte) { return byte >= 0x80; });
-  const int64_t runs = references + (others > 0 ? ScriptChanges(utf8) : 0);
+  const int64_t runs = references + CapitalsWithinWords(utf8) + (others > 0 ? ScriptChanges(utf8) : 0);
   return std::ssize(utf8) + others + objects * cost::kObject + runs * kRunOfLine;
 }
 
