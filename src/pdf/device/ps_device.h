@@ -222,6 +222,7 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   void SettlePathTexts(bool stroke, bool fill);
   void PaintParts(std::span<const TQXPoint> points, std::span<const int32_t> counts, bool closed);
   void WriteWholePage();
+  bool MayKeepClip();  // the path in work
   void KeepClip(int32_t from, bool evenOdd);
   void KeepLevelClip(int32_t from, bool evenOdd);
   bool MayRewriteClip(std::span<const Clip> steps);

@@ -90,9 +90,18 @@ int64_t WorkOfLetters(const RecordView& record, uint64_t textAt, uint64_t count)
   return work;
 }
 
+// Those of drawings become less than a tenth of their size when packed, and those of a package that unfolds
+// to as many as it can, next to nothing.
+int64_t WorkOfRecord(const RecordView& record) {
+  constexpr int64_t kWorkPerByte = 20;
+  const int64_t letters =
+      record.Type() == EMR_EXTTEXTOUTW ? WorkOfLetters(record, record.U32(48), record.U32(44)) : 0;
+  return std::max(kWorkPerByte * static_cast<int64_t>(record.Size()), letters);
+}
+
 int64_t WorkOfMetafile(std::span<const uint8_t> file) {
   constexpr int64_t kMostPixels = int64_t{256} << 20;  // that the player draws of one
-  int64_t work = 0, letters = 0;
+  int64_t work = 0, drawn = 0;
   RecordReader reader(file);
   while (const std::optional<RecordView> record = reader.Next()) {
     switch (record->Type()) {
@@ -110,11 +119,11 @@ int64_t WorkOfMetafile(std::span<const uint8_t> file) {
       case EMR_SETDIBITSTODEVICE:
         if (const auto bitmap = BitmapInRecord(*record, 48)) work += WorkOfDib(bitmap->info, bitmap->bits);
         break;
-      case EMR_EXTTEXTOUTW: letters += WorkOfLetters(*record, record->U32(48), record->U32(44)); break;
-      default: break;
+      case EMR_GDICOMMENT: break;
+      default: drawn += WorkOfRecord(*record);
     }
   }
-  return std::min(work, kRunLengthWork * kMostPixels) + letters;
+  return std::min(work, kRunLengthWork * kMostPixels) + drawn;
 }
 
 }  // namespace

@@ -187,6 +187,7 @@ class DeviceContext {
   void EndPlay();
   // A device may refuse more work, so that damaged files come to an end.
   virtual bool Exhausted() const { return false; }
+  virtual size_t RecordedSize() const { return 0; }
 
  protected:
   enum class Mapping { Mode, WindowOrigin, WindowExtent, ViewportOrigin, ViewportExtent, World, Base };

@@ -25,6 +25,7 @@ class RecordingContext : public DeviceContext {
   void NoteLoss() { lost_ = true; }  // a drawing is missing for lack of memory: these two will fail, too
 
   bool IsRecording() const override { return true; }
+  size_t RecordedSize() const override { return recorder_.Bytes().size(); }
 
   void IntersectClipRect(const TQXRect& rect) override;
   void ExcludeClipRect(const TQXRect& rect) override;

@@ -89,7 +89,10 @@ void MetafileRecorder::Grow(size_t count) {
   constexpr size_t kFirst = 4096;
   // Behind a large picture there is room for what mostly ends the recording. Else all would be copied again.
   const size_t behind = count / 64;
-  bytes_.resize(std::max({size_ + count + behind, bytes_.size() * 2, kFirst}));
+  // While it moves, a recording is in memory twice.
+  constexpr size_t kLarge = 64 << 20;
+  const size_t larger = bytes_.size() < kLarge ? bytes_.size() * 2 : bytes_.size() / 4 * 5;
+  bytes_.resize(std::max({size_ + count + behind, larger, kFirst}));
 }
 
 void MetafileRecorder::PutZeros(size_t count) {

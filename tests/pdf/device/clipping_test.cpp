@@ -265,7 +265,7 @@ TEST(Clipping, AnEndlessTextJoinsAPathInPart) {
   });
   EXPECT_GT(content.size(), 500'000);
   EXPECT_LT(content.size(), 5'000'000);
-  EXPECT_TRUE(content.ends_with("W* n ")) << content.substr(content.size() - 50);
+  EXPECT_TRUE(content.ends_with(" h n ")) << "a part of the letters clips nothing";
 }
 
 // Whatever a drawing saves, restores and leaves open, its content is well formed and its figures stay in

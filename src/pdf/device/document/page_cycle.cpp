@@ -7,6 +7,7 @@
 #include "pdf/objects/page.h"
 #include "pdf/objects/stream.h"
 #include "pdf/objects/structure_tree.h"
+#include "platform/files/debug_output.h"
 #include "platform/graphics/command_numbers.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
@@ -160,7 +161,12 @@ bool TQXPDFDevice::PSCheckOutput() {
 // Drawings of a million figures write hundreds of megabytes, which pack to a few. Only what belongs to an
 // open path is still changed after it was written.
 void TQXPDFDevice::PSPackOutput() {
-  constexpr int32_t kMuch = 16 << 20;
+  constexpr int32_t kMuch = 16 << 20, kLongestPath = 64 << 20;
+  if (FPathStart >= 0 && FBuffer->Pos() - FPathStart > kLongestPath) {
+    DebugOutput("A path is cut short, since it would take too much");
+    FBuffer->SetPos(FPathStart);
+    FBuffer->Append("0 0 m ");
+  }
   if (FBuffer->Pos() < kMuch || FPathStart >= 0 || !FPathTexts.empty() || !LastStream) return;
   if (FCompressStreamMethod != qxCompressFlate && FCompressStreamMethod != qxCompressFastFlate) return;
   RepeatedDrawing* repeated = FOpenRepeated.empty() ? nullptr : &FRepeated[FOpenRepeated.back()];

@@ -46,6 +46,9 @@ bool MetafilePlay::Combine(const Place& place, uint32_t operation, const Transfe
     if (waiting_.size() == kMostWaiting) DrawCombined();
     combined = waiting_.insert(waiting_.end(), {place});
   }
+  // No picture has so many; they would take more memory than their records.
+  constexpr size_t kMostLayers = 10'000;
+  if (combined->layers.size() == kMostLayers) return true;
   combined->layers.push_back(
       {operation, device_.DCData().fBrushData, picture ? std::optional(*picture) : std::nullopt});
   return true;

@@ -137,6 +137,14 @@ void TQXGenericPSDevice::OffsetClip(int32_t x, int32_t y) {
   MatchClip();
 }
 
+// A context keeps all its steps, which take as much memory again as the page.
+bool TQXGenericPSDevice::MayKeepClip() {
+  constexpr double kPerByte = 50;
+  constexpr int32_t kShortPath = 4096;
+  const int32_t length = FPathStart < 0 ? 0 : FBuffer->Pos() - FPathStart;
+  return length <= kShortPath || FUnusualWork.Afford(kPerByte * length);
+}
+
 // What was written since, which is a path, becomes a step of the clip.
 void TQXGenericPSDevice::KeepClip(int32_t from, bool evenOdd) {
   Clip& clip = DCData().fClip;

@@ -189,7 +189,7 @@ void TQXGenericPSDevice::PSPaintFigure(bool stroke, bool fill, bool clip) {
     MovePath(from);
   }
   bool winding = state.fPolyFillWinding;
-  if (clip && FDeviceModes.Has(qxClipRectSupport)) {
+  if (clip && FDeviceModes.Has(qxClipRectSupport) && MayKeepClip()) {
     if (FClipPathDIFF) WriteWholePage();
     const bool evenOdd = !winding || FClipPathDIFF;
     if (FPathStart >= 0) KeepClip(FPathStart, evenOdd);
