@@ -212,7 +212,7 @@ void Reading::BeginFieldResult() {
   if (std::exchange(field->hasResult, true)) return;
   field->waitsForInsertPoint = false;
   const bool computed = IsComputedField(word);
-  if ((computed && !field->locked) || word == u"SYMBOL" || word == u"MACROBUTTON" ||
+  if ((computed && !field->locked) || word == u"SYMBOL" || IsButtonField(word) ||
       IsPageNumber(word, instruction.GetString()))
     return;
 
@@ -347,7 +347,7 @@ TQXTextObj* Reading::CloseField(Field& field) {
                                                                        : PrintLinkedPicture(instruction);
   const bool staysText = field.resultIsText && (field.locked || !IsComputedField(word));
   if (word == u"TOC" || word.empty() || staysText) return nullptr;
-  if (word == u"MACROBUTTON") {  // the macro's name, then what the reader sees
+  if (IsButtonField(word)) {
     instruction.GetNext();
     const std::u16string shown = instruction.GetRest();
     PrintText(Trim(Trim(field.parameters).empty() ? shown : field.parameters));

@@ -89,7 +89,7 @@ TEST(DocxReader, BuildsTheText) {
       {"<w:tbl><w:tr/></w:tbl><w:tc>" + P(R("a")) + "</w:tc>", "a"},
       {P(Field(" MERGEFIELD &quot;a b&quot; ", R("x"))), "<a b>x</a b>"},
       {P("<w:fldSimple w:instr='DATE' w:fldLock='true'>" + R("1 May") + "</w:fldSimple>"), "1 May"},
-      {P("<w:r><w:fldChar w:fldCharType='begin'/><w:instrText>MACROBUTTON None Type here</w:instrText>"
+      {P("<w:r><w:fldChar w:fldCharType='begin'/><w:instrText>GotoButton None Type here</w:instrText>"
          "<w:fldChar w:fldCharType='end'/></w:r>"),
        "Type here"},
       {P(Field("PAGE", "") + "<w:fldSimple w:instr=' MERGEFIELD n '>" + R("x") + "</w:fldSimple>"),

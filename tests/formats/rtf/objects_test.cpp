@@ -21,7 +21,7 @@ TEST(RtfFields, BecomeObjectsOrPairsAroundTheirResult) {
       {FieldOf("INDEX", R"(a\par b)"), "<INDEX/>|b"},
       {FieldOf("Own text", "a"), "<Own text>a</Own text>", u"RTF-hieditfields,"},
       {R"({\field\fldlock{\*\fldinst DATE}{\fldrslt 1 May}})", "1 May"},
-      {R"({\field{\*\fldinst MACROBUTTON None Type here}})" + FieldOf("MACROBUTTON None a", "b"),
+      {R"({\field{\*\fldinst MACROBUTTON None Type here}})" + FieldOf("GOTOBUTTON None a", "b"),
        "Type hereb"},
       {R"({\field\qxfopen4{\*\fldinst QUORILEOBJ Type:5;Name:"s";}}a{\field\qxfclose4{\*\fldinst QUORILEOBJ}})",
        "<s>a</s>"},

@@ -252,13 +252,14 @@ TQXTextObj* Reading::PrintField(const Field& field, bool hasResult) {
   // One that says "above" or "below" stays the text that it was.
   if (word == u"PAGEREF" && instruction.find(u"\\p") == instruction.npos)
     return &PrintObject(qxobjReference, words.GetNext());
-  if (word == u"MACROBUTTON") {  // the macro's name, then what the reader sees, unless a result tells
+  if (IsButtonField(word)) {  // unless a result tells what the reader sees
     words.GetNext();
     if (!hasResult) PrintText(Trim(words.GetRest()));
     return nullptr;
   }
 
   const std::u16string rest = words.GetRest();
+  Spend(std::ssize(rest));  // each layout reads it
   const std::u16string_view source = Trim(std::u16string_view(rest).substr(0, rest.find(u"\\* MERGEFORMAT")));
   return &PrintObject(qxobjTextObject, word == u"TIME" && ShowsDate(source) ? u"DATE" : word,
                       Unquoted(source));

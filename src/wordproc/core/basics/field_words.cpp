@@ -17,9 +17,9 @@ constexpr uint32_t kLastHair = 0x1F9B9;
 constexpr uint32_t kToneBits = 0xF;
 
 // Other programs write these, and the readers make something else of them.
-constexpr std::u16string_view kNamesOfOthers[] = {u"MERGEFIELD",  u"HYPERLINK", u"TOC",           u"PAGEREF",
-                                                  u"MACROBUTTON", u"FORMTEXT",  u"FORMDROPDOWN",  u"SYMBOL",
-                                                  u"PARNUM",      u"REF",       u"INCLUDEPICTURE"};
+constexpr std::u16string_view kNamesOfOthers[] = {
+    u"MERGEFIELD",   u"HYPERLINK", u"TOC",    u"PAGEREF", u"MACROBUTTON",    u"FORMTEXT",
+    u"FORMDROPDOWN", u"SYMBOL",    u"PARNUM", u"REF",     u"INCLUDEPICTURE", u"GOTOBUTTON"};
 
 }  // namespace
 
@@ -44,6 +44,10 @@ std::u16string CanonicalInstruction(std::u16string_view instruction) {
 std::u16string AsFieldWord(std::u16string_view name) {
   const std::u16string_view mark = name.empty() || name.find(u' ') != name.npos ? u"\"" : u"";
   return std::u16string(mark).append(name).append(mark);
+}
+
+bool IsButtonField(std::u16string_view name) {
+  return name == u"MACROBUTTON" || name == u"GOTOBUTTON";
 }
 
 TQXWordCommands::TQXWordCommands(std::u16string_view instruction) {

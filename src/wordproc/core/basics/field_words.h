@@ -20,6 +20,9 @@ std::u16string CanonicalInstruction(std::u16string_view instruction);
 // A name as one word of an instruction: in quotation marks if it is empty or has blanks.
 std::u16string AsFieldWord(std::u16string_view name);
 
+// MACROBUTTON name text, GOTOBUTTON mark text: all behind the first argument is what the reader sees.
+bool IsButtonField(std::u16string_view name);
+
 class TQXWordCommands : public TStringList {
  public:
   explicit TQXWordCommands(std::u16string_view instruction);

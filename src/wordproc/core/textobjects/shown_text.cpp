@@ -5,6 +5,8 @@
 
 namespace vexa {
 
+constexpr size_t kLongestInstruction = 250;
+
 std::u16string TextShownBy(const TQXTextObj& object) {
   if (object.ObjType() == qxobjReference) return object.StoredSource();
   if (object.ObjType() != qxobjTextObject || object.IsFORMCHECKBOX()) return {};
@@ -13,6 +15,14 @@ std::u16string TextShownBy(const TQXTextObj& object) {
     return TQXWordCommands(object.Source()).GetSymbol() +
            TQXWordCommands::GetSymbolModifier(object.CParam(), object.Extra(), false);
   return object.Params().substr(0, object.Params().find(u"@@HINT@@"));  // what is to be filled in
+}
+
+std::u16string InstructionOf(const TQXTextObj& field) {
+  return field.StoredSource().substr(0, kLongestInstruction);
+}
+
+bool HasLongInstruction(const TQXTextObj& field) {
+  return field.StoredSource().size() > kLongestInstruction;
 }
 
 }  // namespace vexa

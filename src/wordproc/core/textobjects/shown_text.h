@@ -11,4 +11,9 @@ namespace vexa {
 // layout. Empty for pictures, boxes, notes and marks.
 std::u16string TextShownBy(const TQXTextObj& object);
 
+// As far as anybody reads it. Each layout and each page of a header reads it anew.
+std::u16string InstructionOf(const TQXTextObj& field);
+// Longer than word processors have them, so that only a part is read.
+bool HasLongInstruction(const TQXTextObj& field);
+
 }  // namespace vexa

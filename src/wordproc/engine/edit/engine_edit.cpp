@@ -9,6 +9,7 @@
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/textobjects/shown_text.h"
 #include "wordproc/engine/base/custom_syntax.h"
 
 namespace vexa {
@@ -70,7 +71,7 @@ std::u16string TQXRTFEngineEdit::GetPageNumberText(int number, const TQXTextObj&
     case qxPageNumberRomanUpperCase: return QXNumberText(number, kNumberUpperRoman);
     default: return IntToStr16(number);
   }
-  const std::u16string instruction = textObject.Source();
+  const std::u16string instruction = InstructionOf(textObject);
   const auto asks = [&](std::u16string_view word) { return instruction.find(word) != instruction.npos; };
   if (asks(u"ROMAN")) return QXNumberText(number, kNumberUpperRoman);
   if (asks(u"roman")) return QXNumberText(number, kNumberLowerRoman);

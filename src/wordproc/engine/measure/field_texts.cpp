@@ -14,6 +14,7 @@
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/textobjects/shown_text.h"
 #include "wordproc/engine/paint/engine_paint.h"
 
 namespace vexa {
@@ -25,6 +26,11 @@ std::atomic<uint32_t> libraryStartTicks{0};
 std::u16string BlanksFor(int number) {
   constexpr size_t kMostBlanks = 9;
   return std::u16string(std::min(2 * IntToStr(number).size(), kMostBlanks), u' ');
+}
+
+// One that is cut ends with a dot.
+std::u16string WithinLength(const std::u16string& name, size_t longest) {
+  return name.size() > longest ? name.substr(0, longest) + u'.' : name;
 }
 
 // Signs of Wingdings.
@@ -58,7 +64,7 @@ class FieldEvaluation {
         document_(*engine.RTFData()),
         query_(query),
         field_(field),
-        instruction_(field.Source()) {
+        instruction_(InstructionOf(field)) {
     const int defined = query.currPage ? query.currPage->info.pagenrAsDefined : -1;
     page_ = defined >= 1 ? defined - 1 : query.pageNumber;
   }
@@ -203,7 +209,8 @@ class FieldEvaluation {
   }
 
   std::u16string Clock(bool date) {
-    if (document_.settings.rtfViewOptions.Has(qxLockDATEandTIME)) return field_.Params();
+    const bool cannotBeWritten = HasLongInstruction(field_) && !field_.Params().empty();
+    if (cannotBeWritten || document_.settings.rtfViewOptions.Has(qxLockDATEandTIME)) return field_.Params();
     FormatSettings settings = HostFormat();
     const uint32_t look = query_.par->CharAttr(query_.posInPar);
     TakeNamesOfLanguage(document_.RTFProps()->Attributes().GetCharAttr(look).GetDef(attr::TextLanguage, 0),
@@ -214,12 +221,19 @@ class FieldEvaluation {
     return FormatDateTime(date ? settings.shortDate : settings.shortTime, Now(), settings);
   }
 
+  // A label stands near its field. Where none is near, the text stays as it was.
   std::u16string NameOfNextMergeField() const {
-    int pos = query_.posInPar + 1;
-    for (const TParagraph* par = query_.par; par; par = par->Next(), pos = 0)
-      for (; par->HasObjects() && pos < par->CharCount(); ++pos)
+    constexpr int kFarthest = 1000;  // paragraphs, and characters of those that have objects
+    constexpr size_t kLongestName = 100;
+    int pos = query_.posInPar + 1, steps = 0;
+    for (const TParagraph* par = query_.par; par; par = par->Next(), pos = 0) {
+      if (++steps > kFarthest) return field_.Params();
+      for (; par->HasObjects() && pos < par->CharCount(); ++pos) {
+        if (++steps > kFarthest) return field_.Params();
         if (const TQXTextObj* object = par->GetObjectRef(pos); object && object->ObjType() == qxobjMergeField)
-          return object->Name();
+          return WithinLength(object->Name(), kLongestName);
+      }
+    }
     return {};
   }
 
@@ -311,9 +325,8 @@ std::u16string LabelText(std::u16string_view pattern, const TQXTextObj& object) 
 }
 
 std::u16string ShownFieldName(const TQXRTFEnginePaint& engine, const TQXTextObj& field) {
-  const std::u16string& name = field.Name();
   const int longest = engine.mergeFieldNameLength;
-  return longest > 0 && std::ssize(name) > longest ? name.substr(0, longest) + u'.' : name;
+  return longest > 0 ? WithinLength(field.Name(), longest) : field.Name();
 }
 
 FieldText EvaluateField(TQXRTFEnginePaint& engine, const MeasureObjectQuery& query, TQXTextObj& field) {

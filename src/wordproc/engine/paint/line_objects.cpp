@@ -8,6 +8,7 @@
 #include "platform/runtime/restored.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/look.h"
+#include "wordproc/core/textobjects/shown_text.h"
 #include "wordproc/engine/paint/line_painter.h"
 
 namespace vexa {
@@ -57,6 +58,8 @@ void LinePainter::MeasureObject(Run& run) {
                          .paintCanvas = &canvas_,
                          .sectionID = page.SectionID()},
                         object.measured);
+  state_.CountRepeated(std::ssize(object.measured.text) + std::ssize(textObj.Name()) +
+                       std::ssize(InstructionOf(textObj)));
   object.font.Assign(&canvas_.Font());
   object.brush = canvas_.Brush().Colour();
   if (run.look.isHidden) object.measured.text.clear();

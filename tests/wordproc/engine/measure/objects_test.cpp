@@ -62,6 +62,25 @@ TEST_F(ObjectTest, FieldsShowTheirTexts) {
   }
 }
 
+TEST_F(ObjectTest, LabelsNameTheNextField) {
+  TQXTextObj* label = Field(u"FIELDLABEL");
+  TParagraph& next = *test.Par().AppendParagraphAsNext();
+  TQXTextObj* field = next.AppendNewObject(qxobjMergeField, 0);
+  field->SetName(std::u16string(1000, u'a'));
+  EXPECT_EQ(Measured(label).text, std::u16string(100, u'a') + u'.');
+  field->SetName(u"Town");
+  EXPECT_EQ(Measured(label).text, u"Town");
+  next.InsertEx(0, std::u16string(2000, u' '), 0);  // too far to be searched for each of many labels
+  field->SetName(u"Street");
+  EXPECT_EQ(Measured(label).text, u"Town");
+}
+
+TEST_F(ObjectTest, LongInstructionsAreReadInPart) {
+  const std::u16string rest(100'000, u'a');
+  EXPECT_EQ(Measured(Field(u"SYMBOL", {}, u"65 " + rest)).text, u"A");
+  EXPECT_EQ(Measured(Field(u"DATE", u"saved", u"\\@ \"yyyy" + rest)).text, u"saved");
+}
+
 TEST_F(ObjectTest, PageFieldsCountAndLeaveRoom) {
   for (int i = 1; i < 12; ++i) test.Body().AppendNewPar()->Include(paprNewPage);
   test.Layout();
