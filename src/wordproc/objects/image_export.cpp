@@ -5,6 +5,7 @@
 
 #include "platform/files/files.h"
 #include "platform/playback/metafile.h"
+#include "platform/playback/shared_work.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/little_endian.h"
 #include "platform/runtime/numbers.h"
@@ -35,6 +36,22 @@ std::string CompactPng(TBitmap bitmap) {
   const PngOptions options{
       .interlaced = true, .whiteIsTransparent = true, .texts = {{"Made using", std::string(QXProductName)}}};
   return std::string(ByteText(WritePng(bitmap, options)));
+}
+
+// For a compact PNG, which takes long, and memory for all pixels at once.
+bool HasManyPixels(const TPicture& picture, SharedWork* work) {
+  constexpr int64_t kMany = 4'000'000;
+  constexpr double kWorkPerPixel = 40;
+  const int64_t pixels = int64_t{picture.Width()} * picture.Height();
+  return pixels > kMany || (work && !work->Afford(kWorkPerPixel * pixels));
+}
+
+QXCompressedImage PackedByRows(const TPicture& picture) {
+  auto rows = picture.OpenRows();
+  if (rows->channels == 3 && !rows->hasAlpha)
+    return {u"JPEG", std::string(ByteText(PackAsJpeg(std::move(rows), kJpegQuality)))};
+  rows.reset();
+  return {u"PNG", std::string(ByteText(PackPicture([&] { return picture.OpenRows(); })))};
 }
 
 size_t HashOf(std::string_view bytes) {
@@ -106,6 +123,7 @@ std::optional<QXCompressedImage> TQXOCustomImage::CompressEx(const QXCompressReq
   }
   const ImageKind kind = Graphic()->Kind();
   if (kind == ImageKind::Jpeg || (kind != ImageKind::Bmp && !jpegOnly)) return std::nullopt;
+  if (!jpegOnly && HasManyPixels(*Graphic(), request.drawing)) return PackedByRows(*Graphic());
   const TBitmap& bitmap = Graphic()->Bitmap();
   if (bitmap.Empty()) return std::nullopt;
   if (!jpegOnly && bitmap.HasAlpha())

@@ -247,6 +247,15 @@ TEST_F(Image, CompressionFitsThePicture) {
   EXPECT_EQ(image.WidthTW(), 960);
 }
 
+TEST_F(Image, CompressionKeepsTheFewColoursOfManyPixels) {
+  constexpr size_t kBitsAt = 24;
+  const TPicture picture = TPicture::FromBitmap(TBitmap(2100, 2000, PixelFormat::Bit1));
+  image.AssignBitmap(&picture);
+  image.Compress();
+  ASSERT_TRUE(image.DataIs(u"PNG"));
+  EXPECT_EQ(Saved(image)[kBitsAt], 1);
+}
+
 TEST_F(Image, AFileIsWrittenOnceForEachPicture) {
   const QXObjectFile file{
       .folder = FromUtf8(folder.Path("new")), .name = u"5%s.final.htm", .numbered = true, .compress = true};
