@@ -11,10 +11,10 @@ namespace vexa {
 
 // A page takes some 1500 bytes of memory until it is printed, and two bytes of a file can make one. No letter
 // or label is as short as that, so no honest file comes near the bound.
-constexpr int64_t kPagesOfAnyFile = 50'000, kBytesPerPage = 16;
+constexpr int64_t kPagesOfAnyFile = 100'000, kBytesPerPage = 10;
 
 inline int MostPagesOf(int64_t fileSize) {
-  return static_cast<int>(std::min<int64_t>(kPagesOfAnyFile + fileSize / kBytesPerPage, INT32_MAX));
+  return static_cast<int>(std::clamp<int64_t>(fileSize / kBytesPerPage, kPagesOfAnyFile, INT32_MAX));
 }
 
 // A line takes 600 bytes of memory, also an empty one. Only a flood of those has more.

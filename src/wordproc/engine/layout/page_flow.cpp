@@ -224,7 +224,7 @@ int PageFlow::AddRecord(const Position& at, const TQXVirtPageImageLineRef& recor
 }
 
 void PageFlow::CountRepeated(int64_t records) {
-  constexpr int64_t kMost = 10;  // for each page that the document may have
+  constexpr int64_t kMost = 20;  // for each page that the document may have
   if ((repeated_ += records) > kMost * settings_.document.state.maxPages)
     throw Error("Columns and tables repeat too much on so many pages");
 }

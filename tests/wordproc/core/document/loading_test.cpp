@@ -31,7 +31,7 @@ TEST_F(Loading, PagesAreBoundByTheSizeOfTheFile) {
   Given("a");
   const int ofShortFile = document.state.maxPages;
   EXPECT_LT(ofShortFile, 200'000);
-  Insert(std::string(160'000, 'x'));
+  Insert(std::string(1'200'000, 'x'));
   EXPECT_GE(document.state.maxPages, 2 * ofShortFile + 10'000);
   document.Clear();
   EXPECT_EQ(document.state.maxPages, std::numeric_limits<int>::max());
