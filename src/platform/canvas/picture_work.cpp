@@ -7,6 +7,7 @@
 #include "platform/images/input_checks.h"
 #include "platform/images/png_rows.h"
 #include "platform/metafile/records.h"
+#include "platform/metafile/wmf.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/record_view.h"
 
@@ -104,26 +105,42 @@ int64_t WorkOfMetafile(std::span<const uint8_t> file) {
   int64_t work = 0, drawn = 0;
   RecordReader reader(file);
   while (const std::optional<RecordView> record = reader.Next()) {
+    const auto count = [&](uint32_t bitmapAt) {
+      if (const auto bitmap = BitmapInRecord(*record, bitmapAt))
+        work += WorkOfDib(bitmap->info, bitmap->bits);
+      else
+        drawn += WorkOfRecord(*record);
+    };
     switch (record->Type()) {
       case EMR_BITBLT:
       case EMR_STRETCHBLT:
       case EMR_MASKBLT:
       case EMR_ALPHABLEND:
-      case EMR_TRANSPARENTBLT:
-        if (const auto bitmap = BitmapInRecord(*record, 84)) work += WorkOfDib(bitmap->info, bitmap->bits);
-        break;
-      case EMR_PLGBLT:
-        if (const auto bitmap = BitmapInRecord(*record, 96)) work += WorkOfDib(bitmap->info, bitmap->bits);
-        break;
+      case EMR_TRANSPARENTBLT: count(84); break;
+      case EMR_PLGBLT: count(96); break;
       case EMR_STRETCHDIBITS:
-      case EMR_SETDIBITSTODEVICE:
-        if (const auto bitmap = BitmapInRecord(*record, 48)) work += WorkOfDib(bitmap->info, bitmap->bits);
-        break;
+      case EMR_SETDIBITSTODEVICE: count(48); break;
       case EMR_GDICOMMENT: break;
       default: drawn += WorkOfRecord(*record);
     }
   }
   return std::min(work, kRunLengthWork * kMostPixels) + drawn;
+}
+
+// Its letters beyond ASCII are mostly those of other scripts.
+int64_t WorkOfOldMetafile(std::span<const uint8_t> file) {
+  constexpr int64_t kWorkPerLetter = 150;
+  const auto header = ReadWmfHeader(file);
+  int64_t letters = 0;
+  for (auto rest = header ? header->records : std::span<const uint8_t>(); rest.size() >= 6;) {
+    const RecordView record(rest);
+    const uint64_t size = uint64_t{record.U32(0)} * 2;
+    if (size < 6 || size > rest.size()) break;
+    if (record.U16(4) == META_TEXTOUT || record.U16(4) == META_EXTTEXTOUT)
+      letters += std::ranges::count_if(rest.first(size), [](uint8_t code) { return code >= 0x80; });
+    rest = rest.subspan(size);
+  }
+  return kWorkPerLetter * letters;
 }
 
 }  // namespace
@@ -135,6 +152,7 @@ int64_t PictureWork(std::span<const uint8_t> file) {
     case ImageKind::Gif: return WorkOfGif(file);
     case ImageKind::Bmp: return WorkOfBmp(file);
     case ImageKind::Emf: return WorkOfMetafile(file);
+    case ImageKind::Wmf: return WorkOfOldMetafile(file);
     default: return 0;
   }
 }

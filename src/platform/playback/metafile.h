@@ -53,6 +53,12 @@ inline std::vector<uint8_t> ConvertEmfToWmf(std::span<const uint8_t> emf) {
   return ConvertEmfToWmf(emf, growth);
 }
 
+// Up to which size a recording takes such records. One may become many others, as those of regions and of
+// letters that go up and down do.
+constexpr size_t MostRecorded(std::span<const uint8_t> records) {
+  return records.size() + 100'000'000;
+}
+
 // Takes over a large picture of a metafile: where it lies, in the logical units that hold there; the number
 // of its record; and how to make a PNG or JPEG file of it, which is empty for a damaged one.
 using TakeLargePicture = std::function<void(const TQXRect& target, int64_t record,

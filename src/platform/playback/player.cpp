@@ -31,12 +31,11 @@ RectF FrameInPixels(const EmfHeader& header) {
 }  // namespace
 
 bool RecordPlayer::Play(std::span<const uint8_t> emf) {
-  // A record may become many others, as those of regions and of letters that go up and down do.
-  constexpr size_t kMostRecorded = 100'000'000;
+  const size_t mostRecorded = MostRecorded(emf);
   RecordReader reader(emf);
   reader.Next();  // the header
   while (std::optional<RecordView> record = reader.Next()) {
-    if (dc_.Exhausted() || dc_.RecordedSize() > emf.size() + kMostRecorded) {
+    if (dc_.Exhausted() || dc_.RecordedSize() > mostRecorded) {
       DebugOutput("A drawing is cut short, since it would take too much");
       return false;
     }

@@ -1,6 +1,8 @@
 #include "platform/playback/wmf_player.h"
 
+#include "platform/files/debug_output.h"
 #include "platform/graphics/device_context.h"
+#include "platform/playback/metafile.h"
 #include "platform/runtime/numbers.h"
 
 namespace vexa {
@@ -28,7 +30,10 @@ std::vector<TQXPoint> ReadPoints(const RecordView& parameters, uint64_t at, uint
 
 void WmfPlayer::Play(std::span<const uint8_t> records) {
   pixelBudget_ += 8 * int64_t(records.size());
+  const size_t mostRecorded = MostRecorded(records);
   while (records.size() >= 6 && !context_.Exhausted()) {
+    if (context_.RecordedSize() > mostRecorded)
+      return DebugOutput("A drawing is cut short, since it would take too much");
     const RecordView rest(records);
     const uint64_t size = uint64_t(rest.U32(0)) * 2;
     if (size < 6 || size > records.size() || rest.U16(4) == META_EOF) return;

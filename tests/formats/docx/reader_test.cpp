@@ -204,6 +204,15 @@ TEST(DocxReader, RefusesPicturesThatUnfoldToTooMuch) {
   };
   load(0, true, metafile(1));
   EXPECT_THROW(load(0, true, metafile(50)), Error);
+
+  const auto oldMetafile = [](uint32_t letters) {  // of one text
+    const uint32_t words = 3 + letters / 2;
+    std::string file("\1\0\x09\0\0\x03\0\0\0\0\0\0\0\0\0\0\0\0", 18);
+    file.append(reinterpret_cast<const char*>(&words), 4).append("\x21\x05").append(letters, '\xE1');
+    return file.append("\3\0\0\0\0\0", 6);
+  };
+  load(0, true, oldMetafile(1000));
+  EXPECT_THROW(load(0, true, oldMetafile(10'000'000)), Error);
 }
 
 TEST(DocxReader, AnAddressCountsForEachOfItsLinks) {

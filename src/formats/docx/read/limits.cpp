@@ -110,8 +110,7 @@ void Reading::CountPicture(std::string_view file) {
 void Reading::CountOldMetafile(const TQXObject& picture, int64_t fileSize) {
   constexpr int64_t kWorkPerByteKept = 8;
   const std::span<const uint8_t> kept = picture.Graphic()->Bytes();
-  pictureBudget_.Take(PictureWork(kept) +
-                      kWorkPerByteKept * std::max(std::ssize(kept) - fileSize, int64_t{0}));
+  pictureBudget_.Take(std::max(PictureWork(kept), kWorkPerByteKept * (std::ssize(kept) - fileSize)));
 }
 
 void Reading::CountPicturesIn(const TQXRTFDataBlock& block) {

@@ -1,10 +1,12 @@
 #include "wordproc/engine/paint/repeated_drawing.h"
 
+#include <algorithm>
 #include <atomic>
 #include <bit>
 #include <string_view>
 #include <utility>
 
+#include "platform/canvas/picture_work.h"
 #include "platform/graphics/command_records.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
@@ -18,7 +20,7 @@ namespace vexa {
 namespace {
 
 constexpr int kLong = 500;  // characters; less is not worth an object of its own
-constexpr int kCell = 20, kPicture = 50, kBytesACharacter = 4;
+constexpr int kCell = 20, kPicture = 50, kBytesACharacter = 4, kWorkACharacter = 80;
 
 // Marks that only change how the text looks, and links. Pictures are painted with their layer, but their
 // lines place them.
@@ -44,7 +46,10 @@ bool BecomesPixels(const TQXObject& picture) {
 // Pixels are dear however few the records are that they come from.
 int64_t LengthOf(const TQXObject& picture) {
   if (picture.IsBitmap()) return kPicture;
-  return BecomesPixels(picture) ? kLong : std::ssize(picture.Data()) / kBytesACharacter;
+  if (BecomesPixels(picture)) return kLong;
+  const int64_t length = std::ssize(picture.Data()) / kBytesACharacter;
+  return length < kLong ? std::max(length, PictureWork(picture.Graphic()->Bytes()) / kWorkACharacter)
+                        : length;
 }
 
 }  // namespace
