@@ -115,7 +115,7 @@ void TQXGenericPSDevice::PSReleaseClip() {
 bool TQXGenericPSDevice::MayRewriteClip(std::span<const Clip> steps) {
   constexpr double kPerByte = 50;
   size_t bytes = 0;
-  for (const Clip& step : steps) bytes += step->path.size() + sizeof(ClipStep);
+  for (const Clip& step : steps) bytes += step->path.size();
   return FUnusualWork.Afford(kPerByte * bytes);
 }
 
