@@ -353,7 +353,7 @@ TEST_F(MergingHost, ALongValueStandsInAsManyFieldsAsThereIsRoomFor) {
     Command(VEXA_CMD_MERGE);
     EXPECT_EQ(Holds(log.last, VEXA_LOG_READ_IN_PART), isThird) << log.last;
   }
-  flags = [&](int state, auto&) { return state == kAfterGroupRun && run == 3; };
+  flags = [&](int state, auto&) { return state == kAfterGroupRun && run == 20; };
   for (const bool showsNothing : {false, true}) {
     if (showsNothing) value = u"<html><!--" + std::u16string(2'600'000, u'<') + u"-->x";
     Template(R"(<<#A>>\par <<a>>\par <<#/A>>\par )");

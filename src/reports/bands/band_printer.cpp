@@ -13,7 +13,6 @@
 #include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/engine/measure/field_texts.h"
-#include "wordproc/engine/merge/repeated_values.h"
 
 namespace vexa {
 namespace {
@@ -252,7 +251,7 @@ void BandPrinter::PrintOne(TQXTextCombineStack& level, TParagraph& source, Rows 
   // The merge may have added paragraphs or deleted this one, and its formulas may have set attributes.
   block = level.DestRTFData();
   if (copy) {
-    printedSize_ += SizeFrom(copy);
+    engine_.Pay(ReportCosts::OfTextFrom(copy));
     LayParPropsOver(*copy, level.parProps_);
     if (copy->ParagraphType() == qxIsTableRow) RepeatOnce(*copy, source);
     copy->Pack();
@@ -261,13 +260,6 @@ void BandPrinter::PrintOne(TQXTextCombineStack& level, TParagraph& source, Rows 
     pageBreak = true;
   }
   if (block) ExtendRanges(level, copy, LastPrinted(*block));
-}
-
-int64_t BandPrinter::SizeFrom(const TParagraph* first) {
-  int64_t letters = 0;
-  for (const TParagraph* par = first; par; par = par->Next())
-    letters += SizeInLetters(*par, 0, par->CharCount());
-  return letters;
 }
 
 void BandPrinter::ExtendRanges(TQXTextCombineStack& level, TParagraph* first, TParagraph* last) {
@@ -392,11 +384,15 @@ void BandPrinter::FillFields(TQXRTFDataBlock& block, TParagraph* only) {
       .lastPar = only,
       .contentsClass = engine_.GetContentsClass(),
       .options = {qxDontUseTextCursor},
-      .read = &values_};
+      .read = engine_.costs_ ? &engine_.costs_->values : nullptr};
   if (auto* editable = As<TQXRTFDataBlockEd>(&block)) editable->MergeText(request);
   request.startPar = request.lastPar = nullptr;
-  for (const int id : std::exchange(result.state.reportRTFDataList, {}))
+  constexpr int kAsBody = 2;  // paragraphs there take more memory
+  for (const int id : std::exchange(result.state.reportRTFDataList, {})) {
     if (auto* footnote = As<TQXRTFDataBlockEd>(result.FindItemID(id))) footnote->MergeText(request);
+    if (const TQXRTFDataBlock* text = result.FindItemID(id))
+      engine_.Pay(kAsBody * ReportCosts::OfTextFrom(text->_FirstPar()));
+  }
   engine_.CheckTemplate();
 }
 
@@ -412,6 +408,7 @@ void TQXSuperMerge::CopyMarginTexts(int fromSection, int toSection) {
     TQXRTFDataBlock* copy = result.Append(block.Kind(), block.Range(), block.Name(), toSection);
     copy->AppendText(&block);
     copies.push_back(copy->ID());
+    Pay(ReportCosts::OfTextFrom(copy->_FirstPar()));
   }
   // By number, since a handler may change the result.
   for (const int id : copies)

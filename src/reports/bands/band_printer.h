@@ -5,7 +5,6 @@
 #include <unordered_map>
 
 #include "reports/bands/super_merge.h"
-#include "wordproc/engine/merge/repeated_values.h"
 
 namespace vexa {
 
@@ -34,9 +33,6 @@ class BandPrinter {
   void PutBookmark(PrintedRange range, std::u16string_view name);
   void FillFields(TQXRTFDataBlock& block, TParagraph* only);  // nullptr for all of them
 
-  int64_t PrintedSize() const { return printedSize_ + values_.Again(); }
-  static int64_t SizeFrom(const TParagraph* first);  // of all from there on, as SizeInLetters counts it
-
   bool pageBreak = false;
   bool breaksAllowed = true;  // not inside a page header
 
@@ -57,8 +53,6 @@ class BandPrinter {
 
   TQXSuperMerge& engine_;
   const bool fillCollectedText_;
-  int64_t printedSize_ = 0;
-  ReadValues values_;
   bool sectionStart_ = false;
   bool sectionTurnsPage_ = false;  // the current one began on a new page
   bool pageNumbersRestart_ = false;

@@ -146,9 +146,7 @@ void BandExpansion::PrintContent(Level& level, TParagraph& par) {
   PrintHeaders(level);
   // The sections of a page header or footer are its page's.
   if (printer_.breaksAllowed || Has(qxAllowSectionStartInHeaderFooterBands)) printer_.TakeBreaksOf(par);
-  CountPrinted(level, par);
   printer_.Print(level, par, BandPrinter::Rows::Headings);
-  CheckSize(level);
 }
 
 }  // namespace vexa

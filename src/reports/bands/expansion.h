@@ -41,10 +41,8 @@ class BandExpansion {
   bool BeginRun(Level& level, bool wanted);
   bool EndRun(Level& level);  // true when another run has begun
   void CloseGroup(Level& level);
-  void CountRun(Level& level);
-  void CountPrinted(const Level& level, const TParagraph& par);
-  void CountLines(const Level& level, int count);
-  void CheckSize(const Level& level);
+  void CountRun(const Level& level);
+  void PayForBands(const TParagraph& group);
   std::optional<bool> RunStartCode(Level& level);
   void PrintHeaders(Level& level);
   static bool HasOwnText(Level& level);
@@ -57,10 +55,6 @@ class BandExpansion {
   const bool wholeText_;
   BandPrinter printer_;
   bool pageBreakAfterBand_ = false;
-  int64_t lines_ = 0;  // that groups have printed, counted in the same way
-  int runs_ = 0;       // of all groups, each counted once for every group around it, at least once
-  int mostRuns_ = 0;   // of one group
-  std::optional<int64_t> templateSize_;
   Set<TQXPagePropertyKind> blankOnFirstPage_;  // headers, footers
 };
 

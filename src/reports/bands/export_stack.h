@@ -106,7 +106,6 @@ class TQXTextCombineStack {
   bool headersWait_ = true;         // for a later paragraph of this run
   std::optional<bool> hasOwnText_;  // the group, in this run
   int count_ = 1;
-  int groupsAround_ = 1;  // at least
   bool isLastRun_ = false;
   bool hasDataInGroup_ = false;  // it has printed its first headers, and content if it has any
   bool abort_ = false;

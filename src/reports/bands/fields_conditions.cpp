@@ -29,6 +29,28 @@ void LogFailedFormula(const Error& error) {
 
 }  // namespace
 
+// A formula of a running report, which pays for it.
+class TQXSuperMerge::ReportFormula {
+ public:
+  ReportFormula(TQXSuperMerge& engine, std::u16string_view formula) : costs_(engine.costs_) {
+    if (!costs_) return;
+    costs_->Add(std::ssize(formula));
+    limits_.emplace(*engine.evaluator_,
+                    TQXCustomEvalEngine::Limits{
+                        .work = std::clamp<int64_t>(costs_->Left(), 0, TQXCustomEvalEngine::kMostWork)});
+  }
+  ~ReportFormula() {
+    constexpr int kWorkAsLetter = 2;
+    if (limits_) costs_->Add(limits_->Work() / kWorkAsLetter);
+  }
+  ReportFormula(const ReportFormula&) = delete;
+  ReportFormula& operator=(const ReportFormula&) = delete;
+
+ private:
+  std::optional<ReportCosts>& costs_;
+  std::optional<EvalLimits> limits_;
+};
+
 void TQXSuperMerge::CheckTemplate() const {
   if (templateChanged_) throw Error("stack par has been changed");
 }
@@ -50,8 +72,7 @@ void TQXSuperMerge::DoMailMergeGetText(std::u16string_view name, TQXMMInsertText
   contents.modified = false;
   if (evaluator_) {
     FillCalculatedField(name, contents);
-    const TQXBand* group = Stack() ? Stack()->GroupBand() : nullptr;
-    if (const TQXBandVar* variable = group ? group->VarFindRec(name) : nullptr) {
+    if (const TQXBandVar* variable = FindVariable(Stack() ? Stack()->GroupBand() : nullptr, name)) {
       contents.SetWideStringValue(variable->Text());
       contents.isNull = qxFieldDefault;
     }
@@ -89,6 +110,7 @@ bool TQXSuperMerge::EvaluateCondition(TQXMMInsertTextContents* contents, std::u1
     const Restored paragraph(mergePar_, Stack() ? &Stack()->ParProps() : mergePar_);
     const EvalDestination destination(*evaluator_, this, nullptr);
     try {
+      const ReportFormula formula(*this, code);
       const std::u16string text = evaluator_->Execute(code).StringValue();
       result = MeansTrue(text);
       if (contents && As<TQXObject>(evaluator_->FResultObject.get()))
@@ -100,6 +122,7 @@ bool TQXSuperMerge::EvaluateCondition(TQXMMInsertTextContents* contents, std::u1
       error = true;
     }
     CheckTemplate();
+    Pay(0);
   }
   if (IsEscapeDown && IsEscapeDown()) {
     if (!OnUserBreak) throw Error(ToUtf8(QXLoadStr(meUserCancel)));
@@ -131,8 +154,18 @@ std::u16string TQXSuperMerge::ReadVariable(std::u16string_view name) {
   return contents->StringValue();
 }
 
+const TQXBandVar* TQXSuperMerge::FindVariable(const TQXBand* group, std::u16string_view name) {
+  constexpr int kSearchedAsLetter = 4;
+  for (const TQXBand* band = group; band; band = band->GetParentGroup()) {
+    Pay(band->VarCount() / kSearchedAsLetter);
+    if (const int index = band->VarFind(name); index >= 0) return &band->VarGet(index);
+  }
+  return nullptr;
+}
+
 void TQXSuperMerge::RunVariables(TQXBand& group, int count) {
   for (int index = 0; index < group.VarCount(); ++index) {
+    Pay(1);
     TQXBandVar& variable = group.VarGet(index);
     if (count > 1 && variable.Text() == kFailedFormulaText) continue;
     variable.currentGroup = &group;
@@ -151,6 +184,7 @@ void TQXSuperMerge::RunVariables(TQXBand& group, int count) {
 void TQXSuperMerge::ApplyFormula(TQXBandVar& variable, std::u16string formula) {
   if (!evaluator_ || formula.empty()) return;
   const EvalDestination destination(*evaluator_, this, &variable);
+  const ReportFormula costs(*this, formula);
   const char16_t sign = formula[0];
   const bool combines = formula[1] == u'=' && std::u16string_view(u"+-*/").find(sign) != formula.npos;
   if (!combines && sign != u'=') {
@@ -171,7 +205,9 @@ void TQXSuperMerge::ApplyFormula(TQXBandVar& variable, std::u16string formula) {
 
 bool TQXSuperMerge::CheckBandConditions(TQXBand& band, int) {
   std::unique_ptr<TQXMMInsertTextContents> contents;
+  constexpr int kCondition = 2, kCharactersAsLetter = 8;
   for (const std::u16string& line : std::vector(band.bandOptions)) {
+    Pay(kCondition + std::ssize(line) / kCharactersAsLetter);
     if (!line.starts_with(u'?') || !GetSource()) continue;
     const bool equals = line.find(u'=') != line.npos;
     const auto condition = SplitNameValue(std::u16string_view(line).substr(1), equals ? u'=' : u'#');

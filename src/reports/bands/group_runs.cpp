@@ -22,6 +22,7 @@ void BandExpansion::OpenGroup(Level& outer, TParagraph& group) {
   level.band_ = level.paragraph_ = nullptr;
   level.section_ = engine_.currentSectionID_;
   level.columns_ = printer_.Columns();
+  PayForBands(group);
   TQXBand& band = *GetBandObj(&group);
   for (TParagraph* child = group.ChildPar(); child; child = child->NextPar())
     if (IsReportBand(child)) GetBandObj(child)->runCount = 0;
@@ -56,6 +57,7 @@ bool BandExpansion::BeginRun(Level& level, bool wanted) {
   if (!run.processGroup || !level.group_->HasChildren() || engine_.Aborted()) return false;
 
   CountRun(level);
+  PayForBands(*level.group_);
   // After the event, since that is where a handler goes to the record that the formulas read.
   band.runCount = level.count_;
   engine_.RunVariables(band, level.count_);
@@ -68,50 +70,18 @@ bool BandExpansion::BeginRun(Level& level, bool wanted) {
   return true;
 }
 
-// A host that does not know a group would be asked until the memory is full, and groups inside each other
-// multiply their runs.
-void BandExpansion::CountRun(Level& level) {
-  constexpr int kMostRuns = 1'000'000;
+void BandExpansion::CountRun(const Level& level) {
   int around = 0;
   for (const Level* open = level.previous_; open; open = open->previous_) around += open->repeats_ ? 1 : 0;
-  level.groupsAround_ = std::max(around, 1);
-  runs_ += level.groupsAround_;
-  mostRuns_ = std::max(mostRuns_, level.count_);
-  if (runs_ > kMostRuns)
+  if (!engine_.costs_->CountRun(level.count_, around))
     throw Error("The groups of the report run too often, the last of them is \"" +
                 ToUtf8(level.GroupBand()->name) + "\"");
-  // Thousands of bands take time in each run, though nothing of them is printed.
-  constexpr int kBandsAsLine = 8;
-  CountLines(level, level.group_->ChildrenCount() / kBandsAsLine);
 }
 
-void BandExpansion::CountPrinted(const Level& level, const TParagraph& par) {
-  if (level.group_) CountLines(level, 1 + par.ChildrenCount());
-}
-
-// A long text inside a few groups fills the memory as well.
-void BandExpansion::CountLines(const Level& level, int count) {
-  constexpr int64_t kMostLines = 2'500'000, kMoreForEachRun = 3;
-  lines_ += level.groupsAround_ * int64_t{count};
-  if (lines_ > kMostLines + kMoreForEachRun * runs_)
-    throw Error("The groups of the report print too many lines, the last of them is \"" +
-                ToUtf8(level.GroupBand()->name) + "\"");
-}
-
-// Many records make a long report, and a long template is printed as it is. But few records must not make
-// hundreds of thousands of lines, whether from the template or from values that are as long as itself. Groups
-// inside each other have few records each, and may print tens of thousands of rows.
-void BandExpansion::CheckSize(const Level& level) {
-  constexpr int64_t kMostLetters = 5'000'000, kMoreForEachRecord = 160'000;
-  constexpr int64_t kMoreForEachRun = 300, kMostForRuns = 5'000'000;
-  const int64_t most = kMostLetters + kMoreForEachRecord * mostRuns_ +
-                       std::min<int64_t>(kMoreForEachRun * runs_, kMostForRuns);
-  if (printer_.PrintedSize() <= most) return;
-  if (!templateSize_) templateSize_ = BandPrinter::SizeFrom(engine_.GetSource()->Body()->_FirstPar());
-  if (printer_.PrintedSize() <= most + *templateSize_) return;
-  throw Error(
-      "The report prints too much for so few records" +
-      (level.group_ ? ", the last of it in the group \"" + ToUtf8(level.GroupBand()->name) + "\"" : ""));
+// Each is looked at several times, whether it is printed or not.
+void BandExpansion::PayForBands(const TParagraph& group) {
+  constexpr int kBand = 2;
+  engine_.Pay(kBand * int64_t{group.ChildrenCount()});
 }
 
 bool BandExpansion::EndRun(Level& level) {
@@ -246,9 +216,7 @@ void BandExpansion::PrintBand(Level& level, TParagraph& marker) {
       engine_.RunBandCode(band.startCode);
     engine_.RunBandCode(band.prepareCode);
     printer_.TakeBreaksOf(*level.started_);
-    CountPrinted(level, *level.started_);
     printer_.Print(level, *level.started_, rows);
-    CheckSize(level);
   }
   engine_.RunBandCode(band.finishCode);
   if (band.options.Has(qxpDontContinueTable)) engine_.needANewTable_ = true;

@@ -129,7 +129,7 @@ void Field(Call& call, TQXEvalVarType) {
 
 void Var(Call& call, TQXEvalVarType) {
   const TQXBand* group = VariableOf(call) ? VariableOf(call)->currentGroup : nullptr;
-  const TQXBandVar* other = group ? group->VarFindRec(TextArgument(call)) : nullptr;
+  const TQXBandVar* other = group ? ReportOf(call)->FindVariable(group, TextArgument(call)) : nullptr;
   call.SetFloatValue(other ? other->Value() : 0);
 }
 
@@ -148,10 +148,18 @@ void ElementsClear(Call& call, TQXEvalVarType) {
   call.SetFloatValue(0);
 }
 
+// Many paragraphs take time although they are empty.
+int64_t WorkOfReading(const TParagraph& cell) {
+  constexpr int kCharactersOfWork = 8;
+  int64_t work = 1 + cell.CharCount() / kCharactersOfWork;
+  for (const TParagraph* par = cell.ChildPar(); par; par = par->NextWithin(&cell))
+    work += 1 + par->CharCount() / kCharactersOfWork;
+  return work;
+}
+
 // Folds the numbers of the cells that `next` leads to. An argument limits their count, or names a field.
 template <class Next, class Combine>
 void FoldCells(Call& call, Next next, Combine combine) {
-  constexpr int kCharactersOfWork = 8;
   const auto* field = As<CalculatedField>(call.Engine()->FDestinationObj);
   const TParagraph* cell = field && field->par && field->par->ParentRow() ? field->par->Cell() : nullptr;
   if (!cell) return call.SetFloatValue(0);
@@ -168,7 +176,7 @@ void FoldCells(Call& call, Next next, Combine combine) {
   }
   std::optional<double> result;
   for (; limit > 0 && (cell = next(*cell)); --limit) {
-    call.Engine()->Spend(1 + cell->GetCharCount(true, true) / kCharactersOfWork);
+    call.Engine()->Spend(WorkOfReading(*cell));
     if (const auto number = QXRepExtractNumber(*cell, names))
       result = result ? combine(*result, *number) : *number;
   }

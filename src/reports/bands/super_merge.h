@@ -28,6 +28,7 @@
 #include "reports/bands/band_manager.h"
 #include "reports/bands/export_stack.h"
 #include "reports/bands/field_repository.h"
+#include "reports/bands/report_costs.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/engine/base/engine_document.h"
 #include "wordproc/engine/merge/text_merge.h"
@@ -214,6 +215,8 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   // Asks the formula that the name is, the variables of the open groups, and then the events.
   virtual void DoMailMergeGetText(std::u16string_view name, TQXMMInsertTextContents& contents);
   virtual std::u16string ReadVariable(std::u16string_view name);  // "[name]" when nobody knows it
+  // Of the group, or of one around it.
+  const TQXBandVar* FindVariable(const TQXBand* group, std::u16string_view name);
   // The result also becomes the value of the contents. A formula that fails sets error and gives the default.
   virtual bool EvaluateCondition(TQXMMInsertTextContents* contents, std::u16string_view code,
                                  bool defaultValue, bool& error);
@@ -276,6 +279,7 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   friend class BandPrinter;
   class RunScope;
   class TemplateFormulas;
+  class ReportFormula;
 
   // One step of undo that holds the whole text, and records nothing else.
   class TemplateChange {
@@ -292,7 +296,8 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   void AnswerCalculatedFieldsOf(Document& document);
   void PrepareResultPages();
   void ClearStack();
-  bool Aborted();  // through the stack, or through the contents of a field
+  bool Aborted();             // through the stack, or through the contents of a field
+  void Pay(int64_t letters);  // of a running report; throws when it has cost too much
   // Nothing when the code is not run. One that fails is suspended for this run of the report.
   std::optional<bool> RunBandCode(BandCode& code);
   void RunVariables(TQXBand& group, int count);
@@ -325,6 +330,7 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
 
   // Of the run.
   std::vector<std::unique_ptr<TQXTextCombineStack>> stack_;
+  std::optional<ReportCosts> costs_;
   int runNumber_ = 0;
   bool makesRoom_ = false;
   bool running_ = false;

@@ -176,12 +176,6 @@ int TQXBand::VarFind(std::u16string_view variable) const {
   return index;
 }
 
-TQXBandVar* TQXBand::VarFindRec(std::u16string_view variable) const {
-  for (const TQXBand* band = this; band; band = band->GetParentGroup())
-    if (const int index = band->VarFind(variable); index >= 0) return &band->VarGet(index);
-  return nullptr;
-}
-
 TQXBand* FindBandObj(const TParagraph* par) {
   return par ? As<TQXBand>(par->ParagraphObjFind(QXPAROBJ_BAND)) : nullptr;
 }

@@ -105,8 +105,7 @@ class TQXBand : public TCustomParagraphObj, public BandSettings {
   void VarDel(int index);
   void VarClear() { variables_.clear(); }
   void VarClearAllValues();
-  int VarFind(std::u16string_view variable) const;             // the last one of that name, or -1
-  TQXBandVar* VarFindRec(std::u16string_view variable) const;  // also in the groups around
+  int VarFind(std::u16string_view variable) const;  // the last one of that name, or -1
 
   int runCount = 0;
   std::unique_ptr<TObject> hostWrapper;  // made when a host first asks for the band

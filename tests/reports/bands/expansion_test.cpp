@@ -427,6 +427,21 @@ TEST(Expansion, GroupsInsideEachOtherEndBeforeTheMemoryIsFull) {
             TokenErrors{kTooManyGroupsAround});
 }
 
+TEST(Expansion, FewRecordsCostLittleWhateverTheTemplateDoes) {
+  const std::string text(500'000, 'a'),
+      link = "{\\field{\\*\\fldinst HYPERLINK \"" + text + "\"}{\\fldrslt x}}";
+  for (const std::string& pattern :
+       {"<<#A>>|" + link + "|<<#/A>>", "<<#A>>|x{\\footnote " + link + "}|<<#/A>>",
+        "<<#A @1//" + text + ">>|x|<<#/A>>"}) {
+    TestReport report(pattern);
+    report.engine.useEvalEngine = {qxeBandCode};
+    report.runs[u"A"] = 3;
+    EXPECT_TRUE(report.engine.Execute(true));
+    report.runs[u"A"] = 100;
+    EXPECT_THROW(report.engine.Execute(true), Error) << pattern.substr(0, 20);
+  }
+}
+
 TEST(Expansion, LongGroupsTakeTimeInStepWithTheirLinesAndBands) {
   for (const char* again : {"x|", "<<:DATA>>|", "<<:HEADER +between>>|"}) {
     SCOPED_TRACE(again);

@@ -6,14 +6,25 @@
 #include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
+namespace {
+
+int64_t SizeOf(const TQXTextObj& object) {
+  constexpr int64_t kObject = 12, kEmbedded = 100, kLine = 4, kShortTexts = 100;
+  int64_t texts = std::ssize(object.Name()) + std::ssize(object.StoredSource()) + std::ssize(object.Params());
+  for (int line = 0; object.Extra() && line < object.Extra()->Count(); ++line)
+    texts += kLine + std::ssize(object.Extra()->Line(line));
+  return std::max(texts - kShortTexts, int64_t{0}) +
+         (object.ObjType() == qxobjFootnote || object.ObjRef() ? kEmbedded : kObject);
+}
+
+}  // namespace
 
 int64_t SizeInLetters(const TParagraph& par, int from, int to) {
-  constexpr int kParagraph = 16, kPage = 32, kLineEnd = 3, kObject = 12, kEmbedded = 100;
+  constexpr int kParagraph = 16, kPage = 32, kLineEnd = 3;
   int64_t letters = kParagraph + (par.Has(paprNewPage) ? kPage : 0) + to - from;
   letters += kLineEnd * std::ranges::count(par.CharItem().substr(from, to - from), u'\n');
   for (int pos = from; par.HasObjects() && pos < to; ++pos)
-    if (const TQXTextObj* object = par.GetObjectRef(pos))
-      letters += object->ObjType() == qxobjFootnote || object->ObjRef() ? kEmbedded : kObject;
+    if (const TQXTextObj* object = par.GetObjectRef(pos)) letters += SizeOf(*object);
   return letters;
 }
 
