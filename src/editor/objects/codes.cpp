@@ -3,6 +3,7 @@
 #include "editor/objects/editor_change.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/interfaces/kept_typing_attr.h"
+#include "wordproc/core/textobjects/nested_fields.h"
 #include "wordproc/core/textobjects/object_env.h"
 
 namespace vexa {
@@ -137,6 +138,26 @@ int EditorObjects::CodeRename(TQXTextObjType type, std::u16string_view oldName, 
   return count;
 }
 
+namespace {
+
+bool IsAllLinks(TQXTextObjType type, std::u16string_view name) {
+  return type == qxobjHyperlink && name == kAllCodeNames;
+}
+
+// A program that fills in the fields of a saved file again would bring these to life.
+int ForgetNestedLinks(TQXRTFDataCollectionBase& document, const EditorChange& change) {
+  int count = 0;
+  document.LoopAllObj([&](TQXRTFDataBlock*, TParagraph* par, TQXTextObj* object) {
+    if (!HoldsNestedLink(*object)) return;
+    change.Save(par, qxuReplaceParText, qxutChangeObject);
+    ForgetNestedFields(*object);
+    ++count;
+  });
+  return count;
+}
+
+}  // namespace
+
 int EditorObjects::RemovePairs(TQXTextObjType type, std::u16string_view name) {
   const EditorChange change(*this);
   const KeptSelection kept(*TextCursor());
@@ -153,6 +174,7 @@ int EditorObjects::RemovePairs(TQXTextObjType type, std::u16string_view name) {
   if (name == kAllCodeNames)
     for (const TQXTextObj* object : ObjectsOfType(type, true))
       if (!ofContents.contains(object)) count += halves.insert(object).second;
+  if (IsAllLinks(type, name)) count += ForgetNestedLinks(*RTFData(), change);
   change.RemoveObjects(halves);
   return count;
 }
@@ -177,6 +199,7 @@ int EditorObjects::RemovePairsWithText(TQXTextObjType type, std::u16string_view 
                    .done;
     at = behind.Place();
   }
+  if (IsAllLinks(type, pattern)) count += ForgetNestedLinks(*RTFData(), change);
   return count;
 }
 

@@ -561,6 +561,20 @@ TEST(HostEditor, BlankLinesBesideDeletedFieldsStay) {
   EXPECT_EQ(Ask(s.editor, &Ed::SaveToString, 0, Wide("ANSI")), "\r\nba");
 }
 
+TEST(HostEditor, DeletedLinksAreInNoSavedFile) {
+  for (const int withText : {0, 1}) {
+    Session s(
+        R"({\field{\*\fldinst HYPERLINK "file:///x"}{\fldrslt a}} )"
+        R"({\field{\*\fldinst IF 1=1 {\field{\*\fldinst HYPERLINK "file:///x"}{\fldrslt b}}}{\fldrslt c}})");
+    EXPECT_EQ(s.Str(kTextDeleteHyperlinks, withText, "*ALL*"), "2");
+    for (const char* format : {"RTF", "VMQ"}) {
+      const std::string saved = Ask(s.editor, &Ed::SaveToString, 0, Wide(format));
+      EXPECT_NE(saved.find("1=1"), std::string::npos) << saved;
+      EXPECT_EQ(saved.find("file:"), std::string::npos) << saved;
+    }
+  }
+}
+
 TEST(HostEditor, PlainFormatsKeepAllLetters) {
   const std::string text = "Łódź, Ω";
   for (const char* format : {"ANSI", "UNICODE", "UNI"}) {

@@ -21,14 +21,13 @@ std::u16string InOneLine(std::u16string_view text) {
   return line;
 }
 
-enum class Harm { StartsPrograms, FetchesFilesToo };
-
-// Signs beyond ASCII are passed over, since writers leave some of them out. A name alone, as a host may give
-// it to a field of its own, does nothing.
-bool Does(Harm harm, std::u16string_view instruction) {
-  constexpr std::u16string_view kFields[] = {u"dde",     u"ddeauto",     u"link",    u"import",
-                                             u"include", u"includetext", u"database"};
-  constexpr size_t kLongestName = 11, kStartingPrograms = 2;
+// In small letters. Signs beyond ASCII are passed over, since writers leave some of them out.
+struct FieldStart {
+  std::u16string name;
+  std::u16string_view rest;
+};
+FieldStart StartOf(std::u16string_view instruction) {
+  constexpr size_t kLongestName = 11;
   const auto endsName = [](char16_t c) {
     return IsBlank(c) || c == u'"' || c == u'\\' || kMarks.find(c) != kMarks.npos;
   };
@@ -38,9 +37,20 @@ bool Does(Harm harm, std::u16string_view instruction) {
     if (endsName(c) && !name.empty()) break;
     if (!endsName(c) && c <= u'~') name += FoldAscii(c);
   }
+  return {std::move(name), instruction};
+}
+
+enum class Harm { StartsPrograms, FetchesFilesToo };
+
+// A name alone, as a host may give it to a field of its own, does nothing.
+bool Does(Harm harm, std::u16string_view instruction) {
+  constexpr std::u16string_view kFields[] = {u"dde",     u"ddeauto",     u"link",    u"import",
+                                             u"include", u"includetext", u"database"};
+  constexpr size_t kStartingPrograms = 2;
+  const auto [name, rest] = StartOf(instruction);
   const auto known = std::ranges::find(kFields, name);
   return known < (harm == Harm::StartsPrograms ? kFields + kStartingPrograms : std::end(kFields)) &&
-         !Trim(instruction).empty();
+         !Trim(rest).empty();
 }
 
 constexpr std::u16string_view kAsText = u"QUOTE ";
@@ -116,6 +126,18 @@ std::u16string WithNestedFields(const TQXTextObj& object, std::u16string instruc
     at = instruction.find(kNestedFieldStart, at);
     if (at == instruction.npos) return instruction;
   }
+}
+
+bool HoldsNestedLink(const TQXTextObj& object) {
+  const std::u16string kept = object.GetExtraProp(kInstruction);
+  for (size_t at = 0; (at = kept.find(kNestedFieldStart, at)) != kept.npos; ++at)
+    if (StartOf(std::u16string_view(kept).substr(at)).name == u"hyperlink") return true;
+  return false;
+}
+
+void ForgetNestedFields(TQXTextObj& object) {
+  object.SetExtraProp(kInstruction, {});
+  object.SetExtraProp(kItsSource, {});
 }
 
 std::u16string HarmlessFieldName(const std::u16string& name, const std::u16string& source) {

@@ -31,6 +31,8 @@ void KeepNestedFields(TQXTextObj& object, std::u16string_view instruction);
 // The given instruction of the object for a file of a word processor, with fields where it has some. Not when
 // a host has changed it since. A field that starts programs is a text there, unless a host has made it.
 std::u16string WithNestedFields(const TQXTextObj& object, std::u16string instruction);
+bool HoldsNestedLink(const TQXTextObj& object);
+void ForgetNestedFields(TQXTextObj& object);  // their results stay
 // For one that a web page names. There, what fetches other files is a text, too.
 std::u16string HarmlessFieldName(const std::u16string& name, const std::u16string& source);
 
