@@ -125,6 +125,23 @@ TEST_F(MergingHost, OnlyHeadingsGoOnWithTheirNumbers) {
   }
 }
 
+TEST_F(MergingHost, ALetterNamesNothingOfTheLettersBefore) {
+  Load("Dear <Name>");
+  Command(VEXA_CMD_TOKENS_TO_FIELDS);
+  for (
+      const char16_t* value :
+      {uR"({\rtf1{\fonttbl{\f1 Acme Sans;}}{\stylesheet{\s1\f1 Acme Quote;}{\s2 Acme Rest;}}\s1 a\par {\f1 b}})",
+       u"<html><ol style='list-style-type:\"Acme \"'><li>a</ol>b", u"Ingrid"}) {
+    onField = [&](auto, IQXFieldContents& field) { field.Set_StringValue(WideText(value)); };
+    Command(VEXA_CMD_MERGE);
+  }
+  for (const char* name : {"a.rtf", "a.html", "a.vmq", "a.eml"}) {
+    Command(VEXA_CMD_SAVE_FILE, FromUtf8(folder.Path(name)).data());
+    const std::string letter = ReadFile(folder.Path(name));
+    EXPECT_TRUE(Holds(letter, "Ingrid") && !Holds(letter, "Acme")) << letter;
+  }
+}
+
 TEST_F(MergingHost, TheTextOfAFormFieldStandsOnItsLine) {
   Load(R"({\fs96 High} {\field{\*\fldinst FORMEDITFIELD who}{\fldrslt Ingrid}} beside)");
   const std::string pdf = Pdf(VEXA_CMD_PRINT);

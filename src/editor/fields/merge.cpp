@@ -4,6 +4,7 @@
 #include "editor/editor.h"
 #include "editor/objects/editor_change.h"
 #include "platform/runtime/scope_exit.h"
+#include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/engine/base/engine_document.h"
 #include "wordproc/objects/image.h"
@@ -85,11 +86,13 @@ void EditorFields::MergeBlocks(const std::vector<int>& ids, MergeRequest request
   const UndoOff unrecorded(document);
   const ProtectionOff unprotected(Memo());
   ShownParts before(document);
+  document.RTFProps()->ValuesCome();
   for (const int id : ids) {
     if (auto* block = dynamic_cast<TQXRTFDataBlockEd*>(document.FindItemID(id))) block->MergeText(request);
     if (document.RTFEngineParams.abortMerge) break;
   }
   before.ReleaseLostOnes(document);
+  if (!document.CanUndo()) document.RTFProps()->ValuesHaveCome(document);
 }
 
 void EditorFields::RunMerge(MergeRequest request, TQXMergeTextOptions options) {

@@ -4,6 +4,7 @@
 #include <limits>
 #include <map>
 #include <numeric>
+#include <utility>
 
 #include "platform/fonts/log_font.h"
 #include "platform/text/unicode.h"
@@ -46,8 +47,8 @@ class FontPairs {
 };
 
 // By font: the character sets that paragraphs and styles name it with, in the order in which they do.
-std::vector<std::vector<int>> CharsetsOfStyles(const TQXRTFProps& props, std::span<const TextPart> parts,
-                                               bool withStyleSheets) {
+std::vector<std::vector<int>> CharsetsOfStyles(const TQXRTFProps& props, uint32_t document,
+                                               std::span<const TextPart> parts, bool withStyleSheets) {
   std::vector<std::vector<int>> charsets(props.FontMaxAnz());
   const auto note = [&](const TQXTextStyle& style) {
     const int font = style.AGetDef(attr::CharFont, -1);
@@ -57,9 +58,34 @@ std::vector<std::vector<int>> CharsetsOfStyles(const TQXRTFProps& props, std::sp
   };
   for (const TextPart& part : parts) ForTextParagraphs(part, note);
   if (!withStyleSheets) return charsets;
-  for (int i = 0; i < props.ParStyles().Count(); ++i) note(props.ParStyles().Items(i)->TextStyle());
-  for (int i = 0; i < props.NumberStyles().Count(); ++i) note(props.NumberStyles().Items(i)->TextStyle());
+  const auto noteSheet = [&](const TQXRTFStyleCollection& styles) {
+    for (int i = 0; i < styles.Count(); ++i)
+      if (!styles.IsOfOthers(*styles.Items(i), document)) note(styles.Items(i)->TextStyle());
+  };
+  noteSheet(props.ParStyles());
+  noteSheet(props.NumberStyles());
   return charsets;
+}
+
+// The table of looks, which all documents have in common, also names those of older texts.
+std::vector<bool> FontsNamedIn(std::span<const TextPart> parts, const TQXAttrCache& looks, int fontCount) {
+  std::vector<bool> named(fontCount);
+  const auto note = [&](std::optional<int> font) {
+    if (font && *font >= 0 && *font < fontCount) named[*font] = true;
+  };
+  uint32_t last = 0;
+  const auto noteLook = [&](uint32_t word) {
+    if (CharAttrIndex(word) != std::exchange(last, CharAttrIndex(word)))
+      note(looks.GetCharAttr(word).Get(attr::CharFont));
+  };
+  for (const TextPart& part : parts) {
+    for (const TParagraph* par = part.first; par && par != part.end; par = par->Next()) {
+      note(par->AGet(attr::CharFont));
+      noteLook(par->LoadedCharAttr());
+      std::ranges::for_each(par->CharAttr(), noteLook);
+    }
+  }
+  return named;
 }
 
 }  // namespace
@@ -111,14 +137,19 @@ FontCharsetList FontsOf(TQXRTFDataCollectionBase& document, const TQXAttrCache& 
     for (int font = 0; font < props.FontMaxAnz(); ++font) pairs.Add(font, defaultCharset);
     return list;
   }
+  const auto charsets = CharsetsOfStyles(props, document.InRTFProps(), parts, !ignore.Has(qxgfignore_Styles));
+  std::vector<bool> named = FontsNamedIn(parts, looks, props.FontMaxAnz());
+  for (size_t font = 0; font < named.size(); ++font)
+    named[font] = named[font] || static_cast<int>(font) == defaultFont || !charsets[font].empty();
   for (int index = 1; index < looks.CharAttrCount(); ++index) {
     const auto font = looks.GetCharAttr(index).Get(attr::CharFont);
     if (!font) continue;
     const int charset = looks.GetCharAttr(index).GetDef(attr::CharCharset, kDefaultCharset);
-    list.pairOfAttr[index] =
-        *font == defaultFont && charset == kDefaultCharset ? 0 : pairs.Add(*font, charset);
+    if (*font == defaultFont && charset == kDefaultCharset)
+      list.pairOfAttr[index] = 0;
+    else if (*font >= 0 && *font < std::ssize(named) && named[*font])
+      list.pairOfAttr[index] = pairs.Add(*font, charset);
   }
-  const auto charsets = CharsetsOfStyles(props, parts, !ignore.Has(qxgfignore_Styles));
   for (int font = 0; font < std::ssize(charsets); ++font)
     for (int charset : charsets[font]) pairs.Add(font, charset);
   return list;

@@ -27,23 +27,13 @@ bool HasHistory(TQXRTFDataCollectionBase& document) {
 class StylesInUse {
  public:
   StylesInUse(const TQXRTFProps& props, const TQXRTFDataCollectionBase& leaving) : props_(props) {
-    for (int index = 0; index < props.NumberStyles().Count(); ++index) {
-      const TQXRTFNumberingStyle& list = *props.NumberStyles().Items(index);
-      listsOfGroup_[list.Group()].push_back(&list.TextStyle());
-    }
-    NoteThoseThatStay(props.ParStyles(), leaving.InRTFProps());
-    NoteThoseThatStay(props.NumberStyles(), leaving.InRTFProps());
-    const bool withCharacters = CharactersMatter(leaving.InRTFProps());
-    for (const TQXRTFDataCollectionBase* document : props.AttachedRTFDataCollections()) {
-      if (document == &leaving) continue;
-      for (const TParagraph* par = document->FirstPar(); par; par = par->GlobalNext())
-        NoteText(*par, withCharacters);
-    }
-    while (!open_.empty()) {
-      const TQXTextStyle* style = open_.back();
-      open_.pop_back();
-      Note(*style);
-    }
+    const uint32_t document = leaving.InRTFProps();
+    Note([document](const TQXRTFStyleElement& style) { return style.Outlives(document); }, &leaving,
+         CharactersMatter(document));
+  }
+  // All but those that earlier values have brought and no text shows.
+  explicit StylesInUse(const TQXRTFProps& props) : props_(props) {
+    Note([](const TQXRTFStyleElement& style) { return style.Value() != OfValue::Earlier; }, nullptr, true);
   }
 
   bool HasStyle(int id) const { return styles_.contains(id); }
@@ -53,9 +43,26 @@ class StylesInUse {
   }
 
  private:
-  void NoteThoseThatStay(const TQXRTFStyleCollection& styles, uint32_t leaving) {
-    for (int index = 0; index < styles.Count(); ++index)
-      if (styles.Items(index)->Outlives(leaving)) open_.push_back(&styles.Items(index)->TextStyle());
+  template <class Test>
+  void Note(Test stays, const TQXRTFDataCollectionBase* leaving, bool withCharacters) {
+    for (int index = 0; index < props_.NumberStyles().Count(); ++index) {
+      const TQXRTFNumberingStyle& list = *props_.NumberStyles().Items(index);
+      listsOfGroup_[list.Group()].push_back(&list.TextStyle());
+      if (stays(list)) open_.push_back(&list.TextStyle());
+    }
+    for (int index = 0; index < props_.ParStyles().Count(); ++index)
+      if (const TQXRTFStyleElement& style = *props_.ParStyles().Items(index); stays(style))
+        open_.push_back(&style.TextStyle());
+    for (const TQXRTFDataCollectionBase* document : props_.AttachedRTFDataCollections()) {
+      if (document == leaving) continue;
+      for (const TParagraph* par = document->FirstPar(); par; par = par->GlobalNext())
+        NoteText(*par, withCharacters);
+    }
+    while (!open_.empty()) {
+      const TQXTextStyle* style = open_.back();
+      open_.pop_back();
+      Note(*style);
+    }
   }
 
   // Most characters name no style, or one that copies of the leaving text have taken over.
@@ -71,8 +78,15 @@ class StylesInUse {
 
   void NoteText(const TParagraph& par, bool withCharacters) {
     Note(par);
+    for (int slot = 1; slot <= par.ObjectSlotCount(); ++slot) {
+      const TQXTextObj* object = par.GetQXTextObj(slot);
+      if (object && !object->StyleName().empty())
+        NoteStyle(props_.ParStyles().GetID(object->StyleName(), par.Document()->InRTFProps()));
+      if (object && object->Style()) Note(*object->Style());
+    }
     if (!withCharacters) return;
-    uint32_t last = 0;
+    uint32_t last = CharAttrIndex(par.LoadedCharAttr());
+    NoteStyle(props_.Attributes().GetCharAttr(last).Value(attr::CharStyleSheet));
     for (const uint32_t word : par.CharAttr()) {
       if (CharAttrIndex(word) == last) continue;
       last = CharAttrIndex(word);
@@ -209,6 +223,20 @@ void TQXRTFProps::TextGoes(TQXRTFDataCollectionBase& document, StylesFate fate) 
   }
   if (numberStyles_->Count() == 0) numberStyles_->InitOutlineStyles(false);
   if (!shared && !HasHistory(document)) ForgetReadEntries();
+}
+
+void TQXRTFProps::ValuesCome() {
+  parStyles_->ValuesCome();
+  numberStyles_->ValuesCome();
+}
+
+void TQXRTFProps::ValuesHaveCome(const TQXRTFDataCollectionBase& document) {
+  const bool haveStyles = parStyles_->ValuesHaveCome(document.InRTFProps());
+  const bool haveLists = numberStyles_->ValuesHaveCome(document.InRTFProps());
+  if (!haveStyles && !haveLists) return;
+  const StylesInUse inUse(*this);
+  parStyles_->DropValues([&](int id) { return inUse.HasStyle(id); });
+  numberStyles_->DropValues([&](int id) { return inUse.HasList(id); });
 }
 
 void TQXRTFProps::FreeUnseenObjects() {
@@ -358,6 +386,25 @@ void TQXRTFStyleCollection::TextGoes(uint32_t document, StylesFate fate,
   for (const auto& style : items_)
     if (style->ID() < kLargestAttrValue) lastId_ = std::max(lastId_, style->ID());
   AnnounceCleared();
+}
+
+void TQXRTFStyleCollection::ValuesCome() {
+  countBeforeValues_ = items_.size();
+  for (const auto& style : items_)
+    if (style->ofValue_ == OfValue::Latest) style->ofValue_ = OfValue::Earlier;
+}
+
+bool TQXRTFStyleCollection::ValuesHaveCome(uint32_t document) {
+  for (size_t i = countBeforeValues_; i < items_.size(); ++i)
+    if (items_[i]->usedBy_ == document && items_[i]->IsOfText()) items_[i]->ofValue_ = OfValue::Latest;
+  return std::ranges::any_of(items_, [](const auto& style) { return style->ofValue_ == OfValue::Earlier; });
+}
+
+// One that a host has selected, or another document has taken, stays.
+void TQXRTFStyleCollection::DropValues(const std::function<bool(int id)>& inUse) {
+  DeleteIf([&](const TQXRTFStyleElement& style) {
+    return style.ofValue_ == OfValue::Earlier && style.madeBy_ == 0 && style.IsOfText() && !inUse(style.ID());
+  });
 }
 
 }  // namespace vexa

@@ -9,6 +9,7 @@
 // its plain text looks like, its default tab stop.
 //
 // A piece that is put into a document with text changes nothing of all that.
+// What a merged value has brought goes with a later merge, when no text shows it any more.
 #pragma once
 
 #include <cstdint>

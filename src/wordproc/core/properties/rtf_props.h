@@ -160,6 +160,10 @@ class TQXRTFProps : public TComponent {
   bool Shared(const TQXRTFDataCollectionBase& by) const;
   // Called when the document has let go of its text.
   void TextGoes(TQXRTFDataCollectionBase& document, StylesFate fate);
+  // Around a merge. What earlier values have brought goes behind it, if no text shows it any more: the file
+  // of a letter names nothing of the letters before.
+  void ValuesCome();
+  void ValuesHaveCome(const TQXRTFDataCollectionBase& document);
   // Pictures lie here while any document may show them. This looks for those that none does, when enough have
   // come since the last time.
   void FreeUnseenObjects();

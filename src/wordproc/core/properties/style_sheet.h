@@ -38,6 +38,9 @@ constexpr uint32_t kPieceBeingRead = 0x80000000;
 // programs would let a style that is called "Normal" show through in all text that names none.
 constexpr uint8_t kIsRepeatedByText = attr::AParRes1;
 
+// Of a style that a merged value has brought. Those of the values before go when no text shows them.
+enum class OfValue : uint8_t { None, Latest, Earlier };
+
 enum StyleIntegrity : uint8_t { kStyleSound, kStyleMissing, kStyleCircle };
 
 class TQXRTFStyleElement : public TObject {
@@ -73,6 +76,7 @@ class TQXRTFStyleElement : public TObject {
   void SetLevelInGroup(int level) { SetPlaceInGroup(group_, level); }
   uint32_t UsedBy() const { return usedBy_; }
   bool Outlives(uint32_t document) const { return ofEditor_ || (usedBy_ & ~document) != 0; }  // its text
+  OfValue Value() const { return ofValue_; }
 
   // Notes of readers, writers and editors; nothing here reads them.
   struct Marks {
@@ -110,7 +114,8 @@ class TQXRTFStyleElement : public TObject {
   uint32_t takenBy_ = 0;             // those that have asked for it since they got their text
   uint32_t madeBy_ = 0;              // those whose editors have selected it
   bool ofGuest_ = false;             // see StylesFate::GuestsGo
-  bool ofEditor_ = false;            // no text has brought it: it stays when the text of its document goes
+  OfValue ofValue_ = OfValue::None;
+  bool ofEditor_ = false;  // no text has brought it: it stays when the text of its document goes
   std::unique_ptr<ChangeByText> changeByText_;
   std::u16string searchName_;    // lower case
   std::u16string cssClassName_;  // upper case
@@ -143,6 +148,10 @@ class TQXRTFStyleCollection : public TObject {
   bool HasStylesOf(uint32_t document) const;
   void TextGoes(uint32_t document, StylesFate fate, const std::function<bool(int id)>& inUse);
   std::function<void(TQXRTFStyleCollection&)> OnClearedStyles;
+  // Around a merge; see TQXRTFProps::ValuesCome.
+  void ValuesCome();
+  bool ValuesHaveCome(uint32_t document);  // whether some of earlier ones are there
+  void DropValues(const std::function<bool(int id)>& inUse);
 
   // Until the next call, names mean the styles of that document, and sheets are loaded or saved for it. New
   // styles are the environment's. Answers the document before.
@@ -290,6 +299,7 @@ class TQXRTFStyleCollection : public TObject {
   mutable std::map<int64_t, TQXRTFStyleElement*> byLevel_;
   mutable bool levelsAreStale_ = false;
   size_t endOfCommon_ = 0;  // from there on, all came with texts
+  size_t countBeforeValues_ = 0;
   int lastId_ = kLastReservedId;
   int defaultId_ = 0;
   TQXRTFStyleCollectionLockModes lockMode_;
