@@ -142,6 +142,25 @@ TEST_F(MergingHost, ALetterNamesNothingOfTheLettersBefore) {
   }
 }
 
+TEST_F(MergingHost, NotesOfBoxesHeadersAndNotesStandBehindTheirText) {
+  const std::string box = R"({\shp{\*\shpinst\shpright9000\shpbottom900{\shptxt in box{\footnote n1}}}})";
+  const std::pair<std::string, std::string> cases[] = {
+      {"a" + box, "a in box* n1 "},
+      {R"({\header top{\footnote n1}{\footnote n2}\par}a)", "top** n1 n2 a "},
+      {R"(a{\footnote outer{\footnote {\super\chftn} n1}})", "a1 outer* * n1 "},
+      {R"({\header <Name>\par}a)", "v* n1 a "},
+  };
+  onField = [](auto, IQXFieldContents& field) {
+    field.Set_StringValue(WideText(uR"({\rtf1 v{\footnote n1}})"));
+  };
+  for (const auto& [text, words] : cases) {
+    Load(text);
+    Command(VEXA_CMD_TOKENS_TO_FIELDS);
+    Command(VEXA_CMD_MERGE);
+    EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)), words);
+  }
+}
+
 TEST_F(MergingHost, TheTextOfAFormFieldStandsOnItsLine) {
   Load(R"({\fs96 High} {\field{\*\fldinst FORMEDITFIELD who}{\fldrslt Ingrid}} beside)");
   const std::string pdf = Pdf(VEXA_CMD_PRINT);

@@ -408,7 +408,6 @@ void Reading::CloseBookmarksAroundTable() {
 // ---- Footnotes, and endnotes, which become ones. Their texts are read when all references are known.
 
 void Reading::ReadNoteReference(const Tag& tag, Notes& notes) {
-  if (openNotes_) return;
   const std::u16string name = document_.UniqueName(qxIsFootnote, u"FOOT_");
   TQXTextObj& mark = PrintObject(qxobjFootnote, name);
   if (tag.IsTrue("customMarkFollows")) {

@@ -60,7 +60,9 @@ void Reading::Run() {
   if (!ReadPart(main, &Reading::ReadDocument)) throw Error("The package holds no DOCX document");
   ReadHeaders();
   ReadNotes(parts[qxdocx_FootnoteXML], footnotes_);
+  const size_t notesOfText = footnotes_.size();
   ReadNotes(endnotes, endnotes_);
+  if (footnotes_.size() > notesOfText) ReadNotes(parts[qxdocx_FootnoteXML], footnotes_);
   PlaceAlignedDrawings();
 
   if (LoadsVariables()) package_.ReadProperties(*document_.RTFVariables());
@@ -177,7 +179,11 @@ void Reading::ReadNotes(const std::u16string& part, Notes& notes) {
   if (notes.empty()) return;
   const Restored open(openNotes_, &notes);
   relations_ = package_.RelationsOf(part);
-  ReadPart(part, &Reading::ReadTextsOfNotes);
+  // A note that another one refers to may stand before it.
+  constexpr int kMostTimes = 3;
+  size_t known = 0;
+  for (int time = 0; time < kMostTimes && std::exchange(known, notes.size()) < notes.size(); ++time)
+    ReadPart(part, &Reading::ReadTextsOfNotes);
   for (const auto& [id, block] : notes) block->FirstPar();
 }
 
@@ -185,7 +191,7 @@ void Reading::ReadTextsOfNotes(const Tag& root) {
   xml_->ForChildren(root, [&](const Tag& tag) {
     const bool isNote = tag.kind == qxdocx_footnote || tag.kind == qxdocx_endnote;
     const auto found = isNote ? openNotes_->find(tag.Long("id").value_or(0)) : openNotes_->end();
-    if (found != openNotes_->end()) ReadBlock(tag, *found->second);
+    if (found != openNotes_->end() && !found->second->_FirstPar()) ReadBlock(tag, *found->second);
   });
 }
 

@@ -14,6 +14,7 @@
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/inner_notes.h"
 #include "wordproc/core/document/page_bound.h"
 #include "wordproc/core/document/table_pasting.h"
 #include "wordproc/core/interfaces/selection_attr.h"
@@ -120,13 +121,16 @@ class ReaderTraces {
   }
   void Keep() { kept_ = true; }
   // The text, and the notes, boxes and headers that came with it.
-  void Settle(TQXRTFDataBlock& text, bool isPiece) const {
+  std::vector<TQXRTFDataBlock*> Texts(TQXRTFDataBlock& text) const {
     std::vector<TQXRTFDataBlock*> texts;
     const auto& blocks = document_.Blocks();
     if (text.ID() <= lastBlockID_) texts.push_back(&text);
     for (auto block = std::ranges::upper_bound(blocks, lastBlockID_, {}, &TQXRTFDataBlock::ID);
          block != blocks.end(); ++block)
       texts.push_back(block->get());
+    return texts;
+  }
+  void Settle(const std::vector<TQXRTFDataBlock*>& texts, bool isPiece) const {
     for (TQXRTFDataBlock* block : texts) {
       if (!reader_.load.fieldsHaveLook) GiveFieldsTheLookOfTheirText(*block);
       if (reader_.load.plainText)
@@ -516,7 +520,13 @@ TQXRTFDataBlock* TQXRTFDataCollectionBase::LoadFromStreamWithReader(
     });
     parsed = reader.Parse(stream);
     if (parsed) reader.BlockDone(*parsed);
-    if (parsed) traces.Settle(*parsed, arrival.OfWholePiece());
+    if (parsed) {
+      const std::unordered_set<int> emptied =
+          PutInnerNotesBehindTexts(traces.Texts(*parsed), reader.load.destKind);
+      if (!emptied.empty())
+        DeleteTexts([&](const TQXRTFDataBlock& block) { return emptied.contains(block.ID()); });
+      traces.Settle(traces.Texts(*parsed), arrival.OfWholePiece());
+    }
     if (plainText != ansiTextAttr_->CA()) {
       if (!plainTextChange_ || plainTextChange_->after != plainText) plainTextChange_ = {.before = plainText};
       plainTextChange_->after = ansiTextAttr_->CA();
