@@ -303,6 +303,8 @@ TEST_F(MergingHost, ALetterLooksTheSameWhateverTheOneBeforeBrought) {
       {"a long address", box + R"(Dear\par )", u"a\r\nb\r\nc\r\nd\r\ne\r\nf\r\ng\r\nh", 0},
       {"an item", R"(\qr\li720\tx900 )" + field + R"(\par Dear)", u"<html><ol><li>an item</li></ol></html>",
        kFieldTakesFirstPar},
+      {"large text before the last paragraph", field + R"(, behind\par Dear)",
+       u"<html><p style='font-size:30pt'>a<p>b", kFieldTakesFirstPar},
       {"a heading", R"(\sb200 )" + field + " " + field + R"(\par Dear)", u"<html><h1>Heading</h1></html>",
        kFieldTakesFirstPar},
   };

@@ -103,7 +103,7 @@ void StoreGiven(TQXCharAttr& record, const TQXCharAttr& given, const TQXCharAttr
 
 }  // namespace
 
-void KeepCharacterLook(TParagraph& par, const TParagraph& home, bool plainToo) {
+void KeepCharacterLook(TParagraph& par, const TParagraph& home, bool plainToo, int firstPos) {
   TQXCharAttr given, ofHome;
   par.AGetCharProps(given);
   home.AGetCharProps(ofHome);
@@ -116,7 +116,9 @@ void KeepCharacterLook(TParagraph& par, const TParagraph& home, bool plainToo) {
     if (!undecided.Empty()) given.DecideStyles(undecided, plain.StylesOn());
   }
   const TQXRTFProps* props = par.RTFProps();
-  ChangeRecords(par, par.CharAttr(), [&](TQXCharAttr& record) {
+  const std::span<uint32_t> all = par.CharAttr(),
+                            moving = all.subspan(std::min<size_t>(firstPos, all.size()));
+  ChangeRecords(par, moving, [&](TQXCharAttr& record) {
     // A style of the characters stands between them and the paragraph.
     const auto number = record.Get(attr::CharStyleSheet);
     const TQXTextStyle* between = number && props ? props->ParStyles().GetTextStyle(*number) : nullptr;

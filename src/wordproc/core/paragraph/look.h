@@ -64,7 +64,7 @@ void TakeLookOfTable(TParagraph& table, const TParagraph& source);
 void LeaveBorders(TParagraph& par);
 // Characters that move to another paragraph take along what they have from theirs and its styles. With
 // plainToo, what only the other paragraph decides is written as the document's plain look.
-void KeepCharacterLook(TParagraph& par, const TParagraph& home, bool plainToo = false);
+void KeepCharacterLook(TParagraph& par, const TParagraph& home, bool plainToo = false, int firstPos = 0);
 // Text that comes from elsewhere, where text without attributes looks like `plain`, goes on doing so.
 void KeepPlainLook(TParagraph& par, const TQXCharAttr& plain);
 

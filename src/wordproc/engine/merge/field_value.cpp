@@ -13,6 +13,7 @@
 #include "wordproc/core/document/table_pasting.h"
 #include "wordproc/core/interfaces/kept_typing_attr.h"
 #include "wordproc/core/io/reader.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/textobjects/object.h"
 #include "wordproc/core/textobjects/object_env.h"
 #include "wordproc/engine/base/engine_document.h"
@@ -72,6 +73,8 @@ void TakeLoadedLook(TParagraph& dest, const TParagraph& first, const TQXMMInsert
   const bool always = options.Has(mmUseFirstLoadedParProps);
   const bool atStart = Trim(dest.CharItem().substr(0, contents.field.mergeParPos)).empty();
   if (!always && !(options.Has(mmUseFirstLoadedParPropsAuto) && atStart)) return;
+  // What stands behind the field goes with the last paragraph, in its own look. Later letters have it, too.
+  if (first.NextPar()) KeepCharacterLook(dest, first, true, contents.field.mergeParPos + 1);
   const bool keepsBorders =
       !options.Has(mmUseFirst_AlsoBorders) && (always || dest.AGetDef(attr::BorderFlags, 0) != 0);
   TakeCodes(dest, first, 1, keepsBorders ? attr::kLastLayout : attr::kLastPar);
