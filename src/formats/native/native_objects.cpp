@@ -14,7 +14,6 @@
 #include "wordproc/core/paragraph/paragraph_object.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/textobjects/stored_place.h"
-#include "wordproc/objects/text_box.h"
 
 namespace vexa {
 
@@ -138,11 +137,16 @@ void TQUORILEReader::ReadEmbeddedObject(const Tag& tag) {
   const std::u16string type = tag.NormalizedParamString(u"type", {}, true);
   const bool isBox =
       RTFProps().Enviroment().GetQXObjectForExtension(&RTFDataCollection(), type) == &TQXORTFTextBox::kClass;
-  const bool rename = isBox && (load.bodyOnly || file_.hadNamedBlock) && !object.Has(qxobjCreateAutoName);
-  if (rename) object.Include(qxobjCreateAutoName);
-  TMemoryStream bytes(*data);
-  const TQXObject* embedded = object.LoadVCLBinary(type, &bytes);
-  if (rename) object.Exclude(qxobjCreateAutoName);
+  const bool mayRename = isBox && !object.Has(qxobjCreateAutoName);
+  const auto loadRenamed = [&](bool rename) {
+    if (rename) object.Include(qxobjCreateAutoName);
+    TMemoryStream bytes(*data);
+    const TQXObject* loaded = object.LoadVCLBinary(type, &bytes);
+    if (rename) object.Exclude(qxobjCreateAutoName);
+    return loaded;
+  };
+  const TQXObject* embedded = loadRenamed(mayRename && (load.bodyOnly || file_.hadNamedBlock));
+  if (mayRename && file_.boxTexts.IsOneTooMany(embedded)) embedded = loadRenamed(true);
   if (embedded && !embedded->StreamName().empty())
     RTFDataCollection().RequestHTTPImage(this, load.path, std::u16string(embedded->StreamName()), &object);
   AddProcessedImage(&object);

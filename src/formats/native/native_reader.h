@@ -10,6 +10,7 @@
 
 #include "wordproc/core/io/reader.h"
 #include "wordproc/core/textobjects/text_object_types.h"
+#include "wordproc/objects/text_box.h"
 
 namespace vexa {
 
@@ -42,6 +43,7 @@ class TQUORILEReader : public TQXCustomTextReader {
     std::unordered_map<int, std::vector<OpenPair>> pairs;
     std::vector<Anchor> anchors;
     TQXRTFSectionProps* newSection = nullptr;
+    SharedBoxTexts boxTexts;
     int mergeFieldTag = 0;
     int namedThings = 0;
     bool expectsText = false;  // the signature was read, and no block or paragraph since

@@ -27,6 +27,7 @@
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/object_data.h"
+#include "wordproc/objects/text_box.h"
 
 namespace vexa::rtf {
 
@@ -322,6 +323,7 @@ class Reading {
   int pictureDigit_ = -1;  // the first half of a byte
   std::u16string pictureName_, pictureSource_;
   bool lastPictureUnknown_ = false, ignoreNextPicture_ = false;
+  SharedBoxTexts boxTexts_;
   std::deque<Shape> shapes_;  // the open ones, innermost last
   TQXRTFDoProp drawing_;
 };

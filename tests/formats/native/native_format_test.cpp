@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <map>
 
 #include "platform/files/stream.h"
 #include "platform/images/formats.h"
@@ -17,6 +18,7 @@
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/textobjects/object_env.h"
 #include "wordproc/objects/image.h"
 
 namespace vexa {
@@ -143,6 +145,31 @@ TEST(NativeFormat, ABoxDoesNotTakeTheNumberingFromTheStyles) {
   const auto copy = LoadBytes(original->AsANSIString(u"VMQ"), u"VMQ");
   ASSERT_TRUE(copy->FirstBodyPar()->GetNumberStyleEle());
   EXPECT_EQ(copy->FirstBodyPar()->GetNumberStyleEle()->NumberText(), u"No. {1}");
+}
+
+// Each would be saved with it in other formats.
+TEST(NativeFormat, OneTextStandsInFewBoxes) {
+  const auto original = DocumentWithText(u"a");
+  original->Cursor()->MoveTo(original->FirstBodyPar(), 0);
+  for (int i = 0; i < 50; ++i) {
+    TQXTextObj* box = original->TextObjects()->InsertTextBox(1440, 1440);
+    ASSERT_TRUE(box);
+    box->Exclude(qxobjCreateAutoName);
+    box->ObjRef()->SetObjName(u"shared");
+  }
+  original->Get(qxIsOwnerSelected, qxraNamed, u"shared")->FirstPar()->SetText(u"inside");
+
+  const auto copy = LoadBytes(original->AsANSIString(u"QUORILE"), u"QUORILE");
+  std::map<std::u16string, int> boxes;
+  for (const TParagraph* par = copy->FirstBodyPar(); par; par = par->Next()) {
+    for (int slot = 1; slot <= par->ObjectSlotCount(); ++slot) {
+      const TQXObject* box = par->GetQXTextObj(slot)->ObjRef();
+      ++boxes[box->ObjName()];
+      EXPECT_EQ(PrintBlock(*box->GetRTFDataBlock()), "inside");
+    }
+  }
+  EXPECT_EQ(boxes.size(), 31u);
+  EXPECT_EQ(boxes[u"shared"], 20);
 }
 
 TEST(NativeFormat, PageBordersAndTitlePagesComeBack) {
