@@ -145,6 +145,7 @@ std::optional<bool> TQXSuperMerge::RunBandCode(BandCode& code) {
 
 std::u16string TQXSuperMerge::ReadVariable(std::u16string_view name) {
   if (!GetSource() || runNumber_ == 0) return {};
+  Pay(std::ssize(name));  // a formula may ask for a name of any length, again and again
   const std::unique_ptr<TQXMMInsertTextContents> contents = NewContents(*GetSource());
   contents->name = name;
   contents->SetWideStringValue(u'[' + contents->name + u']');

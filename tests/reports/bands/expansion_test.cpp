@@ -440,6 +440,9 @@ TEST(Expansion, FewRecordsCostLittleWhateverTheTemplateDoes) {
     report.runs[u"A"] = 100;
     EXPECT_THROW(report.engine.Execute(true), Error) << pattern.substr(0, 20);
   }
+  TestReport report("<<#A>>|x|<<#/A>>");
+  report.AddVariable(u"A", u"All", u"s := fillstr('a', 1000000); for(i := 0; 1; Add(s, 1))");
+  EXPECT_THROW(report.engine.Execute(true), Error);
 }
 
 TEST(Expansion, LongGroupsTakeTimeInStepWithTheirLinesAndBands) {
