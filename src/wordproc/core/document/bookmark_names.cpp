@@ -30,6 +30,18 @@ bool IsBookmark(const TQXTextObj& object) {
 
 }  // namespace
 
+void BookmarkNames::Note(const TQXTextObj& bookmark) {
+  Goes(bookmark);
+  ++names_[bookmarks_[&bookmark] = KeyOf(bookmark.Name())];
+}
+
+void BookmarkNames::Goes(const TQXTextObj& bookmark) {
+  const auto noted = bookmarks_.find(&bookmark);
+  if (noted == bookmarks_.end()) return;
+  if (const auto name = names_.find(noted->second); --name->second == 0) names_.erase(name);
+  bookmarks_.erase(noted);
+}
+
 ArrivingNames::ArrivingNames(TQXRTFDataCollectionBase& document)
     : document_(document),
       lastBlockID_(document.Count() > 0 ? document.Blocks().back()->ID() : 0),
@@ -51,9 +63,9 @@ void ArrivingNames::ForNewObjects(Visit visit) const {
 
 void ArrivingNames::CollectOthers(BookmarkNames& names) const {
   names.names_.clear();
+  names.bookmarks_.clear();
   const auto note = [&](const TQXTextObj& object) {  // a paragraph may still hold one that is no longer in it
-    if (IsBookmark(object) && !object.IsEndTag() && object.ParentPosInPar() >= 0)
-      names.names_.insert(KeyOf(object.Name()));
+    if (IsBookmark(object) && !object.IsEndTag() && object.ParentPosInPar() >= 0) names.Note(object);
   };
   for (const auto& block : document_.Blocks()) {
     if (IsNew(*block)) continue;
@@ -102,7 +114,9 @@ void ArrivingNames::Settle(TParagraph* first, const TParagraph* last) {
       else if (object.ObjType() == qxobjHyperlink && !link.empty())
         object.SetSource(renamed(link, link.starts_with(u'#'), link.size()));
     });
-  for (const auto& [key, suffix] : newNames) known.names_.insert(key + suffix);
+  ForNewObjects([&](const TQXTextObj& object) {
+    if (IsBookmark(object) && !object.IsEndTag()) known.Note(object);
+  });
   known.known_ = known.changes_;
 }
 

@@ -5,7 +5,6 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
-#include <unordered_set>
 
 #include "wordproc/core/fwd.h"
 
@@ -14,11 +13,14 @@ namespace vexa {
 // Of one document. Comparing is that of links: A to Z in any case, and "_" for a blank.
 class BookmarkNames {
  public:
-  void MayChange() { ++changes_; }  // a bookmark comes, goes or gets another name
+  void MayChange() { ++changes_; }  // a bookmark comes or gets another name
+  void Goes(const TQXTextObj& bookmark);
 
  private:
   friend class ArrivingNames;
-  std::unordered_set<std::u16string> names_;
+  void Note(const TQXTextObj& bookmark);
+  std::unordered_map<const TQXTextObj*, std::u16string> bookmarks_;
+  std::unordered_map<std::u16string, int> names_;        // and how many of those have each
   std::unordered_map<std::u16string, int> lastNumbers_;  // behind names that were taken
   int changes_ = 1, known_ = 0;                          // the names are those after so many changes
 };

@@ -99,7 +99,7 @@ void TQXRTFDataCollectionBase::ParagraphDies(TParagraph* par) {
 }
 
 void TQXRTFDataCollectionBase::TextObjectDies(TQXTextObj* object) {
-  if (object->ObjType() == qxobjBookmark) bookmarkNames.MayChange();
+  if (object->ObjType() == qxobjBookmark) bookmarkNames.Goes(*object);
   cursor_->TextObjectDies(*object);
   pageReferences_->Forget(object);
   for (EngineLink* engine : engines_) engine->TextObjectDies(object);
