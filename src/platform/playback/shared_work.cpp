@@ -14,6 +14,7 @@
 namespace vexa {
 namespace {
 
+// A package may unfold to hundreds of megabytes of equal records, so those count for what they are when packed.
 size_t PackedSize(std::span<const uint8_t> bytes) {
   constexpr size_t kPiece = 1 << 20;
   const std::unique_ptr<libdeflate_compressor, void (*)(libdeflate_compressor*)> compressor(
@@ -28,19 +29,13 @@ size_t PackedSize(std::span<const uint8_t> bytes) {
   return size;
 }
 
-// Most pages and charts take less. A package may unfold to hundreds of megabytes of equal records, so those
-// count for no more than they are when packed.
-double CredibleWork(std::span<const uint8_t> emf) {
-  constexpr double kPerPackedByte = 1000;
-  return kPerPackedByte * PackedSize(emf);
-}
-
 }  // namespace
 
 bool SharedWork::PlayOn(RasterContext& context, std::span<const uint8_t> emf, const TQXRect& target,
                         CommandTrust trust) {
-  constexpr double kPerPixel = 10;
-  const double own = CredibleWork(emf) + kPerPixel * context.PixelCount();
+  constexpr double kPerPixel = 10, kPerByte = 2500, kPerPackedByte = 10'000;  // pages of small text take less
+  const double own = std::min(kPerByte * emf.size(), kPerPackedByte * PackedSize(emf)) +
+                     kPerPixel * context.PixelCount();
   context.LimitWork(own + spare_);
   const bool played = vexa::PlayOn(context, emf, target, trust);
   spare_ -= std::clamp(context.Work() - own, 0.0, spare_);
@@ -48,8 +43,10 @@ bool SharedWork::PlayOn(RasterContext& context, std::span<const uint8_t> emf, co
 }
 
 bool SharedWork::Afford(double nanoseconds) {
+  constexpr double kPerPackedByte = 1000;
   // Most drawings ask for next to nothing, and need not be weighed.
-  if (nanoseconds > spare_ && !drawn_.empty()) spare_ += CredibleWork(std::exchange(drawn_, {}));
+  if (nanoseconds > spare_ && !drawn_.empty())
+    spare_ += kPerPackedByte * PackedSize(std::exchange(drawn_, {}));
   if (nanoseconds > spare_) {
     if (!std::exchange(told_, true))
       DebugOutput("Parts of drawings are left out, since they would take too much");

@@ -369,6 +369,23 @@ TEST(Player, MetafilesShareWhatTheyTakeBeyondTheirSize) {
   EXPECT_TRUE(isWhole(1));
 }
 
+// Long documents have a thumbnail for each.
+TEST(Player, APageOfSmallTextIsWholeWhateverCameBefore) {
+  SharedWork work;
+  ASSERT_TRUE(work.Afford(4e9));
+  std::mt19937 random(1);
+  RecordingContext page(kMM100, kMM100);
+  for (int32_t y = 0; y < 80; ++y) {
+    std::u16string line(80, u' ');
+    std::ranges::generate(line, [&] { return static_cast<char16_t>(u'a' + random() % 26); });
+    page.TextOut(0, y, line);
+  }
+  page.FillRect({0, 0, 9, 9}, kRed);
+  TBitmap thumbnail(60, 90);
+  PlayIntoBitmap(page.Finish(), thumbnail, thumbnail.Bounds(), &work);
+  EXPECT_EQ(thumbnail.Pixel(30, 45), kRed);
+}
+
 TEST(Player, RecordsMakeLongWorkCredibleByWhatTheyHold) {
   std::mt19937 random(1);
   std::vector<uint8_t> full(3'000'000), empty(full.size());
