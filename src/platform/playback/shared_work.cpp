@@ -14,7 +14,8 @@
 namespace vexa {
 namespace {
 
-// A package may unfold to hundreds of megabytes of equal records, so those count for what they are when packed.
+// A package may unfold to hundreds of megabytes of equal records, so those count for what they are when
+// packed.
 size_t PackedSize(std::span<const uint8_t> bytes) {
   constexpr size_t kPiece = 1 << 20;
   const std::unique_ptr<libdeflate_compressor, void (*)(libdeflate_compressor*)> compressor(
@@ -34,8 +35,8 @@ size_t PackedSize(std::span<const uint8_t> bytes) {
 bool SharedWork::PlayOn(RasterContext& context, std::span<const uint8_t> emf, const TQXRect& target,
                         CommandTrust trust) {
   constexpr double kPerPixel = 10, kPerByte = 2500, kPerPackedByte = 10'000;  // pages of small text take less
-  const double own = std::min(kPerByte * emf.size(), kPerPackedByte * PackedSize(emf)) +
-                     kPerPixel * context.PixelCount();
+  const double own =
+      std::min(kPerByte * emf.size(), kPerPackedByte * PackedSize(emf)) + kPerPixel * context.PixelCount();
   context.LimitWork(own + spare_);
   const bool played = vexa::PlayOn(context, emf, target, trust);
   spare_ -= std::clamp(context.Work() - own, 0.0, spare_);
