@@ -43,7 +43,8 @@ void Reading::BeginDestination(const ControlWord& word, int value) {
     case GroupWord::Unicode: return;
     case GroupWord::Alternatives:
       if (!scanner_.GroupFollows()) return;
-      scanner_.Next();
+      while (scanner_.Next().kind != Token::kOpen) {  // blanks
+      }
       scanner_.SkipRestOfGroup();
       scanner_.Next();
       return;

@@ -39,7 +39,7 @@ TEST(RtfText, GivesTheLettersOfEveryScript) {
       {R"({\rtf1{\fonttbl{\f0\fcharset128\cpg65001 A;}}\'e4\'b8\'ad})", "中"},
       {R"({\rtf1\ansicpg4711\'e9})", "é"},
       {R"({\rtf1\pc\'84})", "ä"},
-      {R"({\rtf1 a{\upr {??}{\*\ud{\u945?\u946?}}}b})", "aαβb"},
+      {R"({\rtf1 a{\upr  {??}{\*\ud{\u945?\u946?}}}b})", "aαβb"},
       {R"({\rtf1 \'e9})", "й", u"RTF-codepage1251,"},
   });
   auto document = LoadRtf(R"({\rtf1\ansicpg1251{\info{\title \'e9\endash}}{\header \'e9}\u-10179?\u-8704?})");
