@@ -35,11 +35,13 @@ bool ReportCosts::CountRun(int number, int groupsAround) {
 }
 
 // Many records make a long report. Three groups inside each other may print a row of a table for each run; in
-// more of them, a template would make much of few records. A long template is printed as it is.
+// more of them, a template would make much of few records. A long template is printed as it is. A large logo
+// may come with each record.
 int64_t ReportCosts::Left() {
   constexpr int64_t kFewRecords = 40'000'000, kMost = 600'000'000, kRecord = 160'000, kRow = 2000;
+  const int64_t record = kRecord + kOfValue * values.LongestAgain();
   const int64_t rows = std::min(runs_, mostRuns_ * mostRuns_ * mostRuns_);
-  const int64_t left = std::min(std::max({kFewRecords, kRecord * mostRuns_, kRow * rows}), kMost) - spent_ -
+  const int64_t left = std::min(std::max({kFewRecords, record * mostRuns_, kRow * rows}), kMost) - spent_ -
                        kOfValue * values.Again();
   if (left >= 0) return left;
   if (!ofPattern_) ofPattern_ = OfTextFrom(pattern_.FirstBodyPar());

@@ -445,6 +445,21 @@ TEST(Expansion, FewRecordsCostLittleWhateverTheTemplateDoes) {
   EXPECT_THROW(report.engine.Execute(true), Error);
 }
 
+TEST(Expansion, ALargeLogoComesWithEachRecord) {
+  const TestReport report("x");
+  const std::string logo(50'000, '{');
+  const auto canGoOn = [&](int records) {
+    ReportCosts costs(report.source);
+    for (int i = 1; i <= 200; ++i) {
+      if (i <= records) costs.CountRun(i, 0);
+      costs.values.Add(logo);
+    }
+    return costs.Left() >= 0;
+  };
+  EXPECT_TRUE(canGoOn(200));
+  EXPECT_FALSE(canGoOn(2));
+}
+
 TEST(Expansion, LongGroupsTakeTimeInStepWithTheirLinesAndBands) {
   for (const char* again : {"x|", "<<:DATA>>|", "<<:HEADER +between>>|"}) {
     SCOPED_TRACE(again);

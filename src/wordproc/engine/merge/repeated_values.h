@@ -2,6 +2,7 @@
 // the memory. What comes only once has no bound.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <string_view>
 #include <unordered_map>
@@ -38,13 +39,18 @@ class RepeatedValues {
 class ReadValues {
  public:
   void Add(std::string_view source) {
-    if (!known_.insert(std::hash<std::string_view>()(source)).second) again_ += ReadingInLetters(source);
+    if (known_.insert(std::hash<std::string_view>()(source)).second) return;
+    const int64_t letters = ReadingInLetters(source);
+    again_ += letters;
+    longest_ = std::max(longest_, letters);
   }
-  int64_t Again() const { return again_; }  // in letters
+  // In letters.
+  int64_t Again() const { return again_; }
+  int64_t LongestAgain() const { return longest_; }
 
  private:
   std::unordered_set<size_t> known_;  // by their hashes
-  int64_t again_ = 0;
+  int64_t again_ = 0, longest_ = 0;
 };
 
 }  // namespace vexa
