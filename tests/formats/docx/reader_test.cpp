@@ -884,12 +884,14 @@ TEST(DocxReader, KeepsTheTextOfEndnotesAndDiagrams) {
 }
 
 TEST(DocxReader, FieldsThatNeverEndTakeTimeInStepWithTheirNumber) {
-  ExpectAtMostTimes(30, 1'000, 8'000, [](int count) {
-    const std::string text = P(Repeated("<w:r><w:fldChar w:fldCharType='begin'/></w:r>", count));
-    const std::clock_t start = std::clock();
-    LoadDocx(text);
-    return static_cast<double>(std::clock() - start);
-  });
+  for (const std::string paragraph : {"", "<w:p>"})
+    ExpectAtMostTimes(30, 1'000, 8'000, [&](int count) {
+      const std::string text =
+          P(Repeated(paragraph + "<w:r><w:fldChar w:fldCharType='begin'/></w:r>", count));
+      const std::clock_t start = std::clock();
+      LoadDocx(text + Repeated(paragraph.empty() ? "" : "</w:p>", count));
+      return static_cast<double>(std::clock() - start);
+    });
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 // compared.
 #pragma once
 
+#include <algorithm>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -72,7 +73,8 @@ class TQXDOCXReadState {
   template <class Test>
   std::optional<TQXDOCXHTMLTag> FindBehind(const TQXDOCXHTMLTag& element, Test accepts) {
     return LookAhead([&]() -> std::optional<TQXDOCXHTMLTag> {
-      for (TQXDOCXHTMLTag sibling; NextChild(element.depth - 1, sibling);)
+      // Elements that are nested too deeply come as siblings.
+      for (TQXDOCXHTMLTag sibling; NextChild(std::min(element.depth - 1, kMaxDepth), sibling);)
         if (accepts(sibling)) return sibling;
       return std::nullopt;
     });

@@ -15,6 +15,7 @@
 #include "wordproc/core/io/reader.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/textobjects/object.h"
+#include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/core/textobjects/object_env.h"
 #include "wordproc/engine/base/engine_document.h"
 #include "wordproc/engine/merge/field_text.h"
@@ -54,7 +55,7 @@ std::optional<std::u16string> TakeNotedLook(TParagraph& par) {
   std::optional<std::u16string> look;
   for (int slot = 1; slot <= par.ObjectSlotCount(); ++slot) {
     const TQXTextObj* object = par.GetQXTextObj(slot);
-    TStringList* lines = object ? object->Extra() : nullptr;
+    TStringList* lines = object && object->ObjType() == qxobjMergeField ? object->Extra() : nullptr;
     const int index = lines ? lines->IndexOfName(kOwnLook) : -1;
     if (index < 0) continue;
     if (!look) look = lines->ValueAt(index);
@@ -145,12 +146,20 @@ void DropLoneHalves(TQXRTFDataBlock& value) {
     if (const TextPlace at = PlaceOfObject(half)) at.par->DeleteChars(at.pos, 1);
 }
 
-// Only their text stays. Behind its field, where a value goes that is nested too deeply, they would be merged
-// as fields of the template, each with such a value again.
-void DissolveFields(TQXRTFDataBlock& value) {
+// A value is data. Only the text of its merge fields stays, or the next merge would fill them with files and
+// with what is meant for others. Notes and boxes have come with it, or show the text of another letter.
+void MakeData(TQXRTFDataBlock& value, int lastTextBefore) {
+  const auto isForeign = [&](const TQXTextObj& object) {
+    const bool isNote = object.ObjType() == qxobjFootnote;
+    const TQXRTFDataBlock* text =
+        isNote ? value.DataCollection()->Find(qxIsFootnote, qxraOnAllPages, object.Name())
+               : QXTextObjGetDataBlock(&object);
+    return text ? text->ID() <= lastTextBefore : isNote;
+  };
   for (TParagraph* par = value._FirstPar(); par; par = par->Next())
     for (int pos = par->HasObjects() ? par->CharCount() - 1 : -1; pos >= 0; --pos)
-      if (const TQXTextObj* object = par->GetObjectRef(pos); object && object->ObjType() == qxobjMergeField)
+      if (const TQXTextObj* object = par->GetObjectRef(pos);
+          object && (object->ObjType() == qxobjMergeField || isForeign(*object)))
         par->DeleteChars(pos, 1);
 }
 
@@ -182,7 +191,10 @@ void TQXRTFDataBlockEd::DoMergeAfterLoadText(TQXRTFDataCollectionBase& document,
   TParagraph* first = FirstParOf(loadedText);
   if (!dest || !first) return;
   DropLoneHalves(*loadedText);
-  if (!FitsInto(*loadedText, *dest)) DissolveFields(*loadedText);
+  const auto& texts = document.Blocks();
+  MakeData(*loadedText, contents->field.lastTextBefore);
+  for (size_t index = texts.size(); index-- > 0 && texts[index]->ID() > contents->field.lastTextBefore;)
+    if (texts[index].get() != loadedText) MakeData(*texts[index], contents->field.lastTextBefore);
   TakeFieldFont(*first, *dest, contents->MergeAttr().CA());
   TakeLoadedLook(*dest, *first, *contents);
   if (TParagraph* last = loadedText->LastPar(); last != first) KeepOutOfLists(*last, *dest);
@@ -322,6 +334,7 @@ void FieldValue::Load(TStream& text, std::u16string_view format, bool atEnd) {
   const KeptTypingAttr look(document_, contents_.MergeAttr().CA());
   const KeptDamage damage(document_);
   const TextPlace inField = cursor_.Place();
+  contents_.field.lastTextBefore = document_.Blocks().back()->ID();
   text.SetPosition(0);
   document_.LoadFromStream(text, request);
   if (atEnd) cursor_.SetPlace(inField);

@@ -82,6 +82,7 @@ struct MergedField {
   TQXObject* currentObject = nullptr;      // embedded in that one
   TParagraph* mergePar = nullptr;          // during the events, and while a formatted value loads
   int mergeParPos = 0;                     // of the opening half
+  int lastTextBefore = 0;                  // the ID; texts behind it came with the value
   uint32_t firstCharAttr = 0;
   bool oldIsPlain = true;  // the old text has that attribute throughout
   char16_t c = 0;          // the display character
