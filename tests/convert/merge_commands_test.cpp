@@ -394,7 +394,7 @@ TEST_F(MergingHost, ALongValueStandsInAsManyFieldsAsThereIsRoomFor) {
   flags = [&](int state, auto&) { return state == kAfterGroupRun && run == 20; };
   for (const bool showsNothing : {false, true}) {
     if (showsNothing) value = u"<html><!--" + std::u16string(2'600'000, u'<') + u"-->x";
-    Template(R"(<<#A>>\par <<a>>\par <<#/A>>\par )");
+    Template(R"(<<#A>>\par <<a>><<b>><<c>>\par <<#/A>>\par )");
     EXPECT_LT(Command(VEXA_CMD_CREATE_REPORT), 0);
   }
 }
