@@ -50,6 +50,7 @@ TQXTextObj& TQUORILEReader::ReadObject(const Tag& tag, std::u16string_view place
   if (const std::u16string extra = tag.NormalizedParamString(u"extra"); !extra.empty())
     object.MakeExtra()->SetText(extra);
   TakePlaceInCell(object);
+  DropNameOfNote(object);
   return object;
 }
 

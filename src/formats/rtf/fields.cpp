@@ -18,6 +18,7 @@
 #include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/core/textobjects/nested_fields.h"
 #include "wordproc/core/textobjects/object.h"
+#include "wordproc/core/textobjects/stored_place.h"
 
 namespace vexa::rtf {
 namespace {
@@ -424,6 +425,7 @@ TQXTextObj* Reading::PrintStoredObject(std::u16string_view attributes) {
 // For an object that was printed last.
 void Reading::SetFromAttributeText(TQXTextObj& object, std::u16string_view attributes) {
   object.ASetQXSS(ToUtf8(attributes));
+  DropNameOfNote(object);
   const char16_t placeholder = object.IsStartTag() ? kOpeningObjectChar
                                : object.IsEndTag() ? kClosingObjectChar
                                                    : kObjectChar;

@@ -166,7 +166,7 @@ void RasterContext::PaintBrush(cairo_t* cairo) const {
 // Every edge is looked at again in each row that it crosses.
 double RasterContext::EdgeWork(const Path& path) const {
   TQXRect clip = surface_->ClipBounds();
-  return 250 * path.RowsCrossed(clip.top, clip.bottom);
+  return 250 * (path.RowsCrossed(clip.top, clip.bottom) + path.LinesOfHugeCurves());
 }
 
 // A pattern is taken out of its bitmap for every shape.

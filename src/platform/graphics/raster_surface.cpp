@@ -77,7 +77,7 @@ double Crossings(const Path& path) {
 double FillWork(const Path& path, int32_t height, int32_t top) {
   const double rows = path.RowsCrossed(top, top + height);
   const double linesInRow = rows / std::max(std::min(path.PixelBounds().Height(), height), 1);
-  return 250 * rows * (1 + linesInRow / 4000);
+  return 250 * (rows * (1 + linesInRow / 4000) + path.LinesOfHugeCurves());
 }
 
 CairoPtr<cairo_surface_t> PixelBlock::Surface() {

@@ -99,6 +99,7 @@ TEST(RtfFootnotes, TakeThePlaceOfTheirMarkAndOfNothingElse) {
       {R"(in 1984\chftn{\footnote a})", "in 1984<FOOT_1/>"},
       {R"(Really?{\footnote a} 2{\super 12{\footnote b}})", "Really?<FOOT_1/> 2<FOOT_2/>"},
       {R"(a*{\footnote a}b{\super c}{\footnote b})", "a<FOOT_1/>b<FOOT_2/>"},
+      {R"(a{\footnote a}b{\field{\*\fldinst QUORILEOBJ Type:11;Name:"FOOT_1";}})", "a<FOOT_1/>b</>"},
   });
   auto document = LoadRtf(R"(\qc a{\footnote\chftn b\par c\par}d{\super 12{\footnote  12 e}})"
                           R"(f{\super 3}{\footnote{\super 3} g}h{\footnote{\super 4} i}j{\footnote 2020 k})");

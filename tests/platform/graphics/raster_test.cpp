@@ -375,6 +375,17 @@ TEST(RasterContext, APathTakesTheStartOfAnEndlessText) {
   EXPECT_TRUE(dc.Exhausted());
 }
 
+TEST(RasterContext, HugeCurvesCountForWhatTheyTake) {
+  constexpr int kFar = 1 << 30;
+  const TQXPoint tip[] = {{-kFar, -kFar}, {-kFar, 5}, {0, 5}, {5, 5}};
+  TBitmap bitmap(10, 10);
+  RasterContext dc(bitmap);
+  for (int i = 0; i < 50; ++i) dc.PolyBezier(tip);
+  EXPECT_FALSE(dc.Exhausted());
+  for (int i = 0; i < 20'000 && !dc.Exhausted(); ++i) dc.PolyBezier(tip);
+  EXPECT_TRUE(dc.Exhausted());
+}
+
 TEST(RasterContext, OpaqueTextAndItsRectangle) {
   TBitmap bitmap(60, 40);
   {

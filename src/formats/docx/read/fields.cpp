@@ -19,6 +19,7 @@
 #include "wordproc/core/textobjects/form_text.h"
 #include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/core/textobjects/nested_fields.h"
+#include "wordproc/core/textobjects/stored_place.h"
 #include "wordproc/objects/band.h"
 
 namespace vexa::docx {
@@ -276,6 +277,7 @@ TQXTextObj& Reading::PrintStoredObject(std::u16string_view name, std::u16string_
   }
   TQXTextObj& object = PrintObject(qxobjCustom, name);
   object.ASetQXSS(IsValidUtf8(bytes) ? bytes : ToUtf8(DecodeText(bytes, 1252)));
+  DropNameOfNote(object);
   const bool opens = object.Has(qxobjUsedPairwise) || object.Has(qxobjIsOpening);
   object.SetMode(object.Mode() - TQXTextObjModes{qxobjUsedPairwise, qxobjIsOpening, qxobjIsClosing});
   if (opens) object.Include(qxobjUsedPairwise);

@@ -37,4 +37,8 @@ void TakePlaceInCell(TQXTextObj& object) {
   if (object.MakeExtra()->Count() == 0) object.MakeExtra(false);
 }
 
+void DropNameOfNote(TQXTextObj& object) {
+  if (object.ObjType() == qxobjFootnote) object.SetName({});
+}
+
 }  // namespace vexa

@@ -1,5 +1,5 @@
-// The places of pictures and boxes in the text form of an object, which has no flags for one that counts from
-// the margins.
+// What the text form of an object cannot say, or must not when it comes from a file. It has no flags for the
+// places of pictures and boxes that count from the margins.
 #pragma once
 
 #include <string>
@@ -11,5 +11,8 @@ namespace vexa {
 std::string TextFormWithPlace(const TQXTextObj& object, bool noClassAndStyle = false);
 // Behind the reading of such a text.
 void TakePlaceInCell(TQXTextObj& object);
+// A note is read together with its text. One that only names a text would share that with other marks, or
+// show what belongs to another letter.
+void DropNameOfNote(TQXTextObj& object);
 
 }  // namespace vexa
