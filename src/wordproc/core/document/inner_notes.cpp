@@ -3,6 +3,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {

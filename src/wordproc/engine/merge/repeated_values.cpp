@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/properties/string_list.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/textobjects/text_object.h"
 
