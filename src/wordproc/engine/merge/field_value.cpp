@@ -55,7 +55,7 @@ std::optional<std::u16string> TakeNotedLook(TParagraph& par) {
   std::optional<std::u16string> look;
   for (int slot = 1; slot <= par.ObjectSlotCount(); ++slot) {
     const TQXTextObj* object = par.GetQXTextObj(slot);
-    TStringList* lines = object && object->ObjType() == qxobjMergeField ? object->Extra() : nullptr;
+    TStringList* lines = object ? object->Extra() : nullptr;
     const int index = lines ? lines->IndexOfName(kOwnLook) : -1;
     if (index < 0) continue;
     if (!look) look = lines->ValueAt(index);
@@ -146,9 +146,17 @@ void DropLoneHalves(TQXRTFDataBlock& value) {
     if (const TextPlace at = PlaceOfObject(half)) at.par->DeleteChars(at.pos, 1);
 }
 
-// A value is data. Only the text of its merge fields stays, or the next merge would fill them with files and
-// with what is meant for others. Notes and boxes have come with it, or show the text of another letter.
-void MakeData(TQXRTFDataBlock& value, int lastTextBefore) {
+// Only the text of its merge fields stays. Behind its field, where a value goes that is nested too deeply,
+// they would be merged as fields of the template, each with such a value again.
+void DissolveFields(TQXRTFDataBlock& value) {
+  for (TParagraph* par = value._FirstPar(); par; par = par->Next())
+    for (int pos = par->HasObjects() ? par->CharCount() - 1 : -1; pos >= 0; --pos)
+      if (const TQXTextObj* object = par->GetObjectRef(pos); object && object->ObjType() == qxobjMergeField)
+        par->DeleteChars(pos, 1);
+}
+
+// Notes and boxes whose text has not come with the value would show that of another letter.
+void DropForeignTexts(TQXRTFDataBlock& value, int lastTextBefore) {
   const auto isForeign = [&](const TQXTextObj& object) {
     const bool isNote = object.ObjType() == qxobjFootnote;
     const TQXRTFDataBlock* text =
@@ -156,11 +164,12 @@ void MakeData(TQXRTFDataBlock& value, int lastTextBefore) {
                : QXTextObjGetDataBlock(&object);
     return text ? text->ID() <= lastTextBefore : isNote;
   };
-  for (TParagraph* par = value._FirstPar(); par; par = par->Next())
+  for (TParagraph* par = value._FirstPar(); par; par = par->Next()) {
+    TakeNotedLook(*par);  // which is none of the template
     for (int pos = par->HasObjects() ? par->CharCount() - 1 : -1; pos >= 0; --pos)
-      if (const TQXTextObj* object = par->GetObjectRef(pos);
-          object && (object->ObjType() == qxobjMergeField || isForeign(*object)))
+      if (const TQXTextObj* object = par->GetObjectRef(pos); object && isForeign(*object))
         par->DeleteChars(pos, 1);
+  }
 }
 
 // The values behind a damaged one are read without a fault, and would have it forgotten.
@@ -192,9 +201,10 @@ void TQXRTFDataBlockEd::DoMergeAfterLoadText(TQXRTFDataCollectionBase& document,
   if (!dest || !first) return;
   DropLoneHalves(*loadedText);
   const auto& texts = document.Blocks();
-  MakeData(*loadedText, contents->field.lastTextBefore);
+  if (!FitsInto(*loadedText, *dest)) DissolveFields(*loadedText);
+  DropForeignTexts(*loadedText, contents->field.lastTextBefore);
   for (size_t index = texts.size(); index-- > 0 && texts[index]->ID() > contents->field.lastTextBefore;)
-    if (texts[index].get() != loadedText) MakeData(*texts[index], contents->field.lastTextBefore);
+    if (texts[index].get() != loadedText) DropForeignTexts(*texts[index], contents->field.lastTextBefore);
   TakeFieldFont(*first, *dest, contents->MergeAttr().CA());
   TakeLoadedLook(*dest, *first, *contents);
   if (TParagraph* last = loadedText->LastPar(); last != first) KeepOutOfLists(*last, *dest);
