@@ -155,14 +155,13 @@ void DissolveFields(TQXRTFDataBlock& value) {
         par->DeleteChars(pos, 1);
 }
 
-// Notes and boxes whose text has not come with the value would show that of another letter.
+// Boxes whose text has not come with the value would show that of another letter. Notes without a name have
+// none.
 void DropForeignTexts(TQXRTFDataBlock& value, int lastTextBefore) {
   const auto isForeign = [&](const TQXTextObj& object) {
-    const bool isNote = object.ObjType() == qxobjFootnote;
-    const TQXRTFDataBlock* text =
-        isNote ? value.DataCollection()->Find(qxIsFootnote, qxraOnAllPages, object.Name())
-               : QXTextObjGetDataBlock(&object);
-    return text ? text->ID() <= lastTextBefore : isNote;
+    if (object.ObjType() == qxobjFootnote) return object.Name().empty();
+    const TQXRTFDataBlock* text = QXTextObjGetDataBlock(&object);
+    return text && text->ID() <= lastTextBefore;
   };
   for (TParagraph* par = value._FirstPar(); par; par = par->Next()) {
     TakeNotedLook(*par);  // which is none of the template
