@@ -21,7 +21,7 @@ class SharedWork {
 
   // The same for who draws by himself, and asks before he does what takes unusually long for its record. The
   // records count until the end of the scope.
-  Restored<std::span<const uint8_t>> Draw(std::span<const uint8_t> emf) { return {drawn_, emf}; }
+  Restored<std::span<const uint8_t>> WhileDrawing(std::span<const uint8_t> emf) { return {drawn_, emf}; }
   bool Afford(double nanoseconds);
 
  private:

@@ -394,7 +394,7 @@ TEST(Player, RecordsMakeLongWorkCredibleByWhatTheyHold) {
   constexpr double kSecond = 1e9;
   EXPECT_TRUE(work.Afford(3 * kSecond));
   for (const auto& [records, isCredible] : {std::pair(&empty, false), {&full, true}}) {
-    const auto drawn = work.Draw(*records);
+    const auto drawn = work.WhileDrawing(*records);
     EXPECT_EQ(work.Afford(3 * kSecond), isCredible);
   }
   EXPECT_FALSE(work.Afford(3 * kSecond));

@@ -168,7 +168,7 @@ bool TQXGenericDevice::PlayEnhMetaFile(std::span<const uint8_t> metafile, Comman
       SaveDC();
       SaveDCLevel = FStack->Depth();
       StartFresh(units);
-      const auto drawn = FUnusualWork.Draw(metafile);
+      const auto drawn = FUnusualWork.WhileDrawing(metafile);
       MetafilePlay(*this, header->handles, trust).Play(metafile, header->records);
     }
   } catch (...) {
