@@ -24,7 +24,7 @@ TabStopFound NextDefaultStop(int after, int until, int width) {
 }  // namespace
 
 void TQXTextStyle::SetTabWords(std::vector<uint32_t> words) {
-  if (extras_ || !words.empty()) NeedExtras().tabs = std::move(words);
+  extras_.Set(&Extras::tabs, std::move(words));
 }
 
 TabStop TQXTextStyle::TabstopGet(int index) const {
@@ -46,9 +46,9 @@ bool TQXTextStyle::TabstopSet(int position, uint32_t flags) {
   RecordUndo();
   const int index = TabstopFind(position);
   if (index == kNoTabStop)
-    NeedExtras().tabs.push_back(word);
+    extras_.Need().tabs.push_back(word);
   else
-    NeedExtras().tabs[index] = word;
+    extras_.Need().tabs[index] = word;
   return index == kNoTabStop;
 }
 
@@ -65,7 +65,7 @@ bool TQXTextStyle::TabstopDelete(int position) {
   const int index = TabstopFind(position);
   if (index == kNoTabStop) return inTemplate;
   RecordUndo();
-  std::vector<uint32_t>& tabs = NeedExtras().tabs;
+  std::vector<uint32_t>& tabs = extras_.Need().tabs;
   tabs.erase(tabs.begin() + index);
   return true;
 }
@@ -87,7 +87,7 @@ void TQXTextStyle::TabstopClear() {
 
 int TQXTextStyle::TabStopSort() {
   if (template_) return template_->TabStopSort();
-  if (extras_) std::ranges::sort(extras_->tabs);  // the position is in the high bits
+  if (extras_) std::ranges::sort(extras_.Need().tabs);  // the position is in the high bits
   return TabstopCount();
 }
 

@@ -31,16 +31,6 @@ uint32_t BitsOf(WrtStyle styles) {
 
 TQXTextStyle::~TQXTextStyle() = default;
 
-const TQXTextStyle::Extras& TQXTextStyle::NoExtras() {
-  static const Extras none;
-  return none;
-}
-
-TQXTextStyle::Extras& TQXTextStyle::NeedExtras() {
-  if (!extras_) extras_ = std::make_unique<Extras>();
-  return *extras_;
-}
-
 std::unique_ptr<TQXTextStyle> TQXTextStyle::CreateStyleCopy() const {
   auto copy = std::make_unique<TQXTextStyle>(props_);
   copy->words_ = words_;
@@ -68,7 +58,7 @@ void TQXTextStyle::SetName(std::u16string_view name) {
   if (Has(qxstyDontChangeName)) throw Error("Name cannot be modified");
   if (Name() == name) return;
   RecordUndo();
-  NeedExtras().name = name;
+  extras_.Need().name = name;
 }
 
 std::u16string TQXTextStyle::NameFirstPart() const {
@@ -76,7 +66,7 @@ std::u16string TQXTextStyle::NameFirstPart() const {
 }
 
 void TQXTextStyle::SetBackgroundImage(TQXObject* image) {
-  if (image != BackgroundImage()) NeedExtras().backgroundImage = image;
+  extras_.Set(&Extras::backgroundImage, image);
 }
 
 void TQXTextStyle::AdoptBackgroundImage(std::unique_ptr<TQXObject> image) {

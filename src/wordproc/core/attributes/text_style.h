@@ -22,6 +22,7 @@
 
 #include "platform/images/bitmap.h"
 #include "platform/runtime/object.h"
+#include "platform/runtime/rare_part.h"
 #include "wordproc/core/attributes/apply_rec.h"
 #include "wordproc/core/attributes/border.h"
 #include "wordproc/core/attributes/char_attr.h"
@@ -89,7 +90,7 @@ class TQXTextStyle : public TObject {
   void SetSourceTemplate(TParagraph* paragraph);  // one that leads back to this object counts as none
   void AIgnoreTemplateProp() { Include(qxstyIgnoreTemplate); }
 
-  const std::u16string& Name() const { return ReadExtras().name; }
+  const std::u16string& Name() const { return extras_.Read().name; }
   void SetName(std::u16string_view name);  // throws with qxstyDontChangeName
   std::u16string NameFirstPart() const;    // up to the first "="
   std::u16string QXATName() const { return AGetDefStringProp(attr::PAR_NAME, {}); }
@@ -107,7 +108,7 @@ class TQXTextStyle : public TObject {
   void Include(TQXTextStyleProp flag) { styleProps_.Add(flag); }
   void Exclude(TQXTextStyleProp flag) { styleProps_.Remove(flag); }
 
-  TQXObject* BackgroundImage() const { return ReadExtras().backgroundImage; }
+  TQXObject* BackgroundImage() const { return extras_.Read().backgroundImage; }
   void SetBackgroundImage(TQXObject* image);  // one that has an owner
   // Hands the image to the document, or to the properties where there is no text block.
   void AdoptBackgroundImage(std::unique_ptr<TQXObject> image);
@@ -146,7 +147,7 @@ class TQXTextStyle : public TObject {
   int ACountAttr() const { return static_cast<int>(words_.size()); }
   const std::vector<uint32_t>& Words() const { return words_; }
   void SetWords(std::vector<uint32_t> words) { words_ = std::move(words); }
-  const std::vector<uint32_t>& TabWords() const { return ReadExtras().tabs; }
+  const std::vector<uint32_t>& TabWords() const { return extras_.Read().tabs; }
   void SetTabWords(std::vector<uint32_t> words);
 
   // ---- Reading with the base styles
@@ -363,9 +364,6 @@ class TQXTextStyle : public TObject {
     std::u16string name;
     TQXObject* backgroundImage = nullptr;
   };
-  const Extras& ReadExtras() const { return extras_ ? *extras_ : NoExtras(); }
-  static const Extras& NoExtras();
-  Extras& NeedExtras();
 
   std::vector<uint32_t> words_;
   TQXTextStyle* template_ = nullptr;
@@ -375,7 +373,7 @@ class TQXTextStyle : public TObject {
   TQXTextStyleStates state_;
   TQXTextStyleProps styleProps_{qxstyNeedAUpdate};
   TQXBackgroundImageMode backgroundImageMode_;
-  std::unique_ptr<Extras> extras_;
+  RarePart<Extras> extras_;
 };
 
 // For callers that may have no style.

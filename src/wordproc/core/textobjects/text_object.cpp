@@ -77,20 +77,6 @@ TQXTextObj::~TQXTextObj() {
   LeaveDocument();
 }
 
-const TQXTextObj::Rare& TQXTextObj::NothingRare() {
-  static const Rare nothing;
-  return nothing;
-}
-
-TQXTextObj::Rare& TQXTextObj::NeedRare() {
-  if (!rare_) rare_ = std::make_unique<Rare>();
-  return *rare_;
-}
-
-void TQXTextObj::SetRareText(std::u16string Rare::*member, std::u16string_view text) {
-  if (rare_ || !text.empty()) NeedRare().*member = text;
-}
-
 // ---- Place in a paragraph ----
 
 int TQXTextObj::Attach(std::unique_ptr<TQXTextObj> object, TParagraph* par) {
@@ -154,7 +140,7 @@ std::unique_ptr<TQXTextObj> TQXTextObj::NewOfSameClass() const {
 
 void TQXTextObj::CopyValues(const TQXTextObj& source) {
   if (rare_ || source.rare_) {
-    Rare& rare = NeedRare();
+    Rare& rare = rare_.Need();
     rare.styleName = source.StyleName();
     rare.objClass = source.ObjClass();
     rare.params = source.Params();
@@ -162,7 +148,7 @@ void TQXTextObj::CopyValues(const TQXTextObj& source) {
     rare.events.OnPaint = source.Events().OnPaint;
     rare.events.OnDestroy = source.Events().OnDestroy;
   }
-  SetRareText(&Rare::source, source.Source());
+  rare_.Set(&Rare::source, source.Source());
   objType_ = source.objType_;
   mode_ = source.mode_;
   mode_.Remove(qxobjReadSourceFromEmbeddedText);
@@ -244,7 +230,7 @@ std::u16string TQXTextObj::Source() const {
 }
 
 void TQXTextObj::SetSource(std::u16string_view source) {
-  SetRareText(&Rare::source, source);
+  rare_.Set(&Rare::source, source);
   Exclude(qxobjReadSourceFromEmbeddedText);
 }
 
