@@ -24,7 +24,7 @@ TMimePart TextPart(std::string_view subtype, std::string_view text) {
           .disposition = "inline",
           .description = u"Message text",
           .encoding = TransferEncoding::QuotedPrintable,
-          .data = std::string(text)};
+          .lent = text};
 }
 
 TMimePart Multipart(std::string_view subtype, std::list<TMimePart> parts) {
@@ -46,7 +46,7 @@ TMimePart PicturePart(const TQXTextReaderWriterEmbeddedData& element) {
           .location = element.location.empty() ? element.fileName : element.location,
           .contentID = element.cid,
           .encoding = TransferEncoding::Base64,
-          .data = std::string(element.data.Bytes())};
+          .lent = element.data.Bytes()};
 }
 
 }  // namespace
@@ -77,7 +77,8 @@ bool TQXMimeWriter::WriteText(TStream& out, TQXRTFDataBlock& block, QXWriteRange
   if (!TQXHTMLWriter::WriteText(html, block, range)) return false;
 
   TMimePart page = TextPart("html", html.Bytes());
-  TMimePart plain = OptNoPLAIN ? TMimePart{} : TextPart("plain", PlainText(block, range));
+  const std::string text = OptNoPLAIN ? std::string() : PlainText(block, range);
+  TMimePart plain = TextPart("plain", text);
   RTFDataCollection().FinalizeMIME(*this);
   std::list<TMimePart> pictures;
   for (const auto& element : EmbeddedElements())
@@ -99,9 +100,8 @@ bool TQXMimeWriter::WriteText(TStream& out, TQXRTFDataBlock& block, QXWriteRange
   if (!attachedFiles_.empty() && message.messagePart.secondary != "mixed")
     message.messagePart = Multipart("mixed", {std::move(message.messagePart)});
   message.messagePart.subParts.splice(message.messagePart.subParts.end(), attachedFiles_);
-  const std::string bytes = message.EncodeMessage();
   SetOutStream(out);
-  WriteBuffer(bytes);
+  message.EncodeMessage([this](std::string_view bytes) { WriteBuffer(bytes); });
   return CloseOutStream();
 }
 

@@ -4,6 +4,7 @@
 #include "formats/rtf/reading.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/document/text_block.h"
+#include "wordproc/core/paragraph/habits.h"
 #include "wordproc/core/tables/cell_text.h"
 
 namespace vexa::rtf {
@@ -198,7 +199,7 @@ void Reading::SetLineSpacing(int twips, bool multiple) {
 void Reading::AddTabStop(int position) {
   const TabStop tab = std::exchange(parWords_.tab, {});
   ChangeFormat([&](TQXTextStyle& format) {
-    if (format.TabstopCount() < kMaxTabStops) format.TabstopAdd(position, tab.kind, tab.fill, tab.colour);
+    if (format.TabstopCount() < kMostTabStops) format.TabstopAdd(position, tab.kind, tab.fill, tab.colour);
   });
 }
 

@@ -89,10 +89,10 @@ void AddHeader(std::string& out, const TMessHeader& header) {
   }
 }
 
-void AddPart(std::string& out, const TMimePart& part) {
+void WritePart(const ByteSink& write, const TMimePart& part) {
   // Neither encoding ever writes "=_".
   const std::string boundary = part.IsMultipart() ? "=_" + GuidToString(CreateGuid()).substr(1, 36) : "";
-  std::string type = part.primary + '/' + part.secondary;
+  std::string out, type = part.primary + '/' + part.secondary;
   if (!part.charset.empty()) type += "; charset=" + part.charset;
   if (part.IsMultipart()) type += ";\r\n boundary=\"" + boundary + '"';
   AddField(out, "Content-Type", type);
@@ -105,26 +105,31 @@ void AddPart(std::string& out, const TMimePart& part) {
   AddField(out, "Content-Description", EncodeHeaderText(part.description));
   if (!part.contentID.empty()) AddField(out, "Content-ID", '<' + PercentEscaped(part.contentID) + '>');
   AddField(out, "Content-Location", PercentEscaped(part.location));
-  out += "\r\n";
+  write(out += "\r\n");
 
   for (const TMimePart& sub : part.subParts) {
-    out += "--" + boundary + "\r\n";
-    AddPart(out, sub);
+    write("--" + boundary + "\r\n");
+    WritePart(write, sub);
   }
-  out += part.IsMultipart()                                   ? "--" + boundary + "--"
-         : part.encoding == TransferEncoding::Base64          ? EncodeBase64Lines(part.data)
-         : part.encoding == TransferEncoding::QuotedPrintable ? EncodeQuotedPrintable(part.data)
-                                                              : part.data;
-  out += "\r\n";
+  const std::string_view bytes = part.lent.empty() ? part.data : part.lent;
+  if (part.IsMultipart())
+    write("--" + boundary + "--");
+  else if (part.encoding == TransferEncoding::Base64)
+    EncodeBase64Lines(bytes, write);
+  else if (part.encoding == TransferEncoding::QuotedPrintable)
+    EncodeQuotedPrintable(bytes, write);
+  else
+    write(bytes);
+  write("\r\n");
 }
 
 }  // namespace
 
-std::string TMimeMess::EncodeMessage() const {
-  std::string out;
-  AddHeader(out, header);
-  AddPart(out, messagePart);
-  return out;
+void TMimeMess::EncodeMessage(const ByteSink& write) const {
+  std::string lines;
+  AddHeader(lines, header);
+  write(lines);
+  WritePart(write, messagePart);
 }
 
 }  // namespace vexa

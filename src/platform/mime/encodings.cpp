@@ -14,31 +14,31 @@ constexpr size_t kLongestBodyLine = 76;
 
 }  // namespace
 
-std::string EncodeQuotedPrintable(std::string_view bytes) {
-  std::string text;
-  size_t lineStart = 0;
+void EncodeQuotedPrintable(std::string_view bytes, const ByteSink& write) {
+  std::string line;
+  const auto endLine = [&](std::string_view sign) {
+    write(line.append(sign));
+    line.clear();
+  };
   for (size_t i = 0; i < bytes.size(); ++i) {
     if (bytes.substr(i).starts_with("\r\n")) {
-      lineStart = text.append("\r\n").size();
+      endLine("\r\n");
       ++i;
       continue;
     }
     const auto byte = static_cast<uint8_t>(bytes[i]);
     const bool endsLine = i + 1 == bytes.size() || bytes[i + 1] == '\r';
     const bool plain = (byte > ' ' && byte <= '~' && byte != '=') || (byte == ' ' && !endsLine);
-    if (text.size() - lineStart + (plain ? 1 : 3) >= kLongestBodyLine)
-      lineStart = text.append("=\r\n").size();
-    plain ? text += bytes[i] : text += '=' + IntToHex(byte, 2);
+    if (line.size() + (plain ? 1 : 3) >= kLongestBodyLine) endLine("=\r\n");
+    plain ? line += bytes[i] : line += '=' + IntToHex(byte, 2);
   }
-  return text;
+  write(line);
 }
 
-std::string EncodeBase64Lines(std::string_view bytes) {
+void EncodeBase64Lines(std::string_view bytes, const ByteSink& write) {
   constexpr size_t kBytesOfLine = kLongestBodyLine / 4 * 3;
-  std::string text;
   for (size_t at = 0; at < bytes.size(); at += kBytesOfLine)
-    text.append(at > 0 ? "\r\n" : "").append(EncodeBase64(bytes.substr(at, kBytesOfLine)));
-  return text;
+    write((at > 0 ? "\r\n" : "") + EncodeBase64(bytes.substr(at, kBytesOfLine)));
 }
 
 std::string DecodeQuotedPrintable(std::string_view text) {

@@ -1,14 +1,18 @@
 // How a message carries bytes and text that are not short lines of ASCII.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 
 namespace vexa {
 
-// Both write lines of at most 76 characters that end with CR LF, but for the last.
-std::string EncodeQuotedPrintable(std::string_view bytes);
-std::string EncodeBase64Lines(std::string_view bytes);
+using ByteSink = std::function<void(std::string_view)>;
+
+// Both write lines of at most 76 characters that end with CR LF, but for the last, and hand them out one by
+// one.
+void EncodeQuotedPrintable(std::string_view bytes, const ByteSink& write);
+void EncodeBase64Lines(std::string_view bytes, const ByteSink& write);
 std::string DecodeQuotedPrintable(std::string_view text);  // a "=" that starts nothing stays
 
 // For a header: ASCII as it is, all else as "=?UTF-8?B?...?=" on as many lines as it takes.

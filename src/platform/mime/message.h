@@ -13,6 +13,7 @@
 // that holds one more. Of related parts the one that the others belong to comes first.
 #pragma once
 
+#include <functional>
 #include <list>
 #include <string>
 #include <string_view>
@@ -37,7 +38,8 @@ struct TMimePart {
   std::u16string description = {}, fileName = {}, location = {};
   std::u16string contentID = {};  // without angle brackets
   TransferEncoding encoding = TransferEncoding::None;
-  std::string data = {};  // decoded
+  std::string data = {};       // decoded
+  std::string_view lent = {};  // in place of data, for writing what the caller keeps
   std::list<TMimePart> subParts = {};
 };
 
@@ -52,8 +54,9 @@ struct TMessHeader {
 };
 
 struct TMimeMess {
-  // Throws an Error for a line break in a value of the header, which would start a line of its own.
-  std::string EncodeMessage() const;
+  // Hands out the bytes in pieces. Throws an Error, before the first, for a line break in a value of the
+  // header, which would start a line of its own.
+  void EncodeMessage(const std::function<void(std::string_view)>& write) const;
   void DecodeMessage(std::string_view bytes);  // fills the parts, and of the header the mailer alone
 
   TMessHeader header;

@@ -143,6 +143,14 @@ TEST(RtfText, InOurOlderFilesTheFlagsOfAParagraphAreItsOwn) {
   EXPECT_EQ(Par(*document, 1).AGet(attr::ParFlags), 32);
 }
 
+TEST(RtfText, AParagraphTakesAsManyTabStopsAsInWordProcessors) {
+  std::string stops;
+  for (int i = 1; i <= 100; ++i) stops += "\\tx" + std::to_string(i * 100);
+  auto document = LoadRtf(stops + R"( a\par b)");
+  EXPECT_EQ(Par(*document, 1).TabstopCount(), 64);
+  EXPECT_EQ(Par(*document, 1).TabstopGet(63), TabStop{6400});
+}
+
 TEST(RtfText, AGroupGivesTheParagraphBackButLeavesWhatIsItsOwn) {
   auto document = LoadRtf(R"(\qr\tqc\tldot\tx1440\tx2880\qxparid7{\*\qxcellname n}{\pard\qc a}b{\par}c)");
   EXPECT_EQ(Par(*document).Align(), 2);

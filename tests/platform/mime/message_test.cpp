@@ -8,9 +8,21 @@
 namespace vexa {
 namespace {
 
+// What is handed out piece by piece.
+template <typename Encode>
+std::string Gathered(const Encode& encode) {
+  std::string all;
+  encode([&](std::string_view piece) { all += piece; });
+  return all;
+}
+
+std::string QuotedPrintable(std::string_view bytes) {
+  return Gathered([=](const ByteSink& write) { EncodeQuotedPrintable(bytes, write); });
+}
+
 TEST(Mime, QuotedPrintable) {
-  EXPECT_EQ(EncodeQuotedPrintable("a=\xC3\xA4 \r\nb\n"), "a=3D=C3=A4=20\r\nb=0A");
-  EXPECT_EQ(EncodeQuotedPrintable(std::string(80, 'x')), std::string(75, 'x') + "=\r\nxxxxx");
+  EXPECT_EQ(QuotedPrintable("a=\xC3\xA4 \r\nb\n"), "a=3D=C3=A4=20\r\nb=0A");
+  EXPECT_EQ(QuotedPrintable(std::string(80, 'x')), std::string(75, 'x') + "=\r\nxxxxx");
   EXPECT_EQ(DecodeQuotedPrintable("a=3d=\r\nb= \nc=xy="), "a=bc=xy");
 }
 
@@ -50,11 +62,11 @@ TEST(Mime, HeadersAreEncodedAndCannotBeForged) {
   TMimeMess message;
   message.header.to = {u"Jörg <j@b.org>", u"c@d.org"};
   message.messagePart.location = u"a\r\nBcc: x";
-  const std::string bytes = message.EncodeMessage();
+  const std::string bytes = Gathered([&](const ByteSink& write) { message.EncodeMessage(write); });
   EXPECT_NE(bytes.find("To: =?UTF-8?B?SsO2cmc=?= <j@b.org>,\r\n c@d.org\r\n"), bytes.npos);
   EXPECT_EQ(bytes.find("\nBcc"), bytes.npos);
   message.header.subject = u"a\nBcc: x";
-  EXPECT_THROW(message.EncodeMessage(), Error);
+  EXPECT_THROW(message.EncodeMessage([](std::string_view) {}), Error);
 }
 
 }  // namespace

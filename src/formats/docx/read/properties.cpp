@@ -8,6 +8,7 @@
 #include "wordproc/core/attributes/values.h"
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/interfaces/attr_interface.h"
+#include "wordproc/core/paragraph/habits.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
 
@@ -104,8 +105,12 @@ void ApplyTabChanges(TQXTextStyle& target, const std::vector<TabChange>& changes
   if (changes.empty()) return;
   const TQXTextStyle* giver = TabStopsOf(target);
   if (giver && giver != &target) target.TabstopAssign(giver);
-  for (const auto& [stop, clear] : changes)
-    clear ? target.TabstopDelete(stop.position) : target.TabstopAdd(stop.position, stop.kind, stop.fill);
+  for (const auto& [stop, clear] : changes) {
+    if (clear)
+      target.TabstopDelete(stop.position);
+    else if (target.TabstopCount() < kMostTabStops)
+      target.TabstopAdd(stop.position, stop.kind, stop.fill);
+  }
   target.SetTabWords(std::vector(target.TabWords()));  // without the room that it grew by
 }
 

@@ -32,6 +32,10 @@ struct Habits {
   bool statesLookOfLinks = false;
 };
 
+// Word processors take no more for a paragraph. Neither do the readers: each paragraph is saved with all that
+// it has.
+constexpr int kMostTabStops = 64;
+
 // Whether an object is a bookmark or one half of a pair, such as the mark of a field.
 bool TakesNoRoom(const TQXTextObj* object);
 
