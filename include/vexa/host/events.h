@@ -122,6 +122,7 @@ class EventHandler : public IQXDLLIntEvents {
   // ---- Loading and saving ----
 
   // A linked style sheet or image is wanted: write it into the stream or load it into the image, and set ok.
+  // So is a text or image for a field with \loadtext or \loadimage that a merged value has brought.
   // A text that is saved in another folder asks again for the files that it links, before it names their
   // place. One OnLoadExtImage runs at a time in the whole process, so it must not wait for another thread's.
   virtual void OnLoadExtString(int32_t /*editor*/, std::u16string_view /*path*/, std::u16string_view /*url*/,

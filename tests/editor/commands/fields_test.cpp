@@ -11,6 +11,7 @@
 #include "support/painting.h"
 #include "support/pdf_readers.h"
 #include "wordproc/core/document/check.h"
+#include "wordproc/objects/pictures.h"
 
 namespace vexa {
 namespace {
@@ -152,6 +153,35 @@ TEST(MailMerge, LoadsOnlyFilesThatTheHostNames) {
     };
     editor->MergeText();
     EXPECT_EQ(editor->FindParWithText(u"contents") != nullptr, hostAnswers);
+  }
+}
+
+// A text module may have fields of its own, which the next merge fills.
+TEST(MailMerge, FilesOfFieldsThatAValueBringsAreLinks) {
+  const test::TestFolder folder;
+  const struct {
+    std::string kind, bytes, shown;
+  } cases[] = {{"text", "contents", "<a><b>contents</b></a>"},
+               {"image", test::PictureFile(u"PNG"), "<a><b></></b></a>"}};
+  for (const auto& [kind, bytes, shown] : cases) {
+    const std::string file = folder.Path(kind + ".png");
+    test::WriteFile(file, bytes);
+    const std::string field = R"({\field{\*\fldinst QUORILEOBJ Type:1;Mode:3;Name:"b";Extra:[[\\load)" +
+                              kind + R"(]];}\qxfopen1}old{\field{\*\fldinst QUORILEOBJ Type:1;}\qxfclose1})";
+    for (const bool refused : {false, true}) {
+      const auto editor = LetterWith("[a]");
+      editor->RTFData()->OnRequestHTTPString = [&](auto&, auto*, auto, auto, auto&, bool& ok) {
+        ok = refused;
+      };
+      editor->RTFData()->OnRequestHTTPImage = [&](auto&, auto*, auto, auto, auto*, bool& ok) {
+        ok = refused;
+      };
+      editor->OnMailMergeGetText = [&](auto name, FieldContents& contents) {
+        contents.SetStringValue(name == u"a" ? RtfFile(field) : file);
+      };
+      for (const auto* name : {u"a", u"b"}) editor->MergeText(name);
+      EXPECT_EQ(BodyOf(*editor) == shown, !refused) << BodyOf(*editor);
+    }
   }
 }
 

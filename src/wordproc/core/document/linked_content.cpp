@@ -141,6 +141,15 @@ bool AskForLinkedImage(TQXRTFDataCollectionBase& document, TQXCustomTextReader* 
   return answered;
 }
 
+bool AskForLinkedText(TQXRTFDataCollectionBase& document, TQXCustomTextReader* reader,
+                      std::u16string_view loadPath, std::u16string_view address, std::string& text) {
+  bool answered = false;
+  for (const auto* ask :
+       {&document.EditorEvents().OnRequestHTTPString, &std::as_const(document).OnRequestHTTPString})
+    if (*ask && !answered) (*ask)(document, reader, loadPath, address, text, answered);
+  return answered;
+}
+
 // ---- For readers ----
 
 std::u16string TQXRTFDataCollectionBase::HTTPPrepareURL(std::u16string_view url,
@@ -157,10 +166,7 @@ std::string TQXRTFDataCollectionBase::RequestHTTPString(TQXCustomTextReader* rea
   if (const auto* part = reader && reader->opt.useImageElements ? reader->FindEmbeddedElement(url) : nullptr)
     return std::string(part->data.Bytes());
   std::string text;
-  bool ok = false;
-  for (const auto* ask : {&EditorEvents().OnRequestHTTPString, &std::as_const(OnRequestHTTPString)})
-    if (*ask && !ok) (*ask)(*this, reader, loadPath, url, text, ok);
-  if (ok) return text;
+  if (AskForLinkedText(*this, reader, loadPath, url, text)) return text;
   if (IsOnTheWeb(url, loadPath))
     if (std::optional<std::string> bytes = Download(HTTPPrepareURL(url, loadPath))) return std::move(*bytes);
   const auto path = LinkedFile(reader && !reader->opt.cssPath.empty() ? reader->opt.cssPath : url, loadPath);

@@ -155,9 +155,9 @@ void DissolveFields(TQXRTFDataBlock& value) {
         par->DeleteChars(pos, 1);
 }
 
-// Boxes whose text has not come with the value would show that of another letter. Notes without a name have
-// none.
-void DropForeignTexts(TQXRTFDataBlock& value, int lastTextBefore) {
+// A value brings the template no look, and files that its fields name are links. Its boxes whose text has not
+// come with it would show that of another letter; notes without a name have none.
+void ConfineToItself(TQXRTFDataBlock& value, int lastTextBefore) {
   const auto isForeign = [&](const TQXTextObj& object) {
     if (object.ObjType() == qxobjFootnote) return object.Name().empty();
     const TQXRTFDataBlock* text = QXTextObjGetDataBlock(&object);
@@ -165,9 +165,12 @@ void DropForeignTexts(TQXRTFDataBlock& value, int lastTextBefore) {
   };
   for (TParagraph* par = value._FirstPar(); par; par = par->Next()) {
     TakeNotedLook(*par);  // which is none of the template
-    for (int pos = par->HasObjects() ? par->CharCount() - 1 : -1; pos >= 0; --pos)
-      if (const TQXTextObj* object = par->GetObjectRef(pos); object && isForeign(*object))
-        par->DeleteChars(pos, 1);
+    for (int pos = par->HasObjects() ? par->CharCount() - 1 : -1; pos >= 0; --pos) {
+      TQXTextObj* object = par->GetObjectRef(pos);
+      TStringList* switches = IsStartTag(object) ? object->Extra() : nullptr;
+      if (switches && switches->IndexOf(kFromValue) < 0) switches->Add(kFromValue);
+      if (object && isForeign(*object)) par->DeleteChars(pos, 1);
+    }
   }
 }
 
@@ -201,9 +204,9 @@ void TQXRTFDataBlockEd::DoMergeAfterLoadText(TQXRTFDataCollectionBase& document,
   DropLoneHalves(*loadedText);
   const auto& texts = document.Blocks();
   if (!FitsInto(*loadedText, *dest)) DissolveFields(*loadedText);
-  DropForeignTexts(*loadedText, contents->field.lastTextBefore);
+  ConfineToItself(*loadedText, contents->field.lastTextBefore);
   for (size_t index = texts.size(); index-- > 0 && texts[index]->ID() > contents->field.lastTextBefore;)
-    if (texts[index].get() != loadedText) DropForeignTexts(*texts[index], contents->field.lastTextBefore);
+    if (texts[index].get() != loadedText) ConfineToItself(*texts[index], contents->field.lastTextBefore);
   TakeFieldFont(*first, *dest, contents->MergeAttr().CA());
   TakeLoadedLook(*dest, *first, *contents);
   if (TParagraph* last = loadedText->LastPar(); last != first) KeepOutOfLists(*last, *dest);

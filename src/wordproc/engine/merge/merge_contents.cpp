@@ -11,6 +11,7 @@
 #include "wordproc/core/basics/characters.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/linked_content.h"
 #include "wordproc/core/textobjects/object.h"
 #include "wordproc/engine/merge/field_text.h"
 
@@ -142,6 +143,14 @@ void TQXMMInsertTextContents::LoadTextFromFile(std::u16string_view fileName) {
   LoadTextFromStream(file);
 }
 
+void TQXMMInsertTextContents::LoadLinkedText(std::u16string_view fileName) {
+  std::string answer;
+  if (!AskForLinkedText(document_, nullptr, {}, fileName, answer)) return LoadTextFromFile(fileName);
+  if (answer.empty()) return;
+  TMemoryStream text(answer);
+  LoadTextFromStream(text);
+}
+
 // ---- Objects
 
 void TQXMMInsertTextContents::SetObj(std::unique_ptr<TQXObject> object) {
@@ -246,6 +255,17 @@ bool TQXMMInsertTextContents::LoadImage(const std::function<bool(TQXTextObj&)>& 
 bool TQXMMInsertTextContents::LoadImageFromFile(std::u16string_view fileName, int w, int h) {
   return LoadImage([&](TQXTextObj& object) { return object.LoadObjFromFile(fileName, &document_); }, w, h,
                    true);
+}
+
+bool TQXMMInsertTextContents::LoadLinkedImage(std::u16string_view fileName) {
+  TQXTextObj answer(qxobjImage);
+  answer.SetDataCollection(&document_);
+  if (!AskForLinkedImage(document_, nullptr, {}, fileName, &answer)) return LoadImageFromFile(fileName);
+  const auto take = [&](TQXTextObj& object) {
+    if (answer.ObjRef()) object.SetObjRef(answer.ObjRef());
+    return answer.ObjRef() != nullptr;
+  };
+  return LoadImage(take, 0, 0, true);
 }
 
 bool TQXMMInsertTextContents::LoadImageFromStream(TStream& imageData, std::u16string_view fileExt, int w,

@@ -139,6 +139,8 @@ class TQXMMInsertTextContents : public TObject {
   // Sizes are in twips. A negative side is that of the picture for a file, and counts without its sign for a
   // stream; where an image stands in the field already, it keeps that one's length.
   bool LoadImageFromFile(std::u16string_view fileName, int w = 0, int h = 0);
+  // Asks the host first, as for every linked picture.
+  bool LoadLinkedImage(std::u16string_view fileName);
   bool LoadImageFromStream(TStream& imageData, std::u16string_view fileExt, int w = 0, int h = 0);
   // Twips. A side that is not above 0 follows from the picture's proportions; without any, the picture fits
   // into the frame of the one that the template has there, and has its own size where that has none.
@@ -147,6 +149,7 @@ class TQXMMInsertTextContents : public TObject {
 
   void LoadTextFromStream(TStream& source);
   void LoadTextFromFile(std::u16string_view fileName);
+  void LoadLinkedText(std::u16string_view fileName);  // asks, too; a refusal changes nothing
   TMemoryStream* Stream() const { return stream_.get(); }
 
   // These act at once, on the check box in the field or at the cursor.

@@ -5,6 +5,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/textobjects/text_object.h"
 #include "wordproc/engine/merge/field_text.h"
+#include "wordproc/engine/merge/field_value.h"
 #include "wordproc/engine/merge/text_merge.h"
 
 namespace vexa {
@@ -67,9 +68,10 @@ class SwitchPass {
     if (afterValue_) return true;
     const std::u16string path = contents_.StringValue();
     const bool isFile = IsRegularFile(path);
+    const bool isLink = contents_.field.startInspObject->Extra()->IndexOf(kFromValue) >= 0;
     if (isFile && !image)
-      contents_.LoadTextFromFile(path);
-    else if (!isFile || !contents_.LoadImageFromFile(path))
+      isLink ? contents_.LoadLinkedText(path) : contents_.LoadTextFromFile(path);
+    else if (!isFile || !(isLink ? contents_.LoadLinkedImage(path) : contents_.LoadImageFromFile(path)))
       contents_.SetEmpty();  // not the name of the file
     return true;
   }

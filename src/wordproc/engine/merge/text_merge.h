@@ -9,7 +9,8 @@
 //   \b"text"  \f"text"         a text before and behind a value
 //   \r"text"  -"text"          a text in place of any value, and of an empty one
 //   \remove \setattr \keepattr \autosetattr     options of the insertion
-//   \loadimage \loadtext       the value is the name of a file
+//   \loadimage \loadtext       the value is the name of a file; the host is asked first where a value of an
+//                              earlier merge has brought the field
 #pragma once
 
 #include <functional>
