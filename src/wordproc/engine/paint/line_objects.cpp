@@ -109,6 +109,7 @@ void LinePainter::PaintObject(Run& run) {
       field.bottom = field.top + measures.height;
     }
     if (state_.ForPdf() && QXFormFieldPaintHook && QXFormFieldPaintHook(canvas_, textObj, field)) {
+      state_.CountFormField(textObj.Source().size() + textObj.Params().size());
       state_.paintedInText.insert(&textObj);
       return;
     }

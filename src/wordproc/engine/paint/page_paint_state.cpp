@@ -111,6 +111,11 @@ void TQXPagePaintState::CountLinks(int64_t count) {
   CountRepeated(kLink * count);
 }
 
+void TQXPagePaintState::CountFormField(size_t letters) {
+  constexpr int kLetter = 10;  // it is in the PDF several times, and stays in memory until that ends
+  CountRepeated(kLetter * static_cast<int64_t>(letters));
+}
+
 bool TQXPagePaintState::TakesPixels(TQXSize size) {
   constexpr int64_t kMost = 1 << 25, kPicture = 20'000;  // what the smallest costs
   const int64_t pixels = kPicture + int64_t{size.cx} * size.cy;

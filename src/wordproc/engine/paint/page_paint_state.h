@@ -59,6 +59,7 @@ struct TQXPagePaintState {
   // when it is more than any letterhead needs.
   void CountRepeated(int64_t characters);
   void CountLinks(int64_t count);
+  void CountFormField(size_t letters);
 
   // A few bytes can ask for a watermark as large as the page, or for thousands of texts that are drawn as
   // pictures. What all those of a PDF may take is bounded, in time and in memory; the others enter it as they

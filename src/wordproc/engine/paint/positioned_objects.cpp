@@ -13,6 +13,7 @@
 #include "wordproc/core/io/missing_picture.h"
 #include "wordproc/engine/paint/page_paint_state.h"
 #include "wordproc/engine/paint/repeated_drawing.h"
+#include "wordproc/objects/form_field.h"
 #include "wordproc/objects/image.h"
 #include "wordproc/objects/metafile_pixels.h"
 
@@ -181,6 +182,8 @@ void PaintContents(TQXPagePaintState& state, TQXVirtPageImage& image, const Plac
   RepeatedDrawing drawing(state);
   const bool isRepeated = mayRepeat && drawing.AddMetafile(object, placed.rect);
   isRepeated ? drawing.Paint(paint) : paint();
+  if (auto* field = dynamic_cast<TQXOEditControl*>(object.ObjRef()))
+    state.CountFormField(field->ObjName().size() + field->Text().Text().size() + field->Hint().size());
   state.dc.SetTextAlign(kAlignBaseline);
 }
 
