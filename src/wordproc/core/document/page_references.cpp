@@ -30,10 +30,15 @@ void PageReferences::BuildIndex() {
   holders_.clear();
   alive_.clear();
   ForEachHolder([&](Holder holder) {
-    const auto note = [&](const void* target) {
+    const auto note = [&](const void* target, int line = -1) {
       if (!target) return;
       std::vector<Holder>& holders = holders_[target];
-      if (holders.empty() || holders.back() != holder) holders.push_back(holder);
+      if (holders.empty() || holders.back().page != holder.page || holders.back().block != holder.block)
+        holders.push_back({.page = holder.page, .block = holder.block, .endLine = 0});
+      if (line < 0) return;
+      Holder& known = holders.back();
+      if (known.endLine == 0) known.firstLine = line;
+      known.endLine = line + 1;
     };
     if (holder.block) {
       alive_.insert(holder.block);
@@ -44,7 +49,7 @@ void PageReferences::BuildIndex() {
     alive_.insert(&page);
     note(page.info.startPar);
     note(page.info.lastTextPar);
-    for (const auto& line : page.Lines()) note(line.par);
+    for (int i = 0; i < page.LineCount(); ++i) note(page.Lines()[i].par, i);
     for (const auto& marker : page.DynamicObjects) note(marker->par);
     for (const auto& link : page.HoverRects()) note(link->dest);
     for (int i = 0; i < page.ImageRefCount(); ++i) note(page.ImageRef(i)->textobj);
@@ -74,7 +79,7 @@ void PageReferences::ForHoldersOf(const void* target, Visit visit) {
 
 void PageReferences::Forget(const TParagraph* par) {
   ForHoldersOf(par, [&](Holder holder) {
-    if (holder.page) holder.page->Forget(par);
+    if (holder.page) holder.page->Forget(par, holder.firstLine, holder.endLine);
   });
 }
 

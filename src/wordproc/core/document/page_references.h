@@ -4,6 +4,7 @@
 // built once, so that deleting a long stretch of laid-out text takes time in step with its size.
 #pragma once
 
+#include <limits>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -33,7 +34,8 @@ class PageReferences {
   struct Holder {
     TQXVirtPage* page = nullptr;
     TQXRTFDataBlock* block = nullptr;
-    bool operator==(const Holder&) const = default;
+    // Of the page, where lines may be the paragraph's. A page may have 100,000.
+    int firstLine = 0, endLine = std::numeric_limits<int>::max();
   };
   template <class Visit>
   void ForEachHolder(Visit visit) const;

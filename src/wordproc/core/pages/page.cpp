@@ -115,9 +115,9 @@ bool TQXVirtPage::IsLastPage() const {
   return !owner_ || owner_->GetAPage(info.rtfPageNr) != this || !owner_->GetAPage(info.rtfPageNr + 1);
 }
 
-void TQXVirtPage::Forget(const TParagraph* par) {
-  for (Line& line : lines_)
-    if (line.par == par) line.par = nullptr;
+void TQXVirtPage::Forget(const TParagraph* par, int firstLine, int endLine) {
+  for (int i = firstLine; i < std::min(endLine, LineCount()); ++i)
+    if (lines_[i].par == par) lines_[i].par = nullptr;
   if (info.startPar == par) info.startPar = nullptr;
   if (info.lastTextPar == par) info.lastTextPar = nullptr;
   std::erase_if(DynamicObjects, [&](const auto& marker) { return marker->par == par; });

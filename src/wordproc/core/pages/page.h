@@ -178,8 +178,8 @@ class TQXVirtPage {
   int PageNr() const;
   bool IsLastPage() const;
 
-  // Nothing on the page points at them afterwards.
-  void Forget(const TParagraph* par);
+  // Nothing on the page points at them afterwards. The paragraph has no lines but between these.
+  void Forget(const TParagraph* par, int firstLine, int endLine);
   void Forget(const TQXTextObj* object);
   void Forget(const TQXRTFDataBlock* block);
 

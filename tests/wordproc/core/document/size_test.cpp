@@ -37,11 +37,12 @@ TEST_F(Size, ALongTableIsInsertedAndUndone) {
 }
 
 TEST_F(Size, LaidOutParagraphsAreDeletedOneByOne) {
-  ExpectTimeInStep(40000, [&](int count) {
-    TQXRTFDataBlock& body = *document.Body();
-    for (int i = 0; i < count; ++i) body.GetPages(i / 50)->AddLine({.par = body.AppendNewPar()}, 0);
-    while (body._FirstPar()) body._FirstPar()->DeleteParagraph();
-  });
+  for (const int onAPage : {50, 40000})  // as the cells of a row
+    ExpectTimeInStep(40000, [&](int count) {
+      TQXRTFDataBlock& body = *document.Body();
+      for (int i = 0; i < count; ++i) body.GetPages(i / onAPage)->AddLine({.par = body.AppendNewPar()}, 0);
+      while (body._FirstPar()) body._FirstPar()->DeleteParagraph();
+    });
 }
 
 TEST_F(Size, EachOfManySectionsFindsItsHeaderAndCountsItsPages) {
