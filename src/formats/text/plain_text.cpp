@@ -97,6 +97,14 @@ bool IsLeftOutOfFiles(const TParagraph* par, const TQXCustomTextWriter& writer) 
   return !writer.save.name.empty() && par && IsOutOfSight(*par);
 }
 
+// Of a text that was read as UTF-8. Letters of a code page look like that by rare chance only.
+bool IsMostlyWhole(std::u16string_view text) {
+  constexpr int kWholeForADamagedOne = 4;
+  const auto damaged = std::ranges::count(text, u'\uFFFD');
+  const auto letters = std::ranges::count_if(text, [](char16_t c) { return c >= 0x80; });
+  return damaged * kWholeForADamagedOne <= letters - damaged;
+}
+
 // In the same line. A selected column has a line for each of its cells.
 bool AnotherFollows(const TParagraph& cell, bool onlySelectedCells) {
   const TParagraph* next = cell.NextPar();
@@ -113,8 +121,8 @@ void TQXTextReader::SetOptions(std::u16string_view format) {
 std::u16string TQXTextReader::ReadText() {
   if (opt.utf8 || opt.codePage == kUtf8CodePage) return FromUtf8(Rest());
   if (mayGuess_ && !opt.hasCodePage) {
-    if (IsValidUtf8(Rest())) return FromUtf8(Rest());
     if (Rest().starts_with("\xFE\xFF")) return ReadUnits(*this, true).substr(1);
+    if (std::u16string text = FromUtf8(Rest()); IsValidUtf8(Rest()) || IsMostlyWhole(text)) return text;
   }
   return QXMultiByteToString(opt.codePage, Rest());
 }

@@ -9,7 +9,7 @@ namespace vexa {
 
 // In UTF-8 with its mark or with "-utf8", else in the code page of "-codepage". CR, LF and CR LF end a
 // paragraph, a form feed begins a page. Unless the format is named "ANSI", it also knows UTF-8 that has no
-// mark, and UTF-16 by the mark that puts the high byte first.
+// mark, with a few damaged letters too, and UTF-16 by the mark that puts the high byte first.
 class TQXTextReader : public TQXCustomTextReader {
  public:
   using TQXCustomTextReader::TQXCustomTextReader;

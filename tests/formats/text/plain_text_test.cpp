@@ -22,6 +22,8 @@ TEST(PlainText, LinesBecomeParagraphs) {
       {"\xC3\xA4", u"ANSI", "Ã¤"},
       {"\xC3\xA4", u"AUTO", "ä"},
       {"\xE4", u"AUTO", "ä"},
+      {"\xC3\xA4\xC3\xB6\xC3\xBC\xC3\x9F\xC3.", u"AUTO", "äöüß\uFFFD."},
+      {"\xC3\xA4\xF6\xFC", u"AUTO", "Ã¤öü"},
       {"\xFE\xFF\x03\xA9", u"AUTO", "Ω"},
       {"\xFE\xFF\x4E\0\0 \x03\xA9"sv, u"AUTO", "一 Ω"},
       {"\xEF\xBB\xBF{\\rtf1 no plain text}", u"AUTO", "no plain text"},
