@@ -38,6 +38,7 @@ namespace {
 constexpr int kAnyLevel = 7;           // of assignments: no operator ends the expression
 constexpr size_t kLongestText = 4096;  // of a name or a string; the rest is read over
 constexpr int kMostMacros = 10000;     // macros that name others may multiply
+constexpr int kMostLists = 250'000;    // statements, calls and brackets: each takes some 1,000 bytes
 
 struct Operator {
   std::u16string_view spelling;
@@ -122,6 +123,7 @@ std::unique_ptr<TQXEvalFunction> EvalParser::ParseStatements(std::u16string_view
   auto list = std::make_unique<TQXEvalFunction>(&engine_, program_, name);
   list->position_ = Position();
   if (!program_) program_ = list.get();
+  if (++lists_ > kMostLists) Fail(kEvalSyntax, Position());
   Level level(*this);
   auto failAtEnd = [&] {
     if (AtEnd() && inBrackets) Fail(kEvalMissingBracket, Position() - 1);

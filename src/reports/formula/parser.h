@@ -71,6 +71,7 @@ class EvalParser {
   TQXEvalFunction* program_ = nullptr;
   int depth_ = 0;
   int macrosUsed_ = 0;
+  int lists_ = 0;
 };
 
 }  // namespace vexa
