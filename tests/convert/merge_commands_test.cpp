@@ -178,6 +178,20 @@ TEST_F(MergingHost, ACheckBoxStandsBesideItsWords) {
   }
 }
 
+TEST_F(MergingHost, CheckBoxesOfAllLettersAreTickedByThemselves) {
+  const auto box = [](const std::string& name) {
+    return R"({\field{\*\fldinst FORMCHECKBOX{\*\formfield{\fftype1{\*\ffname )" + name + "}}}}{\\fldrslt}}";
+  };
+  Load(R"({\header )" + box("head") + R"(\par})" + box("Yes") + R"(\page )" + box("No") + box("Yes"));
+  VEXA_BeginDoc(environment, FromUtf8(folder.Path("a.pdf")).data(), VEXA_TO_FILE);
+  for (int letter = 0; letter < 2; ++letter) EXPECT_EQ(Command(VEXA_CMD_PRINT), 2);
+  VEXA_EndDoc(environment);
+  EXPECT_EQ(
+      Ask(ReadFile(folder.Path("a.pdf")),
+          "qpdf --json --json-key=acroform $F | grep -o '\"fullname.*' | cut -d'\"' -f4 | tr '\\n' ' '"),
+      "head Yes head No Yes_2 head Yes_3 head No_2 Yes_4 ");
+}
+
 TEST_F(MergingHost, AFieldChangesBetweenLinksPicturesAndTables) {
   Load("a <f> b");
   Command(VEXA_CMD_TOKENS_TO_FIELDS);

@@ -19,6 +19,7 @@ struct TQXFieldSettings {
   std::u16string fFieldFontEx;           // an installed font instead; it outlives the document
   bool fFieldMulti = false;
   int32_t fInitialFfValue = 0;  // flags of the next field
+  bool ownName = false;         // the next check box does not share its name with others
   bool border = false;
   bool multiLineLook = false;
   int32_t fFieldCharSet = 0;

@@ -218,15 +218,27 @@ bool TQXPDFDeviceEX::JoinTextField(TQXPDFLink& widget, const std::u16string& nam
   return true;
 }
 
+std::u16string TVEXAAcroForm::OwnNameOfCheckBox(const std::u16string& name) {
+  const auto known = FCheckBoxes.find(name);
+  if (known == FCheckBoxes.end()) return name;
+  std::u16string own;
+  do own = name + u'_' + IntToStr16(++known->second);
+  while (FCheckBoxes.contains(own));
+  return own;
+}
+
 // "name=1" or "1", also with a hint.
 void TQXPDFDeviceEX::AddCheckBox(const TQXRect& R, std::u16string_view text) {
   if (!HasPageForField()) return;
   auto [field, hint] = SplitAt(text, kHintMark);
   auto [name, value, named] = SplitNameValue(field);
   if (!named) std::swap(name, value);
-  const std::u16string fieldName = !name.empty() ? std::u16string(name)
-                                   : named       ? UnnamedField()
-                                                 : CountedName(*this);
+  std::u16string fieldName = !name.empty() ? std::u16string(name)
+                             : named       ? UnnamedField()
+                                           : CountedName(*this);
+  TVEXAAcroForm& form = FormOf(*this);
+  if (std::exchange(FieldSettings.ownName, false)) fieldName = form.OwnNameOfCheckBox(fieldName);
+  form.FCheckBoxes.try_emplace(fieldName, 1);
   const std::u16string state = value == u"1" || SameText(value, u"true") ? u"/Yes" : u"/Off";
   const std::u16string flags = IntToStr16(FieldSettings.fInitialFfValue);
 

@@ -30,6 +30,9 @@ class TVEXAAcroForm : public TQXCustomPDFType {
   std::unordered_map<std::u16string, TextField> FTextFields;
   bool FToldOfEqualNames = false;
 
+  std::u16string OwnNameOfCheckBox(const std::u16string& name);  // with a number behind it if another has it
+  std::unordered_map<std::u16string, int> FCheckBoxes;           // by name, how many wanted it
+
  private:
   void WriteFieldResource();
 };
