@@ -361,10 +361,10 @@ TEST(MailMerge, TakesTimeInStepWithTheLetters) {
       contents.SetStringValue(name == u"note" ? note : name == u"name" ? u"Zoë" : u"Street\rTown");
     };
     const std::clock_t start = std::clock();
-    editor->MergeText();
+    for (int i = 0; i < 2; ++i) editor->MergeText();
     return std::clock() - start;
   };
-  ExpectAtMostTimes(30, 500, 5000, timeFor);
+  ExpectAtMostTimes(30, 200, 2000, timeFor);
 }
 
 TEST(MailMerge, TakesTimeInStepWithTheOldValues) {

@@ -352,6 +352,22 @@ TEST(Player, OfVeryLargeMaskedPicturesTheSamePixelsStay) {
   EXPECT_EQ(255, row[4 * (kHidden / 2) + 3]);
 }
 
+// A picture of 16 colours has six times its size when it is combined with the page.
+TEST(Player, RecordsThatGrowEndARecording) {
+  constexpr int32_t kSide = 4000;
+  BitmapInfoHeader header;
+  header.biWidth = header.biHeight = kSide;
+  header.biBitCount = 4;
+  std::vector<uint8_t> info(sizeof header + 16 * 4);
+  std::memcpy(info.data(), &header, sizeof header);
+  const std::vector<uint8_t> bits(kSide * kSide / 2);
+  const TQXRect whole{0, 0, kSide, kSide};
+  RecordingContext drawing(kMM100, kMM100), page(kMM100, kMM100);
+  for (int i = 0; i < 4; ++i) drawing.TransferDib(whole, info, bits, whole, kRasterInvert);
+  EXPECT_FALSE(PlayOn(page, drawing.Finish(), {0, 0, 10, 10}));
+  EXPECT_GT(page.Finish().size(), 100'000'000);
+}
+
 // Each of a document is drawn in time, but hundreds of them are not.
 TEST(Player, MetafilesShareWhatTheyTakeBeyondTheirSize) {
   constexpr int32_t kSide = 2000;

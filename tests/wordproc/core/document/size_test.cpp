@@ -67,8 +67,10 @@ TEST_F(Size, ManyFootnotesAreNamedFoundAndWalked) {
   ExpectTimeInStep(8000, [&](int count) {
     for (int i = 0; i < count; ++i)
       document.Append(qxIsFootnote, qxraOnAllPages, document.UniqueName(qxIsFootnote, u"N"))->FirstPar();
-    for (TParagraph* par = document.FirstPar(); par; par = par->GlobalNext(), --count)
+    for (TParagraph* par = document.FirstPar(); par; par = par->GlobalNext()) {
       ASSERT_EQ(document.Find(qxIsFootnote, qxraOnAllPages, par->RTFData()->Name()), par->RTFData());
+      document.LoopAllPar([&](auto, auto) { --count; }, par->RTFData());
+    }
     EXPECT_EQ(count, 0);
   });
 }
