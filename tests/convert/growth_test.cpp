@@ -18,6 +18,7 @@ TEST(RepeatedInput, TakesTimeInStepWithItsLength) {
   for (const Case& c : std::initializer_list<Case>{
            {"groups of a report without ends", R"({\rtf1 )", R"(\qxmergestart x\par )"},
            {"text between the cells of a row", native + "<table><tr>", "<td></td>hello"},
+           {"links whose addresses hold no blank", "<html><body>", "href='#"},
        }) {
     SCOPED_TRACE(c.name);
     ExpectAtMostTimes(30, 30'000, 240'000, [&](size_t size) {

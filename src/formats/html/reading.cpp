@@ -22,6 +22,7 @@ namespace {
 
 constexpr int kFragmentLookAhead = 500;
 constexpr size_t kLongestEntity = 32;
+constexpr size_t kLongestAddress = 2048;
 constexpr size_t kLongestLetter = 8;  // in bytes, also as an entity
 
 bool IsBehindWord(TextPlace place) {
@@ -150,11 +151,15 @@ void Reading::LookAhead() {
     const bool isLink = isBehind("href"), isMedium = isBehind("media");
     rest.remove_prefix(at + 1);
     if (!isLink && !isMedium) continue;
-    std::string_view value = rest.substr(0, rest.find_first_of(" >\r\n"));
-    if (value.starts_with('"') || value.starts_with('\'')) value = rest.substr(1, rest.find(rest[0], 1) - 1);
+    std::string_view value = rest.substr(0, kLongestAddress);
+    const bool isQuoted = value.starts_with('"') || value.starts_with('\'');
+    const size_t end = isQuoted ? value.find(value[0], 1) : value.find_first_of(" >\r\n");
+    if (end == value.npos) continue;
+    value = value.substr(isQuoted, end - isQuoted);
     if (isMedium) hasSheetForPrint_ |= SameText(value, "print");
-    if (isLink && value.starts_with('#') && value.size() > 1)
-      targets_.insert(WithoutPercentEscapes(Decoded(value.substr(1))));
+    if (!isLink || !value.starts_with('#') || value.size() == 1) continue;
+    targets_.insert(WithoutPercentEscapes(Decoded(value.substr(1))));
+    rest.remove_prefix(end);
   }
 }
 
