@@ -26,7 +26,8 @@ class TQXMimeReader : public TQXHTMLReader {
   TQXTextReaderWriterEmbeddedData* FindEmbeddedElement(std::u16string_view cidOrLocation) const override;
 
  private:
-  TQXRTFDataBlock* ParseTexts(const mail::Texts& texts);
+  // The spare one is read where the others show nothing.
+  TQXRTFDataBlock* ParseTexts(mail::Texts texts, const TMimePart* spare);
   void CollectElements(const TMimePart& part);
   void AddElement(const TMimePart& part, std::string_view type);
   std::string PageOfPicture(const TMimePart& part) const;

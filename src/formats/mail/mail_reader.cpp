@@ -15,8 +15,10 @@
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
+#include "wordproc/core/textobjects/object.h"
 
 namespace vexa {
 namespace {
@@ -41,6 +43,18 @@ void SetApart(TQXRTFStyleCollection& styles, int from, size_t textNr) {
   for (; from < styles.Count(); ++from)
     if (const std::u16string name = styles.Items(from)->Name(); !name.empty())
       styles.Items(from)->SetName(name + u"_text" + IntToStr16(textNr));
+}
+
+bool ShowsAnything(const TQXRTFDataBlock& text) {
+  for (const TParagraph* par = text._FirstPar(); par; par = par->Next()) {
+    if (std::ranges::any_of(par->CharItem(), [](char16_t c) { return c > u' ' && c != u'\u00A0'; }))
+      return true;
+    for (int slot = 1; slot <= par->ObjectSlotCount(); ++slot)
+      if (const TQXTextObj* object = par->GetQXTextObj(slot);
+          object && object->ObjRef() && !object->ObjRef()->IsEmpty())
+        return true;
+  }
+  return false;
 }
 
 }  // namespace
@@ -74,7 +88,10 @@ TQXRTFDataBlock* TQXMimeReader::Parse(TStream& stream) {
       texts.push_back(pageOf(std::move(pictures)));
   if (texts.empty()) return nullptr;
 
-  TQXRTFDataBlock* loaded = ParseTexts(texts);
+  // The only picture of a newsletter may lie on the web.
+  const TMimePart* plain = mail::PlainText(message.messagePart);
+  TQXRTFDataBlock* loaded =
+      ParseTexts(texts, std::ranges::find(texts, plain) == texts.end() ? plain : nullptr);
   SetInputStream(stream);
   if (message.cutShort) {
     readingError_ = true;
@@ -83,7 +100,9 @@ TQXRTFDataBlock* TQXMimeReader::Parse(TStream& stream) {
   return loaded;
 }
 
-TQXRTFDataBlock* TQXMimeReader::ParseTexts(const mail::Texts& texts) {
+TQXRTFDataBlock* TQXMimeReader::ParseTexts(mail::Texts texts, const TMimePart* spare) {
+  const TMimePart* last = texts.back();
+  if (spare) texts.push_back(spare);
   const QXFormatOptions options = opt;
   const html::ReadOptions htmlOptions = htmlOpt;
   TQXRTFStyleCollection& styles = RTFProps().ParStyles();
@@ -94,6 +113,7 @@ TQXRTFDataBlock* TQXMimeReader::ParseTexts(const mail::Texts& texts) {
   size_t textNr = 0;
   bool failed = false;
   for (const TMimePart* text : texts) {
+    if (text == spare && whole && ShowsAnything(*whole)) break;
     opt = options;
     htmlOpt = htmlOptions;
     UseCharsetOf(*text);
@@ -104,7 +124,7 @@ TQXRTFDataBlock* TQXMimeReader::ParseTexts(const mail::Texts& texts) {
     const int knownStyles = styles.Count();
     if (whole) Attr().Clear();
     TQXRTFDataBlock* loaded = ParsePage(*copyOfBodyData, budget);
-    if (text != texts.back()) SetApart(styles, knownStyles, ++textNr);
+    if (text != last) SetApart(styles, knownStyles, ++textNr);
     failed |= readingError_;
     for (int i = 0; i < Problems().Count(); ++i) problems.Add(Problems().Line(i));
     if (!whole) {

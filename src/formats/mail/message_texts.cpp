@@ -165,6 +165,14 @@ bool SayNothing(const Texts& texts) {
       texts, [](const TMimePart* text) { return !IsPicture(*text) && Trim(text->data).empty(); });
 }
 
+const TMimePart* PlainText(const TMimePart& part) {
+  if (part.disposition == "attachment" || part.IsMessage()) return nullptr;
+  if (part.Is("text", "plain") && !Trim(part.data).empty()) return &part;
+  for (const TMimePart& sub : part.subParts)
+    if (const TMimePart* text = PlainText(sub)) return text;
+  return nullptr;
+}
+
 const TMimePart* AttachedText(const TMimePart& part) {
   if ((IsText(part) && !SayNothing({&part})) || part.Is("message", "delivery-status")) return &part;
   const TMimePart* best = nullptr;

@@ -15,6 +15,7 @@ using Texts = std::vector<const TMimePart*>;
 Texts TextsIn(const TMimePart& part, bool repeatsPages);
 void EraseShownInPages(Texts& texts);  // the pictures to which a page gives a place of its own
 bool SayNothing(const Texts& texts);
+const TMimePart* PlainText(const TMimePart& part);  // the first that says something
 // For a message without a text of its own: the first page that is attached, or else the first plain text.
 const TMimePart* AttachedText(const TMimePart& part);
 

@@ -5,6 +5,7 @@
 #include "platform/mime/fields.h"
 #include "platform/mime/message.h"
 #include "platform/runtime/blanks.h"
+#include "platform/runtime/numbers.h"
 #include "platform/text/base64.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
@@ -19,7 +20,7 @@ std::string FirstWord(std::string_view value) {
 }
 
 // From: text/plain; name=value; name="value"
-std::string_view Parameter(std::string_view rest, std::string_view name) {
+std::string_view ParameterAsNamed(std::string_view rest, std::string_view name) {
   for (size_t sign; (sign = rest.find('=')) != rest.npos;) {
     std::string_view key = Trim(rest.substr(0, sign));
     key.remove_prefix(key.find_last_of("; \t") + 1);
@@ -30,6 +31,19 @@ std::string_view Parameter(std::string_view rest, std::string_view name) {
     rest.remove_prefix(value.size() + quoted);
   }
   return {};
+}
+
+// Long values may come in pieces: name*0="val"; name*1="ue"
+std::string Parameter(std::string_view field, std::string_view name) {
+  constexpr int kMostPieces = 100;
+  std::string value(ParameterAsNamed(field, name));
+  if (!value.empty()) return value;
+  for (int i = 0; i < kMostPieces; ++i) {
+    const std::string_view piece = ParameterAsNamed(field, std::string(name) + '*' + IntToStr(i));
+    if (piece.empty()) break;
+    value += piece;
+  }
+  return value;
 }
 
 // A missing last boundary is the end of the text, and cuts the message short.
@@ -72,7 +86,7 @@ void ReadNames(const MimeFields& fields, TMimePart& part) {
   }
   part.charset = Parameter(type, "charset");
   if (part.charset.empty()) {  // or charset*=utf-8''koi8-r
-    const std::string_view extended = Parameter(type, "charset*");
+    const std::string extended = Parameter(type, "charset*");
     part.charset = extended.substr(extended.rfind('\'') + 1);
   }
   part.disposition = FirstWord(disposition);
@@ -127,7 +141,8 @@ TMimePart ReadPart(std::string_view rest, int depth, bool& cutShort, bool isOfDi
     part.secondary = "rfc822";
   }
   if (part.IsMultipart()) {
-    const std::string_view type = fields["Content-Type"], boundary = Parameter(type, "boundary");
+    const std::string_view type = fields["Content-Type"];
+    const std::string boundary = Parameter(type, "boundary");
     if (depth < kDeepestPart)
       for (std::string_view sub : SplitAtBoundary(rest, boundary, cutShort))
         if (!sub.empty())
