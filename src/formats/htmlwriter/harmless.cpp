@@ -1,6 +1,7 @@
 #include "formats/htmlwriter/harmless.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
@@ -52,10 +53,11 @@ bool AreHarmlessParams(std::u16string_view rest) {
     }
     const size_t end = rest.find(rest[0], 1);
     if (end == rest.npos) return false;
-    // An entity could spell a scheme.
+    // An entity could spell a scheme or a property.
     const std::u16string_view value = rest.substr(1, end - 1);
-    if (SameText(name, u"style") && !IsHarmlessStyle(value)) return false;
-    if (!IsHarmlessAddress(value) || value.find(u'&') < value.find_first_of(u"/?")) return false;
+    const size_t entity = value.find(u'&');
+    if (SameText(name, u"style") && (entity != value.npos || !IsHarmlessStyle(value))) return false;
+    if (!IsHarmlessAddress(value) || entity < value.find_first_of(u"/?")) return false;
     rest.remove_prefix(end + 1);
   }
   return true;
@@ -86,18 +88,22 @@ bool IsHarmlessStyle(std::u16string_view css) {
   return true;
 }
 
-bool IsHarmlessMarkup(std::u16string_view markup) {
+bool IsHarmlessMarkup(std::u16string_view markup, OpenTags& open) {
+  OpenTags openThen = open;
   for (size_t start; (start = markup.find(u'<')) != markup.npos;) {
     const size_t end = markup.find(u'>', start);
     if (end == markup.npos) return false;
     std::u16string_view tag = markup.substr(start + 1, end - start - 1);
-    if (tag.starts_with(u'/')) tag.remove_prefix(1);
+    const bool closes = tag.starts_with(u'/');
+    if (closes) tag.remove_prefix(1);
     const std::u16string name = FoldAscii({tag.begin(), std::ranges::find_if_not(tag, IsWordCharacter)});
     tag.remove_prefix(name.size());
     if (!IsTextBlockTag(name) && std::ranges::count(kOtherShowingTags, name) == 0) return false;
     if ((!tag.empty() && !IsBlank(tag[0]) && tag != u"/") || !AreHarmlessParams(tag)) return false;
+    if ((openThen[name] += closes ? -1 : 1) < 0) return false;
     markup.remove_prefix(end + 1);
   }
+  open = std::move(openThen);
   return true;
 }
 

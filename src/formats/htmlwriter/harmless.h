@@ -1,6 +1,7 @@
 // What a document may put into a page unescaped. A document comes from anywhere, and a page runs scripts.
 #pragma once
 
+#include <map>
 #include <string>
 #include <string_view>
 
@@ -10,8 +11,11 @@ bool IsTextBlockTag(std::u16string_view name);    // "p", "h1", "div" and the li
 bool IsHarmlessAddress(std::u16string_view url);  // following it runs no script
 // Of a style attribute: the element stays in its text, and does not cover the page or the site that shows it.
 bool IsHarmlessStyle(std::u16string_view css);
-// Whole tags that only show something, with text between them.
-bool IsHarmlessMarkup(std::u16string_view markup);
+
+using OpenTags = std::map<std::u16string, int>;  // how many of each name
+// Whole tags that only show something, with text between them. It closes no more than markup has opened
+// before: the page may stand within another one.
+bool IsHarmlessMarkup(std::u16string_view markup, OpenTags& open);
 
 // What the name of a style is to a page: "h2.title" and "#top" are selectors, all others classes. A rule and
 // the tag that it is for must both ask.

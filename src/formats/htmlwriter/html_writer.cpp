@@ -4,7 +4,6 @@
 #include <unordered_set>
 #include <vector>
 
-#include "formats/htmlwriter/harmless.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
@@ -95,6 +94,7 @@ void TQXHTMLWriter::SetOptions(std::u16string_view format) {
 
 bool TQXHTMLWriter::WriteHeader() {
   writtenHeaders_.clear();
+  markupTags_.clear();
   if (!beforeHeader_.empty()) WriteString(beforeHeader_ + "\r\n");
   if (!OnlyBody()) {
     WriteString(xhtml_ ? "<!DOCTYPE html>\r\n<html xmlns=\"http://www.w3.org/1999/xhtml\">\r\n"

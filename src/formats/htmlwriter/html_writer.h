@@ -12,6 +12,7 @@
 #include <string>
 #include <vector>
 
+#include "formats/htmlwriter/harmless.h"
 #include "platform/fonts/symbol_characters.h"
 #include "platform/images/bitmap.h"
 #include "wordproc/core/attributes/char_attr.h"
@@ -179,6 +180,7 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   std::map<std::u16string, std::string> cssFonts_;
   Colour boxGround_ = kNoColour;  // of the text box that is written
   std::set<std::u16string> writtenHeaders_;
+  OpenTags markupTags_;  // of the document's own markup
 
   // The tags of a run are written with its first character.
   uint32_t runAttr_ = 0;

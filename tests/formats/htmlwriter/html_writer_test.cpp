@@ -476,12 +476,14 @@ TEST(HtmlWriter, NoDocumentPutsAScriptIntoThePage) {
   own.SetIsFromHost(true);
   EXPECT_TRUE(Holds(Written(*document, u"HTML"), "<iframe src=\"a\"></iframe>"));
 
-  for (const char16_t* markup : {u"<b>a</b> &amp; <br/>", u"<a href=\"http://h/?a&amp;b\" id=x>"})
-    EXPECT_TRUE(IsHarmlessMarkup(markup)) << ToUtf8(markup);
+  OpenTags open;
+  for (const char16_t* markup : {u"<b>a</b> &amp; <br/>", u"<a href=\"http://h/?a&amp;b\" id=x>", u"</a>"})
+    EXPECT_TRUE(IsHarmlessMarkup(markup, open)) << ToUtf8(markup);
   for (const char16_t* markup :
        {u"<img src=x onerror=y>", u"<img/onerror=y>", u"<a href='&#106;avascript:x'>",
-        u"<a href=javascript:x>", u"<b a='>' onclick=x>", u"<svg>", u"<b ", u"<b style='position:fixed'>"})
-    EXPECT_FALSE(IsHarmlessMarkup(markup)) << ToUtf8(markup);
+        u"<a href=javascript:x>", u"<b a='>' onclick=x>", u"<svg>", u"<b ", u"<b style='position:fixed'>",
+        u"<b style='color:red/;pos&#105;tion:fixed'>", u"<b></b></b>", u"</a>"})
+    EXPECT_FALSE(IsHarmlessMarkup(markup, open)) << ToUtf8(markup);
   for (const char16_t* css : {u"color:red;background-position:top", u""}) EXPECT_TRUE(IsHarmlessStyle(css));
   for (const char16_t* css : {u"color:red; Position :fixed", u"p\\6fsition:fixed", u"/**/position:fixed",
                               u"-webkit-transform:scale(99)", u"posi\uFFFEtion:fixed"})
