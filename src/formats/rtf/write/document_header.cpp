@@ -156,6 +156,11 @@ void TQXRTFWriterEx::PrepareWriting() {
   file_.fonts.push_back({QXEmojiFontName(), 0});
   for (FontCharsetList::Pair& font : file_.fonts)
     if (TQXRTFProps::IsSymbolFontName(font.name)) font.charset = kSymbolCharset;
+  for (int number = 0; number <= EmojiFont(); ++number) {
+    const FontCharsetList::Pair& font = file_.fonts[number];
+    file_.fontsByName.try_emplace({FoldAscii(font.name), kAnyCharset}, number);
+    if (number < EmojiFont()) file_.fontsByName[{FoldAscii(font.name), font.charset}] = number;
+  }
 }
 
 // With their base styles and next styles, in the order of the sheet.

@@ -9,9 +9,11 @@
 #pragma once
 
 #include <array>
+#include <map>
 #include <optional>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 
 #include "formats/rtf/stored_values.h"
 #include "wordproc/core/attributes/attr_cache.h"
@@ -119,15 +121,17 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
     LevelStarts starts;  // those of the levels above it go on
     const TQXTextStyle* firstItem;
   };
+  static constexpr int kAnyCharset = -1;
   // What one file has numbered, and where it stands.
   struct FileState {
     // The latest headers or footers, which later sections show if they have none.
     struct HandedDown {
       TQXRTFDataBlock *ofAllPages = nullptr, *ofTitlePages = nullptr, *writtenForTitlePages = nullptr;
     };
-    std::vector<FontCharsetList::Pair> fonts;   // the emoji font last
-    std::unordered_map<int, int> fontNumbers;   // by font index and character set
-    std::unordered_map<int, int> styleNumbers;  // by the ID of the style
+    std::vector<FontCharsetList::Pair> fonts;                   // the emoji font last
+    std::map<std::pair<std::u16string, int>, int> fontsByName;  // in lower case, and character set
+    std::unordered_map<int, int> fontNumbers;                   // by font index and character set
+    std::unordered_map<int, int> styleNumbers;                  // by the ID of the style
     // The levels of each list. A list's number is its place plus 1.
     std::vector<std::vector<const TQXRTFNumberingStyle*>> lists;
     std::unordered_map<int, int> listNumbers;  // by the ID of the numbering style

@@ -170,13 +170,11 @@ int TQXRTFWriterEx::MapColor(int index) const {
 
 // The same name in another character set is the second best.
 int TQXRTFWriterEx::FindFontIndex(std::u16string_view name, int charset) const {
-  int found = 0;
-  for (int number = static_cast<int>(file_.fonts.size()); number-- > 0;) {
-    if (!SameText(file_.fonts[number].name, name)) continue;
-    if (file_.fonts[number].charset == charset && number + 1 < std::ssize(file_.fonts)) return number;
-    found = number;
-  }
-  return found;
+  std::pair key(FoldAscii(name), charset);
+  auto found = file_.fontsByName.find(key);
+  key.second = kAnyCharset;
+  if (found == file_.fontsByName.end()) found = file_.fontsByName.find(key);
+  return found == file_.fontsByName.end() ? 0 : found->second;
 }
 
 int TQXRTFWriterEx::FontNumber(int font, int charset) {
