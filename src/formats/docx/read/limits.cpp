@@ -1,9 +1,11 @@
 // A paragraph takes some 600 bytes of memory, and next to nothing of an archive that repeats it. A package
 // may therefore hold only as much as its own size makes credible.
 #include <algorithm>
+#include <span>
 #include <utility>
 
 #include "formats/docx/read/reading.h"
+#include "platform/canvas/picture.h"
 #include "platform/canvas/picture_work.h"
 #include "platform/runtime/error.h"
 #include "wordproc/objects/image.h"
@@ -102,8 +104,11 @@ int64_t MostCharactersOf(int64_t packageSize) {
 }
 
 void Reading::CountPicture(std::string_view file) {
-  if (countedPictures_.insert(std::hash<std::string_view>()(file)).second)
-    pictureBudget_.Take(PictureWork({reinterpret_cast<const uint8_t*>(file.data()), file.size()}));
+  constexpr int64_t kWorkPerByteOfJpeg = 32;  // a package packs them no further, unless they are padded
+  if (!countedPictures_.insert(std::hash<std::string_view>()(file)).second) return;
+  const std::span<const uint8_t> bytes(reinterpret_cast<const uint8_t*>(file.data()), file.size());
+  pictureBudget_.Take(PictureWork(bytes));
+  if (DetectImage(bytes) == ImageKind::Jpeg) pictureBudget_.Take(kWorkPerByteOfJpeg * std::ssize(bytes));
 }
 
 // Its records are kept in today's form, in which some pictures are no longer packed.

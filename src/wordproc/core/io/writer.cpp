@@ -217,11 +217,13 @@ QXImageReference TQXCustomTextWriter::PrepareImageFileName(TQXTextObj& textObj) 
     element.shown = object;
     // Other messages that a program shows may have parts of these numbers, too.
     const uint32_t ofData = static_cast<uint32_t>(std::hash<std::string_view>()(element.data.Bytes()));
-    element.cid = FromUtf8("CID" + IntToHex(ofData, 8) + IntToHex(EmbeddedElements().size(), 4));
+    const std::u16string start = FromUtf8("CID" + IntToHex(ofData, 8));
+    element.cid = start + FromUtf8(IntToHex(EmbeddedElements().size(), 4));
     // The logo of each of many letters is one part. Damaged pictures have no bytes, nor have further logos.
     const auto& equal = *std::ranges::find_if(EmbeddedElements(), [&](const auto& other) {
-      return other.get() == &element || (element.data.Size() > 0 && other->location == element.location &&
-                                         other->data.Bytes() == element.data.Bytes());
+      return other.get() == &element ||
+             (element.data.Size() > 0 && other->cid.starts_with(start) &&
+              other->location == element.location && other->data.Bytes() == element.data.Bytes());
     });
     if (equal.get() != &element) {
       element.cid = equal->cid;
