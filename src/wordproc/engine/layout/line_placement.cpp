@@ -81,7 +81,8 @@ class LinePlacer {
         key_(LineKey(run.settings, par, shape)),
         keptLines_(par.layout.lineKey == key_ && count_ > 0 ? par.LineCount() : 0),
         reusable_(count_ > 0 && !par.HasObjects()),
-        spaceBefore_(shape.spacing.spaceBefore) {}
+        spaceBefore_(shape.spacing.spaceBefore),
+        paddingTop_(shape.paddingTop) {}
 
   Spread Place(ForcedBreak forced) {
     par_.layout.lineKey = 0;
@@ -249,7 +250,7 @@ class LinePlacer {
   // ---- The current line
 
   int RecordX() { return pages_.Rect(at_.slot).x + area_.x; }
-  int Above() const { return index_ == 0 ? spaceBefore_ + shape_.paddingTop : 0; }
+  int Above() const { return index_ == 0 ? spaceBefore_ + paddingTop_ : 0; }
   int Below(const FittedLine& line) const { return line.text.end >= count_ ? shape_.paddingBottom : 0; }
   int Needed(const FittedLine& line) const {
     return std::min(Above() + line.spaced.height + Below(line), at_.heightLeft);
@@ -286,6 +287,8 @@ class LinePlacer {
     const int room = pages_.Bottom(at_.slot, area_) - at_.y;
     spaceBefore_ = 0;
     if (!pages_.CanBreak() || Needed(line) <= room) return true;
+    paddingTop_ = std::min(paddingTop_, room / 2);
+    if (Needed(line) <= room) return true;
     reusable_ = false;
     if (const int tallest = TallestImage(par_, line.text); tallest > 0 && settings_.isBody) {
       const int smaller = tallest - (Above() + line.text.natural.height + Below(line) - room);
@@ -536,7 +539,7 @@ class LinePlacer {
   const uint64_t key_;
   int keptLines_;  // so many lines of the last layout hold if they get the same width again
   bool reusable_;
-  int spaceBefore_;
+  int spaceBefore_, paddingTop_;
   int imageHeightLimit_ = kUnlimited;
   int numberRoom_ = 0;         // from the start of the number to that of the text
   int index_ = 0;              // of the current line

@@ -195,6 +195,13 @@ page 2 1320x620
 )");
 }
 
+TEST(Spacing, APaddingHigherThanThePageLeavesRoomForItsText) {
+  SmallPages test("a");
+  test.Par().ASet(attr::PaddingTop, 2400);
+  test.Layout();
+  EXPECT_LT(test.Page().Lines()[0].tybase, 500);
+}
+
 TEST(Spacing, LiesOutsideABoxAsOutsideFourBorders) {
   const auto printed = [](const std::string& borders) {
     return SmallPages(R"(a\par\sb120\sa120)" + borders + R"( b\par)" + kPar + "c", 10).Printed();
