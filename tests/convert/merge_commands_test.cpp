@@ -397,7 +397,7 @@ TEST_F(MergingHost, AParagraphOfManyFieldsStaysOne) {
 // A short template and one long value must not fill the memory.
 TEST_F(MergingHost, ALongValueStandsInAsManyFieldsAsThereIsRoomFor) {
   LogLines log;
-  std::u16string value(2'600'000, u'x');
+  std::u16string value(800'000, u'\u4E00');
   onField = [&](auto, IQXFieldContents& field) { field.Set_StringValue(WideText(value)); };
   for (const bool isThird : {false, true}) {
     Load(isThird ? R"(<a>\par <b>\par <c>)" : R"(<a>\par <b>)");

@@ -7,18 +7,11 @@
 #include "wordproc/engine/merge/repeated_values.h"
 
 namespace vexa {
-namespace {
-
-constexpr int64_t kOfValue = 4;  // the bound of merged values counts in larger letters
-
-}  // namespace
 
 int64_t ReportCosts::OfTextFrom(const TParagraph* first) {
   int64_t letters = 0;
-  for (const TParagraph* par = first; par; par = par->Next()) {
-    const int length = par->CharCount();
-    letters += length + kOfValue * (SizeInLetters(*par, 0, length) - length);
-  }
+  for (const TParagraph* par = first; par; par = par->Next())
+    letters += SizeInLetters(*par, 0, par->CharCount());
   return letters;
 }
 
@@ -34,15 +27,18 @@ bool ReportCosts::CountRun(int number, int groupsAround) {
   return runsInEachOther_ <= kMostRuns;
 }
 
-// Many records make a long report. Three groups inside each other may print a row of a table for each run; in
-// more of them, a template would make much of few records. A long template is printed as it is. A large logo
-// may come with each record.
+// Each record may fill two pages with a table and bring a large logo. Records that bring nothing new have an
+// end, since a host may never end a group that it does not know. Three groups inside each other may print a
+// row of a table for each run; in more of them, a template would make much of few records. A long template is
+// printed as it is.
 int64_t ReportCosts::Left() {
-  constexpr int64_t kFewRecords = 40'000'000, kMost = 600'000'000, kRecord = 160'000, kRow = 2000;
-  const int64_t record = kRecord + kOfValue * values.LongestAgain();
+  constexpr int64_t kFewRecords = 40'000'000, kRecord = 80'000, kMostAlike = 600'000'000;
+  constexpr int64_t kRow = 2000, kMostRows = 80'000'000;
+  const int64_t record = kRecord + values.LongestAgain();
+  const int64_t records = std::min(mostRuns_, std::max(kMostAlike / record, values.Different()));
   const int64_t rows = std::min(runs_, mostRuns_ * mostRuns_ * mostRuns_);
-  const int64_t left = std::min(std::max({kFewRecords, record * mostRuns_, kRow * rows}), kMost) - spent_ -
-                       kOfValue * values.Again();
+  const int64_t left =
+      std::max({kFewRecords, record * records, std::min(kRow * rows, kMostRows)}) - spent_ - values.Again();
   if (left >= 0) return left;
   if (!ofPattern_) ofPattern_ = OfTextFrom(pattern_.FirstBodyPar());
   return left + *ofPattern_;

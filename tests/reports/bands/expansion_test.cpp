@@ -445,19 +445,22 @@ TEST(Expansion, FewRecordsCostLittleWhateverTheTemplateDoes) {
   EXPECT_THROW(report.engine.Execute(true), Error);
 }
 
-TEST(Expansion, ALargeLogoComesWithEachRecord) {
+TEST(Expansion, ManyRecordsMayHaveAPageAndALargeLogoEach) {
   const TestReport report("x");
   const std::string logo(50'000, '{');
-  const auto canGoOn = [&](int records) {
+  const auto canGoOn = [&](int records, int64_t letters, std::string_view value = {}) {
     ReportCosts costs(report.source);
-    for (int i = 1; i <= 200; ++i) {
-      if (i <= records) costs.CountRun(i, 0);
-      costs.values.Add(logo);
+    for (int i = 1; i <= records; ++i) {
+      costs.CountRun(i, 0);
+      costs.Add(letters);
+      costs.values.Add("name " + std::to_string(i));
+      costs.values.Add(value);
     }
     return costs.Left() >= 0;
   };
-  EXPECT_TRUE(canGoOn(200));
-  EXPECT_FALSE(canGoOn(2));
+  EXPECT_TRUE(canGoOn(100'000, 50'000));
+  EXPECT_TRUE(canGoOn(2000, 50'000, logo));
+  EXPECT_FALSE(canGoOn(300, 150'000));  // fifty pages
 }
 
 TEST(Expansion, LongGroupsTakeTimeInStepWithTheirLinesAndBands) {

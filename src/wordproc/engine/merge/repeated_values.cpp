@@ -9,35 +9,47 @@
 namespace vexa {
 namespace {
 
+// From Hebrew on, letters join, run to the left or have fonts of their own.
+bool IsOtherScript(char16_t c) {
+  return c >= u'\u0590';
+}
+
 int64_t SizeOf(const TQXTextObj& object) {
-  constexpr int64_t kObject = 12, kEmbedded = 100, kLine = 4, kShortTexts = 100;
+  constexpr int64_t kObject = 48, kEmbedded = 400, kLine = 4, kShortTexts = 100, kOfTexts = 4;
   int64_t texts = std::ssize(object.Name()) + std::ssize(object.StoredSource()) + std::ssize(object.Params());
   for (int line = 0; object.Extra() && line < object.Extra()->Count(); ++line)
     texts += kLine + std::ssize(object.Extra()->Line(line));
-  return std::max(texts - kShortTexts, int64_t{0}) +
+  return kOfTexts * std::max(texts - kShortTexts, int64_t{0}) +
          (object.ObjType() == qxobjFootnote || object.ObjRef() ? kEmbedded : kObject);
 }
 
 }  // namespace
 
 int64_t SizeInLetters(const TParagraph& par, int from, int to) {
-  constexpr int kParagraph = 16, kPage = 32, kLineEnd = 3;
+  constexpr int kParagraph = 64, kPage = 128, kLineEnd = 12, kOtherScript = 10, kRun = 12;
   int64_t letters = kParagraph + (par.Has(paprNewPage) ? kPage : 0) + to - from;
-  letters += kLineEnd * std::ranges::count(par.CharItem().substr(from, to - from), u'\n');
-  for (int pos = from; par.HasObjects() && pos < to; ++pos)
-    if (const TQXTextObj* object = par.GetObjectRef(pos)) letters += SizeOf(*object);
+  const std::u16string_view text = par.CharItem();
+  for (int pos = from; pos < to; ++pos) {
+    if (text[pos] == u'\n') letters += kLineEnd;
+    if (IsOtherScript(text[pos])) letters += kOtherScript;
+    if (pos > from && (IsOtherScript(text[pos]) != IsOtherScript(text[pos - 1]) ||
+                       par.CharAttr(pos) != par.CharAttr(pos - 1)))
+      letters += kRun;
+    if (const TQXTextObj* object = par.HasObjects() ? par.GetObjectRef(pos) : nullptr)
+      letters += SizeOf(*object);
+  }
   return letters;
 }
 
 int64_t ReadingInLetters(std::string_view source) {
-  constexpr int64_t kTagOrCommand = 2, kBytesLikeLetter = 50;  // most of a long value is a picture
+  constexpr int64_t kTagOrCommand = 8, kBytesLikeLetter = 12;  // most of a long value is a picture
   const auto begins = [](char c) { return c == '<' || c == '\\' || c == '{'; };
   return kTagOrCommand * std::ranges::count_if(source, begins) + std::ssize(source) / kBytesLikeLetter;
 }
 
 bool RepeatedValues::Take(std::string_view source) {
-  constexpr int64_t kMost = 4'000'000;  // some 1,200 pages
-  constexpr int64_t kLikeField = 24;    // a short value takes no more than the field itself
+  constexpr int64_t kMost = 16'000'000;  // some 1,200 pages
+  constexpr int64_t kLikeField = 96;     // a short value takes no more than the field itself
   const auto [value, isNew] = sizes_.try_emplace(std::hash<std::string_view>()(source));
   int64_t& size = value->second;
   placed_ = isNew ? &size : nullptr;
@@ -49,7 +61,7 @@ bool RepeatedValues::Take(std::string_view source) {
 }
 
 void RepeatedValues::AddListLevels(int count) {
-  constexpr int kLevel = 14;
+  constexpr int kLevel = 56;
   if (placed_) *placed_ += kLevel * std::max(count, 0);
 }
 

@@ -12,7 +12,8 @@
 
 namespace vexa {
 
-// As many letters as take about the time and memory of this piece of a paragraph.
+// As many Latin letters as take about the time and memory of this piece of a paragraph, until they are on a
+// page.
 int64_t SizeInLetters(const TParagraph& par, int from, int to);
 
 // The same for reading a value, whatever it shows.
@@ -47,6 +48,7 @@ class ReadValues {
   // In letters.
   int64_t Again() const { return again_; }
   int64_t LongestAgain() const { return longest_; }
+  int64_t Different() const { return std::ssize(known_); }
 
  private:
   std::unordered_set<size_t> known_;  // by their hashes
