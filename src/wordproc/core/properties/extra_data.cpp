@@ -1,6 +1,7 @@
 #include "wordproc/core/properties/extra_data.h"
 
 #include <algorithm>
+#include <functional>
 #include <limits>
 
 #include "platform/runtime/error.h"
@@ -20,7 +21,16 @@ constexpr std::u16string_view kStandardInfoNames[] = {u"Title",    u"Subject",  
                                                       u"Operator", u"DocComm",  u"Generator", u"Manager",
                                                       u"Company",  u"Category", u"HLinkBase"};
 
+size_t HashOfName(std::u16string_view name) {
+  return std::hash<std::u16string>()(FoldAscii(name));
+}
+
 }  // namespace
+
+void TQXRTFExtraDataItem::SetName(std::u16string_view name) {
+  name_ = name;
+  nameHash_ = HashOfName(name);
+}
 
 void TQXRTFExtraDataItem::SetData(TStream* source) {
   if (!source)
@@ -31,7 +41,7 @@ void TQXRTFExtraDataItem::SetData(TStream* source) {
 
 void TQXRTFExtraDataItem::Assign(const TQXRTFExtraDataItem& source) {
   if (&source == this) return;
-  name_ = source.name_;
+  SetName(source.name_);
   text_ = source.text_;
   mode_ = source.mode_;
   options_ = source.options_;
@@ -104,7 +114,8 @@ TQXRTFExtraDataCollection::Value TQXRTFExtraDataCollection::ValueOf(const TQXRTF
 TQXRTFExtraDataCollection::ChangeByText* TQXRTFExtraDataCollection::ChangeOf(
     const TQXRTFExtraDataItem& item) {
   const auto found = std::ranges::find_if(changes_, [&](const ChangeByText& change) {
-    return change.mode == item.Mode() && SameText(change.name, item.Name());
+    return change.nameHash == item.NameHash() && change.mode == item.Mode() &&
+           SameText(change.name, item.Name());
   });
   return found == changes_.end() ? nullptr : &*found;
 }
@@ -123,7 +134,7 @@ void TQXRTFExtraDataCollection::TextHasCome() {
     Value now = ValueOf(*item);
     if (known != old.end() && known->second == now) continue;
     ChangeByText* change = ChangeOf(*item);
-    if (!change) change = &changes_.emplace_back(item->Name(), item->Mode());
+    if (!change) change = &changes_.emplace_back(item->Name(), item->NameHash(), item->Mode());
     // What a host has made of it meanwhile is its own value.
     if (known != old.end() && change->after != known->second) change->before = known->second;
     change->after = std::move(now);
@@ -152,8 +163,9 @@ void TQXRTFExtraDataCollection::Assign(const TQXRTFExtraDataCollection& source) 
 
 TQXRTFExtraDataItem* TQXRTFExtraDataCollection::Find(std::u16string_view name,
                                                      TQXRTFExtraDataMode mode) const {
+  const size_t hash = HashOfName(name);
   for (const auto& item : items_)
-    if (item->Mode() == mode && SameText(item->Name(), name)) return item.get();
+    if (item->NameHash() == hash && item->Mode() == mode && SameText(item->Name(), name)) return item.get();
   return nullptr;
 }
 

@@ -31,7 +31,9 @@ using TQXRTFExtraDataOptions = Set<TQXRTFExtraDataOption, uint8_t>;
 class TQXRTFExtraDataItem {
  public:
   const std::u16string& Name() const { return name_; }
-  void SetName(std::u16string_view name) { name_ = name; }
+  void SetName(std::u16string_view name);
+  // Tells most names apart without comparing them: a file may have thousands that differ only at their end.
+  size_t NameHash() const { return nameHash_; }
   const std::u16string& Text() const { return text_; }
   void SetText(std::u16string_view text) { text_ = text; }
   TMemoryStream& Data() { return data_; }
@@ -56,6 +58,7 @@ class TQXRTFExtraDataItem {
 
  private:
   std::u16string name_;
+  size_t nameHash_ = 0;
   std::u16string text_;
   TMemoryStream data_;
   TQXRTFExtraDataMode mode_ = qxxText;
@@ -99,6 +102,7 @@ class TQXRTFExtraDataCollection {
   };
   struct ChangeByText {
     std::u16string name;
+    size_t nameHash;
     TQXRTFExtraDataMode mode;
     std::optional<Value> before;  // none for an item that the text has brought
     Value after;

@@ -220,10 +220,11 @@ void LinePainter::PaintCaption() {
 
 // The number is no part of the text.
 void LinePainter::PaintNumber() {
-  const NumberText number = par_->GetNumberText();
+  NumberText number = par_->GetNumberText();
   if (!number.style || number.text.empty() || par_->Hidden() || state_.Has(qxpNoTextAtAll)) return;
   Run like{first_, first_, engine_.LookOfNumber(*par_, *number.style, !state_.Desktop())};
   UseFontOf(like);
+  state_.CutMarkOfLists(number.text);
   if (number.text == std::u16string(1, QXBulletChar)) canvas_.Font().SetStyle({});
 
   const int width = canvas_.TextWidth(number.text);

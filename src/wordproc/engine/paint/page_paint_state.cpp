@@ -5,6 +5,7 @@
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
@@ -103,6 +104,13 @@ void TQXPagePaintState::CountRepeated(int64_t characters) {
   if (!ForPdf() || !marks.repeated || inRepeatedDrawing) return;
   if (SharesDrawings() && (engine.pdfStructure.repeatedCharacters += characters) > kMost)
     throw Error("The headers are too long, or have too many fields, for so many pages");
+}
+
+void TQXPagePaintState::CutMarkOfLists(std::u16string& mark) {
+  constexpr size_t kShort = 20;
+  constexpr int64_t kMost = 400'000;  // of the longer ones, in letters
+  if (!ForPdf() || mark.size() <= kShort) return;
+  if ((engine.pdfStructure.lettersOfMarks += std::ssize(mark)) > kMost) mark = CutMark(mark, kShort);
 }
 
 void TQXPagePaintState::CountLinks(int64_t count) {

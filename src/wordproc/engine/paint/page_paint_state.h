@@ -58,6 +58,8 @@ struct TQXPagePaintState {
   // What headers say anew on each page, in characters. A few bytes can ask for hours of that: throws an Error
   // when it is more than any letterhead needs.
   void CountRepeated(int64_t characters);
+  // A short file may have a hundred thousand items that show the longest mark; the later ones get its start.
+  void CutMarkOfLists(std::u16string& mark);
   void CountLinks(int64_t count);
   void CountFormField(size_t letters);
 

@@ -49,7 +49,7 @@ struct PdfStructure {
     listItems.clear();
     repeated.clear();
     longTargets.clear();
-    repeatedCharacters = 0;
+    repeatedCharacters = lettersOfMarks = 0;
     pixels = 0;
     metafileLength = 0;
   }
@@ -66,6 +66,7 @@ struct PdfStructure {
   const TParagraph* parThatGoesOn = nullptr;
   std::optional<SpanWalk> spansThatGoOn;
   int64_t repeatedCharacters = 0;  // of headers, painted anew on each page
+  int64_t lettersOfMarks = 0;      // beside the items of lists, where they are long
   int64_t metafileLength = 0;      // of those that have a size of their own
   int64_t pixels = 0;              // that drawings and texts have taken which become pictures
   std::unordered_map<const TQXTextObj*, uint32_t> longTargets;  // of links, which their records name
