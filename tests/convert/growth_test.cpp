@@ -19,6 +19,7 @@ TEST(RepeatedInput, TakesTimeInStepWithItsLength) {
            {"groups of a report without ends", R"({\rtf1 )", R"(\qxmergestart x\par )"},
            {"text between the cells of a row", native + "<table><tr>", "<td></td>hello"},
            {"links whose addresses hold no blank", "<html><body>", "href='#"},
+           {"notes in a header", R"({\rtf1 a{\header )", R"({\footnote x})"},
        }) {
     SCOPED_TRACE(c.name);
     ExpectAtMostTimes(30, 30'000, 240'000, [&](size_t size) {
