@@ -307,6 +307,9 @@ TEST_F(MergingHost, ALetterLooksTheSameWhateverTheOneBeforeBrought) {
       R"({\shp{\*\shpinst\shpleft0\shptop0\shpright4000\shpbottom1000\shpbxcolumn\shpbypara)"
       R"(\shpwr1{\sp{\sn shapeType}{\sv 202}}{\shptxt )" +
       field + R"(\par}}})";
+  const std::string list =
+      R"({\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}{\levelnumbers\'01;}})"
+      R"(\listid5}}{\*\listoverridetable{\listoverride\listid5\ls1}}\ls1 )";
   const std::u16string_view plain = u"plain";
   const struct {
     const char* name;
@@ -321,15 +324,21 @@ TEST_F(MergingHost, ALetterLooksTheSameWhateverTheOneBeforeBrought) {
        u"<html><p style='font-size:30pt'>a<p>b", kFieldTakesFirstPar},
       {"a heading", R"(\sb200 )" + field + " " + field + R"(\par Dear)", u"<html><h1>Heading</h1></html>",
        kFieldTakesFirstPar},
+      {"a heading before two paragraphs",
+       field + R"({\field{\*\fldinst MERGEFIELD two}{\fldrslt n}} behind\par Dear)", u"<html><h1>Heading",
+       kFieldTakesFirstPar},
+      {"the number of an item", list + field + R"(\par next)", uR"({\rtf1\pnstart4 x})", kFieldTakesFirstPar},
+      {"a new page in a cell", R"(first\par\trowd\cellx3000\intbl )" + field + R"(\cell\row\pard Dear)",
+       u"a\fb", 0},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);
     Load(test.text);
     std::vector<std::string> letters;
     for (const std::u16string_view value : {plain, test.value, plain}) {
-      onField = [&](auto, IQXFieldContents& contents) {
+      onField = [&](std::u16string_view name, IQXFieldContents& contents) {
         contents.Set_Options(test.options);
-        contents.Set_StringValue(WideText(value));
+        contents.Set_StringValue(WideText(name == u"two" && value != plain ? uR"({\rtf1 a\par b})" : value));
       };
       Command(VEXA_CMD_MERGE);
       letters.push_back(Ask(Pdf(VEXA_CMD_PRINT), "pdftotext -bbox $F - | grep '<word'"));

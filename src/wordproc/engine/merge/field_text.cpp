@@ -80,7 +80,8 @@ void PutFieldText(TQXMMInsertTextContents& contents, std::u16string_view text) {
     at = at.par->InsertEx(at.pos, text.substr(0, pageEnd), contents.MergeAttr().CharAttr());
     if (pageEnd == text.npos) return cursor.SetPlace(at);
     at = {at.par->SplitAt(at.pos), 0};
-    at.par->SetIsNewPage(true);
+    // That of a cell would be its row's, and stay with the template.
+    if (!at.par->ParentRow()) at.par->SetIsNewPage(true);
     // As in text files, several in a row begin one page.
     text.remove_prefix(std::min(text.find_first_not_of(u'\f', pageEnd), text.size()));
   }

@@ -13,6 +13,7 @@
 #include "wordproc/core/document/table_pasting.h"
 #include "wordproc/core/interfaces/kept_typing_attr.h"
 #include "wordproc/core/io/reader.h"
+#include "wordproc/core/paragraph/field_marks.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/textobjects/object.h"
 #include "wordproc/core/textobjects/object_blocks.h"
@@ -51,7 +52,7 @@ std::string WithEscapes(std::u16string_view text, bool rtf) {
 // The template's own look of a paragraph, noted with one of its fields while a value has given it another.
 constexpr std::u16string_view kOwnLook = u"paragraphlook";
 
-std::optional<std::u16string> TakeNotedLook(TParagraph& par) {
+std::optional<std::u16string> NotedLook(TParagraph& par, bool forget) {
   std::optional<std::u16string> look;
   for (int slot = 1; slot <= par.ObjectSlotCount(); ++slot) {
     const TQXTextObj* object = par.GetQXTextObj(slot);
@@ -59,7 +60,7 @@ std::optional<std::u16string> TakeNotedLook(TParagraph& par) {
     const int index = lines ? lines->IndexOfName(kOwnLook) : -1;
     if (index < 0) continue;
     if (!look) look = lines->ValueAt(index);
-    lines->Delete(index);
+    if (forget) lines->Delete(index);
   }
   return look;
 }
@@ -69,20 +70,36 @@ void TakeCodes(TParagraph& par, const TParagraph& source, uint8_t first, uint8_t
   par.AMerge(&source, true, first, last);
 }
 
+void TakeNumberStart(TParagraph& par, const TQXTextStyle& source) {
+  const std::optional<int> start = source.AGet(attr::NumberStart);
+  start ? void(par.ASet(attr::NumberStart, *start)) : par.ADel(attr::NumberStart);
+}
+
+void RestoreLook(TParagraph& par, std::u16string_view noted) {
+  TQXTextStyle look(par.RTFProps());
+  look.ASetQXSS(noted);
+  par.TQXTextStyle::TakeLook(look, LookPart::Borders);
+  TakeNumberStart(par, look);
+  par.MarkStale();
+}
+
 void TakeLoadedLook(TParagraph& dest, const TParagraph& first, const TQXMMInsertTextContents& contents) {
   const TQXMailMergeContinueOptions options = contents.options;
   const bool always = options.Has(mmUseFirstLoadedParProps);
   const bool atStart = Trim(dest.CharItem().substr(0, contents.field.mergeParPos)).empty();
   if (!always && !(options.Has(mmUseFirstLoadedParPropsAuto) && atStart)) return;
-  // What stands behind the field goes with the last paragraph, in its own look. Later letters have it, too.
-  if (first.NextPar()) KeepCharacterLook(dest, first, true, contents.field.mergeParPos + 1);
+  // What stands behind the field goes with the last paragraph, in the template's look and not in that of a
+  // value before it. Later letters have it, too.
+  if (first.NextPar()) {
+    if (const auto own = NotedLook(dest, false)) RestoreLook(dest, *own);
+    KeepCharacterLook(dest, first, true, contents.field.mergeParPos + 1);
+  }
   const bool keepsBorders =
       !options.Has(mmUseFirst_AlsoBorders) && (always || dest.AGetDef(attr::BorderFlags, 0) != 0);
   TakeCodes(dest, first, 1, keepsBorders ? attr::kLastLayout : attr::kLastPar);
   for (const uint8_t code : {attr::ParKeep, attr::ParKeepN})
     if (keepsBorders && !always && first.AGetDef(code, 0) != 0) dest.ASet(code, 1);
-  const std::optional<int> start = first.AGet(attr::NumberStart);
-  start ? void(dest.ASet(attr::NumberStart, *start)) : dest.ADel(attr::NumberStart);
+  TakeNumberStart(dest, first);
   if (!options.Has(mmDontUseLoadedParTabs)) dest.TabstopAssign(&first);
   if (!options.Has(mmDontUseLoadedParStyle) && first.Style() != 0) dest.SetStyleNr(first.Style());
   dest.MarkStale();
@@ -149,10 +166,12 @@ void DropLoneHalves(TQXRTFDataBlock& value) {
 // Only the text of its merge fields stays. Behind its field, where a value goes that is nested too deeply,
 // they would be merged as fields of the template, each with such a value again.
 void DissolveFields(TQXRTFDataBlock& value) {
-  for (TParagraph* par = value._FirstPar(); par; par = par->Next())
+  for (TParagraph* par = value._FirstPar(); par; par = par->Next()) {
+    FieldMarks marks(*par);
     for (int pos = par->HasObjects() ? par->CharCount() - 1 : -1; pos >= 0; --pos)
       if (const TQXTextObj* object = par->GetObjectRef(pos); object && object->ObjType() == qxobjMergeField)
-        par->DeleteChars(pos, 1);
+        marks.Remove(pos, pos + 1);
+  }
 }
 
 // A value brings the template no look, and files that its fields name are links. Its boxes whose text has not
@@ -164,12 +183,13 @@ void ConfineToItself(TQXRTFDataBlock& value, int lastTextBefore) {
     return text && text->ID() <= lastTextBefore;
   };
   for (TParagraph* par = value._FirstPar(); par; par = par->Next()) {
-    TakeNotedLook(*par);  // which is none of the template
+    NotedLook(*par, true);  // which is none of the template
+    FieldMarks marks(*par);
     for (int pos = par->HasObjects() ? par->CharCount() - 1 : -1; pos >= 0; --pos) {
       TQXTextObj* object = par->GetObjectRef(pos);
       TStringList* switches = IsStartTag(object) ? object->Extra() : nullptr;
       if (switches && switches->IndexOf(kFromValue) < 0) switches->Add(kFromValue);
-      if (object && isForeign(*object)) par->DeleteChars(pos, 1);
+      if (object && isForeign(*object)) marks.Remove(pos, pos + 1);
     }
   }
 }
@@ -253,12 +273,7 @@ void FieldValue::StartFromOwnLook() {
   TParagraph* par = field && !contents_.superMerge ? field->ParentPar() : nullptr;
   if (!par || par->IDPTR() == formatted_.fromValue) return;
   const bool isNew = std::exchange(formatted_.restored, par->IDPTR()) != par->IDPTR();
-  if (const std::optional<std::u16string> noted = isNew ? TakeNotedLook(*par) : std::nullopt) {
-    TQXTextStyle look(par->RTFProps());
-    look.ASetQXSS(*noted);
-    par->TQXTextStyle::TakeLook(look, LookPart::Borders);
-    par->MarkStale();
-  }
+  if (const auto noted = isNew ? NotedLook(*par, true) : std::nullopt) RestoreLook(*par, *noted);
   if (!contents_.options.HasAny({mmUseFirstLoadedParProps, mmUseFirstLoadedParPropsAuto})) return;
   formatted_.fromValue = par->IDPTR();
   const std::string look = par->AGetQXSS({.names = true, .ownName = false});
