@@ -42,13 +42,16 @@ void PrepareTrap(ErrorTrap& trap) {
   trap.base.output_message = [](j_common_ptr) {};
 }
 
-// A progressive file can ask for the whole picture again in every scan; no real one has so many.
+// A progressive file can ask for the whole picture again in every scan. Real ones have about ten.
 struct ScanLimit {
   jpeg_progress_mgr base;
   static void Check(j_common_ptr library) {
-    constexpr int kMostScans = 100;
-    if (library->is_decompressor &&
-        reinterpret_cast<j_decompress_ptr>(library)->input_scan_number > kMostScans)
+    constexpr int64_t kMostScans = 100, kFreeScans = 20, kMostPixels = 500'000'000;
+    if (!library->is_decompressor) return;
+    const auto& picture = *reinterpret_cast<j_decompress_ptr>(library);
+    const int64_t pixels = int64_t{picture.image_width} * picture.image_height;
+    if (picture.input_scan_number >
+        std::clamp(kMostPixels / std::max<int64_t>(pixels, 1), kFreeScans, kMostScans))
       LeaveLibrary(library);
   }
 };
