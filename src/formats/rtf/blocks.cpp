@@ -65,6 +65,13 @@ void ApplyForeignGround(TQXORTFTextBox& box, const Origin& origin) {
 
 }  // namespace
 
+// A text that lies deeper is left out, and the host is told.
+bool Reading::MayEnterBlock() {
+  if (outerTexts_.size() < kMaxBlockDepth) return !style_;
+  if (!reader_.ReadingError()) NoteDamage("Text boxes and footnotes are nested too deeply");
+  return false;
+}
+
 // The rest of the open group goes into the block.
 void Reading::EnterBlock(TQXRTFDataBlock& block) {
   const bool inHeader = flow_.inHeader;

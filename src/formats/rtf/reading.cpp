@@ -57,15 +57,19 @@ void Reading::Run() {
   try {
     ReadTokens();
   } catch (const Error& error) {
-    const std::string message =
-        "RTF Read error at position " + IntToStr(reader_.GetReadPosition() + scanner_.Position());
-    DebugOutput(message);
-    reader_.Problems().Add(FromUtf8(message + ": " + error.what()));
-    reader_.readingError_ = true;
+    NoteDamage(error.what());
   }
   reader_.SkipBytes(scanner_.Position());
   reader_.SyncStreamPosition();
   Finish();
+}
+
+void Reading::NoteDamage(std::string_view what) {
+  const std::string message =
+      "RTF Read error at position " + IntToStr(reader_.GetReadPosition() + scanner_.Position());
+  DebugOutput(message);
+  reader_.Problems().Add(FromUtf8(message + ": " + std::string(what)));
+  reader_.readingError_ = true;
 }
 
 void Reading::ReadTokens() {

@@ -42,6 +42,7 @@ class Reading {
  private:
   // ---- Tokens and groups (reading.cpp)
   void ReadTokens();
+  void NoteDamage(std::string_view what);  // the text is read on where it can be
   void ApplyWord(const ControlWord& word, int value);
   void OpenGroup();
   void CloseGroup();
@@ -77,7 +78,7 @@ class Reading {
   TQXTextObj* PlaceBookmark(std::u16string_view name, ObjectHalf part);
 
   // ---- Headers, footers, footnotes and text boxes (blocks.cpp)
-  bool MayEnterBlock() const { return outerTexts_.size() < kMaxBlockDepth && !style_; }
+  bool MayEnterBlock();
   void EnterBlock(TQXRTFDataBlock& block);
   void LeaveBlock();
   void BeginHeader(TQXPagePropertyKind kind, int range);

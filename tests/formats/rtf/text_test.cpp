@@ -366,7 +366,7 @@ TEST(RtfDamage, KeepsTheTextReportsTheErrorAndEndsAtOnce) {
       {R"({\rtf1 a{\field\field}})", true},
       {"{\\rtf1 a" + Repeated("{", 1000000), true},
       {"{\\rtf1 a{\\*\\x" + Repeated("{", 1000000), true},
-      {"{\\rtf1 a" + Repeated("{\\footnote ", 1000) + Repeated("}", 1001), false},
+      {"{\\rtf1 a" + Repeated("{\\footnote ", 1000) + Repeated("}", 1001), true},
       {R"({\rtf1 a\par\intbl\itap999999999 b\nestcell\nestrow\cell\row})", false},
       {"{\\rtf1 a" + Repeated("\\tblstart b", 5000) + "}", false},
       {"{\\rtf1 a\\par\\trowd" + Repeated("\\clmrg\\clbrdrt\\brdrs\\cellx9", 999) + Repeated("\\cell", 999) +
