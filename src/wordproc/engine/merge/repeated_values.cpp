@@ -9,6 +9,13 @@
 namespace vexa {
 namespace {
 
+// Its look is asked for again and again, style by style.
+int64_t LengthOfStyleChain(const TParagraph& par) {
+  int64_t length = 0;
+  par.FindInChain([&](const TQXTextStyle&) { return ++length, false; });
+  return length;
+}
+
 // From Hebrew on, letters join, run to the left or have fonts of their own.
 bool IsOtherScript(char16_t c) {
   return c >= u'\u0590';
@@ -26,8 +33,9 @@ int64_t SizeOf(const TQXTextObj& object) {
 }  // namespace
 
 int64_t SizeInLetters(const TParagraph& par, int from, int to) {
-  constexpr int kParagraph = 64, kPage = 128, kLineEnd = 12, kOtherScript = 10, kRun = 12;
-  int64_t letters = kParagraph + (par.Has(paprNewPage) ? kPage : 0) + to - from;
+  constexpr int kParagraph = 64, kPage = 128, kLineEnd = 12, kOtherScript = 10, kRun = 12, kStyle = 3;
+  int64_t letters =
+      kParagraph + (par.Has(paprNewPage) ? kPage : 0) + kStyle * LengthOfStyleChain(par) + to - from;
   const std::u16string_view text = par.CharItem();
   for (int pos = from; pos < to; ++pos) {
     if (text[pos] == u'\n') letters += kLineEnd;
