@@ -32,10 +32,10 @@ bool ReportCosts::CountRun(int number, int groupsAround) {
 // row of a table for each run; in more of them, a template would make much of few records. A long template is
 // printed as it is.
 int64_t ReportCosts::Left() {
-  constexpr int64_t kFewRecords = 40'000'000, kRecord = 80'000, kMostAlike = 600'000'000;
+  constexpr int64_t kFewRecords = 40'000'000, kRecord = 80'000, kMostAlike = 7500;
   constexpr int64_t kRow = 2000, kMostRows = 80'000'000;
   const int64_t record = kRecord + values.LongestAgain();
-  const int64_t records = std::min(mostRuns_, std::max(kMostAlike / record, values.Different()));
+  const int64_t records = std::min(mostRuns_, std::max(kMostAlike, values.Different()));
   const int64_t rows = std::min(runs_, mostRuns_ * mostRuns_ * mostRuns_);
   const int64_t left =
       std::max({kFewRecords, record * records, std::min(kRow * rows, kMostRows)}) - spent_ - values.Again();
