@@ -44,7 +44,7 @@ void RememberBox(Call& call, TQXEvalVarType) {
   std::u16string prompt = TextOf(call, 2), third = TextOf(call, 3);
   std::u16string answer =
       call.ParamCount() > 3 ? Ask(engine, third, prompt, TextOf(call, 4)) : Ask(engine, {}, prompt, third);
-  engine.RememberedAnswers()[key] = answer;
+  engine.RememberAnswer(key, answer);
   call.SetStringValue(answer);
 }
 

@@ -123,6 +123,13 @@ void TQXCustomEvalEngine::HasMade(const std::u16string& text) {
   if (work_ > limits_.work) throw Error(kTextTooLong);
 }
 
+// One formula may run for each of thousands of records.
+void TQXCustomEvalEngine::HasKept(size_t characters) {
+  constexpr int64_t kEach = 100, kMost = 10'000'000;
+  kept_ += kEach + static_cast<int64_t>(characters);
+  if (kept_ > kMost) throw Error("The formulas keep too many variables and answers");
+}
+
 // Each reader gets a copy.
 void TQXCustomEvalEngine::HasRead(const std::u16string& text) {
   constexpr int64_t kCharactersOfWork = 16;
@@ -169,6 +176,7 @@ void TQXCustomEvalEngine::Init() {
   for (auto& [key, variable] : globals_) Retire(std::move(variable));
   globals_.clear();
   answers_.clear();
+  kept_ = 0;
 
   struct Declaring {
     explicit Declaring(TQXCustomEvalEngine& engine) : engine(engine) { engine.addsGlobals_ = true; }
@@ -205,7 +213,14 @@ void TQXCustomEvalEngine::AddGlobal(std::u16string_view name, TQXEvalValue value
   variable->isGlobal_ = true;
   variable->value_ = std::move(value);
   std::u16string key = variable->key_;
-  globals_.try_emplace(std::move(key), std::move(variable));
+  if (globals_.contains(key)) return;
+  HasKept(name.size());
+  globals_.emplace(std::move(key), std::move(variable));
+}
+
+void TQXCustomEvalEngine::RememberAnswer(const std::u16string& key, const std::u16string& answer) {
+  HasKept(key.size() + answer.size());
+  answers_[key] = answer;
 }
 
 bool TQXCustomEvalEngine::WriteGlobal(const TQXEvalType& source) {

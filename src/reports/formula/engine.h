@@ -106,7 +106,8 @@ class TQXCustomEvalEngine : public TComponent {
   TQXEvalType* FindGlobal(const std::u16string& key) const;
   void AddGlobal(std::u16string_view name, TQXEvalValue value);  // keeps one that is there
   bool WriteGlobal(const TQXEvalType& source);                   // false when there is none of that name
-  std::unordered_map<std::u16string, std::u16string>& RememberedAnswers() { return answers_; }
+  const std::unordered_map<std::u16string, std::u16string>& RememberedAnswers() const { return answers_; }
+  void RememberAnswer(const std::u16string& key, const std::u16string& answer);
   bool MayCall(TQXFunctOptions function) const;
   // These throw when the texts that nodes keep take too much memory, or reading them too much time.
   void HasMade(const std::u16string& text);
@@ -132,6 +133,7 @@ class TQXCustomEvalEngine : public TComponent {
   template <class Result, class Reader>
   Result Evaluate(std::u16string_view formula, Result defaultValue, Reader read);
   void Retire(std::unique_ptr<TQXEvalType> node);
+  void HasKept(size_t characters);
 
   TQXDataStack formula_;
   std::vector<TQXDataStack> stack_;
@@ -140,6 +142,7 @@ class TQXCustomEvalEngine : public TComponent {
   std::unordered_map<std::u16string, std::u16string> macroTexts_;  // of macros_, by upper-case name
   std::unordered_map<std::u16string, std::unique_ptr<TQXEvalVar>> globals_;
   std::unordered_map<std::u16string, std::u16string> answers_;
+  int64_t kept_ = 0;                                   // characters of these two
   std::vector<std::unique_ptr<TQXEvalType>> retired_;  // a formula that runs may still use them
   std::atomic<bool> aborted_{false};
   int running_ = 0;  // formulas, one inside the other

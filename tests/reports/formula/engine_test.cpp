@@ -177,6 +177,21 @@ TEST(EvalEngine, FormulasThatOnlyReadStoreNothing) {
   EXPECT_EQ(engine.EvaluateAsFloat(u"Brutto(100)"), 116);
 }
 
+TEST(EvalEngine, WhatFormulasKeepFillsNoMemory) {
+  constexpr std::pair<const char16_t*, const char16_t*> kCalls[] = {{u"NewGlobals(", u")"},
+                                                                    {u"RememberBox(", u", 'p', 'd')"}};
+  for (const auto& [start, end] : kCalls) {
+    TQXCustomEvalEngine engine;
+    const auto keep = [&](int number) {
+      engine.EvaluateAsString(start + (u"fillstr('x', 900000) + " + FromUtf8(std::to_string(number))) + end);
+    };
+    EXPECT_NO_THROW(keep(0));
+    EXPECT_THROW(for (int i = 1; i < 100; ++i) keep(i), Error);
+    engine.Init();
+    EXPECT_NO_THROW(keep(0));
+  }
+}
+
 TEST(EvalEngine, TextsOfAFormulaShareTheMemory) {
   TQXCustomEvalEngine engine;
   std::u16string formula;
