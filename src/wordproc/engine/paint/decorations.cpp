@@ -42,7 +42,7 @@ constexpr Dashes kDashes[] = {{4, 2, 4, 2, 4, 2}, {4, 2, 1, 2, 0, 0}, {4, 2, 1, 
 
 void DrawWave(TQXPagePaintState& state, const Wave& wave, int left, int right, int y, Colour colour) {
   const int u = (state.unit + 1) / 2;
-  const int64_t step = int64_t{std::max(u, (right - left) / kMostWaveSteps)} * state.Coarseness();
+  const int64_t step = int64_t{std::max(u, (right - left) / kMostWaveSteps)} * state.UnderlineCoarseness();
   std::vector<TQXPoint> points{{left, y}};
   size_t i = 1;
   const auto height = [&](size_t at) { return wave[at % wave.size()]; };
@@ -50,7 +50,7 @@ void DrawWave(TQXPagePaintState& state, const Wave& wave, int left, int right, i
     // Only its corners, since a page can hold thousands of waves.
     if (i == 1 || x + step >= right || height(i) - height(i - 1) != height(i + 1) - height(i))
       points.push_back({static_cast<int32_t>(x), y + height(i) * u});
-  state.pieces += static_cast<int>(points.size());
+  state.CountUnderline(std::ssize(points));
   state.UsePen(colour, &wave == &kHeavyWave ? 2 * u : u);
   state.canvas.Polyline(points);
 }
@@ -64,21 +64,23 @@ void DrawUnderline(TQXPagePaintState& state, const UnderlineParams& line, int fo
     state.Fill({left, centre - width / 2, right, centre - width / 2 + width}, line.lineColor);
   };
   auto dashed = [&](const Dashes& dashes, int width) {
-    const int64_t unit = int64_t{width} * state.Coarseness();
-    for (int x = left, step = 0; x < right; ++step, ++state.pieces) {
+    const int64_t unit = int64_t{width} * state.UnderlineCoarseness();
+    int step = 0;
+    for (int x = left; x < right; ++step) {
       const auto end = static_cast<int>(std::min<int64_t>(right, x + dashes[step % dashes.size()] * unit));
       if (step % 2 == 0 && end > x) state.Fill({x, y + u, end, y + u + width}, line.lineColor);
       x = end;
     }
+    state.CountUnderline(step);
   };
   auto dotted = [&](int width, int dotsAnInch) {
     state.UsePen(line.lineColor, width);
-    const int resolution = state.resolution.x * state.Coarseness();
+    const int resolution = state.resolution.x * state.UnderlineCoarseness();
     const int centre = y + u + width / 2, step = std::max(resolution / dotsAnInch, 2);
     const int length = std::max(right - left - width, 0) / step * step;  // else the last two dots would touch
     QXPaintPatternLine(state.canvas, resolution, {left + width / 2, centre},
                        {left + width / 2 + length, centre}, dotsAnInch, QXLinePattern::Dotted);
-    state.pieces += length / step;
+    state.CountUnderline(length / step);
   };
   if (mode >= kDashUnderline && mode <= kDashDotDotUnderline)
     return dashed(kDashes[mode - kDashUnderline], u);

@@ -11,6 +11,14 @@
 #include "wordproc/core/document/document.h"
 
 namespace vexa {
+namespace {
+
+int CoarsenessAt(int64_t step) {
+  constexpr int64_t kMostSteps = 5;
+  return 1 << 3 * std::min(step, kMostSteps);
+}
+
+}  // namespace
 
 TQXPagePaintState::TQXPagePaintState(TQXRTFEnginePaint& painting, TCanvas& onCanvas,
                                      const PagePaintRequest& asked)
@@ -135,8 +143,18 @@ bool TQXPagePaintState::TakesPixels(TQXSize size) {
 
 int TQXPagePaintState::Coarseness() const {
   constexpr int kPiecesOfAPage = 50'000;  // waves under all lines have fewer
-  constexpr int kMostSteps = 5;
-  return 1 << 3 * std::min(pieces / kPiecesOfAPage, kMostSteps);
+  return CoarsenessAt(pieces / kPiecesOfAPage);
+}
+
+int TQXPagePaintState::UnderlineCoarseness() const {
+  constexpr int kPiecesOfPdf = 3'000'000;  // waves under all lines of hundreds of pages
+  const int ofPdf = ForPdf() ? CoarsenessAt(engine.pdfStructure.underlinePieces / kPiecesOfPdf) : 1;
+  return std::max(Coarseness(), ofPdf);
+}
+
+void TQXPagePaintState::CountUnderline(int64_t count) {
+  pieces += static_cast<int>(count);
+  if (ForPdf()) engine.pdfStructure.underlinePieces += count;
 }
 
 Colour TQXPagePaintState::FontColour(Colour wanted) const {

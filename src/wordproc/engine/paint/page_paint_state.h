@@ -71,6 +71,9 @@ struct TQXPagePaintState {
   // Waves, dashes and dots are drawn piece by piece. Behind tens of thousands of them, more than a page of
   // print has, the pieces of its further lines are so many times as long.
   int Coarseness() const;
+  // Few bytes can ask for underlines on thousands of pages, so there is a second limit for all of a PDF.
+  int UnderlineCoarseness() const;
+  void CountUnderline(int64_t count);
 
   TQXRTFEnginePaint& engine;
   TQXRTFDataCollectionBase& data;

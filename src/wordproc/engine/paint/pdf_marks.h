@@ -50,7 +50,7 @@ struct PdfStructure {
     repeated.clear();
     longTargets.clear();
     repeatedCharacters = lettersOfMarks = 0;
-    pixels = 0;
+    pixels = underlinePieces = 0;
     metafileLength = 0;
   }
 
@@ -69,6 +69,7 @@ struct PdfStructure {
   int64_t lettersOfMarks = 0;      // beside the items of lists, where they are long
   int64_t metafileLength = 0;      // of those that have a size of their own
   int64_t pixels = 0;              // that drawings and texts have taken which become pictures
+  int64_t underlinePieces = 0;     // waves, dashes and dots
   std::unordered_map<const TQXTextObj*, uint32_t> longTargets;  // of links, which their records name
 };
 
