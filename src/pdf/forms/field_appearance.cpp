@@ -164,6 +164,14 @@ std::u16string PlainText(std::u16string_view text, const TQXFieldLook& look) {
   return plain;
 }
 
+// A value may be a book, of which the box shows its first lines. Readers that scroll find the letters of some
+// pages in the font.
+std::u16string_view Beginning(std::u16string_view text, int32_t width, int32_t height, int32_t size) {
+  constexpr int64_t kSomePages = 10'000, kNarrowest = 10;  // letters in the width of one
+  const int64_t fitting = kNarrowest * (width / size + 1) * (height / size + 1);
+  return text.substr(0, static_cast<size_t>(kSomePages + fitting));
+}
+
 // In a low field the text moves up, as far as there is room, so that "g" and "p" are not cut off.
 int32_t Baseline(int32_t height, int32_t size) {
   constexpr int kDescent = 21, kCapitals = 72;  // of Helvetica, percent of its size
@@ -235,8 +243,8 @@ std::string DrawTextAppearance(TQXPDFDeviceEX& device, std::u16string_view text,
   content += fill && stroke ? "B " : fill ? "f " : stroke ? "S " : "n ";
   content += "\r\n/Tx BMC\r\nq " + ColourOr(look.textColour, "0 g ", " rg ");
 
-  const std::u16string plain = PlainText(text, look);
   const int32_t size = FontSize(look, height);
+  const std::u16string plain = PlainText(Beginning(text, width, height, size), look);
   FieldFont font(device, look, plain, size);
   content += TextOperators(font, plain, width, height, size, look) + "Q\r\nEMC\r\n";
   TQXCustomPDFType& resources =

@@ -164,6 +164,15 @@ TEST(FormFields, BreakLinesInsideTheirBox) {
   }
 }
 
+TEST(FormFields, DrawOnlyTheBeginningOfABook) {
+  FormDocument form;
+  const std::u16string book(1'000'000, u'x');
+  form.pdf.AddHostField({.rect = kFieldBox, .value = book + u"end"});
+  const std::string file = form.Finish();
+  EXPECT_TRUE(Has(file, "007800780065006e0064>"));
+  EXPECT_LT(Between(file, "/Tx BMC", "EMC").size(), 20'000u);
+}
+
 // Letters that the readers' own fonts lack, and fonts by their names, are taken from installed ones. The page
 // around them keeps its own.
 TEST(FormFields, ShowOtherScripts) {
@@ -221,7 +230,11 @@ TEST(FormFields, SurviveEncryption) {
   form.Command(511, u"000/FT/Tx/TU<feff0141>/V(plain \\(1\\))/T(raw)/DA(/Helv 0 Tf 0 g)", kFieldBox);
   form.Command(515, u"box=1", {100, 140, 120, 160});
   form.Annotation("/Subtype/Text/NM(a name)");
-  const std::string file = Decrypted(form.Finish());
+  form.pdf.EndPage();
+  form.pdf.StartXForm(u"AcmeStamp", 100, 100);
+  form.pdf.EndXForm();
+  const std::string written = form.Finish(), file = Decrypted(written);
+  EXPECT_FALSE(Has(written, "Acme"));
   for (const char* part : {"/T (raw)", "/V (plain \\(1\\))", "/TU <feff0141>", "/DA (/Helv 0 Tf 0 g)",
                            "/T (box)", "/NM (a name)"})
     EXPECT_TRUE(Has(file, part)) << part;

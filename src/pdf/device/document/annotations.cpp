@@ -1,6 +1,7 @@
 // Annotations of any kind on the current page, and the fields of signatures. Most are written at the end of
 // the document.
 #include <algorithm>
+#include <unordered_set>
 
 #include "pdf/device/pdf_device.h"
 #include "pdf/objects/link.h"
@@ -40,9 +41,10 @@ void AddParameters(TQXPDFDevice& device, TQXPDFLink& annotation, std::u16string_
   lines.SetCaseSensitive(true);
   lines.SetText(text);
   std::string looks;
+  std::unordered_set<std::u16string> known;
   for (int i = 0; i < lines.Count(); ++i) {
     std::u16string name = lines.Name(i), value = lines.ValueAt(i);
-    if (name.empty() || lines.IndexOfName(name) != i) continue;
+    if (name.empty() || !known.insert(name).second) continue;
     if (name.front() != u'#') {
       std::replace(value.begin(), value.end(), u'\u2028', u'\r');
       std::string entry = MakeNamePDFConform(name) + "(" + annotation.EncryptClean(value) + ")\n";

@@ -51,7 +51,8 @@ TQXPDFStream* TQXPDFDevice::AddXFORM(std::u16string_view aName, int32_t w, int32
   std::u16string number = u"vmq" + IntToStr16(std::ssize(Resource->FXObject) + 1);
   std::u16string name(aName.empty() ? number : aName);
   auto form = std::make_unique<TQXPDFStream>(this, 'T');
-  form->FObjName = IsFreeResourceName(*this, name) ? name : number;
+  // Names are not enciphered.
+  form->FObjName = !FEncryptInfo && IsFreeResourceName(*this, name) ? name : number;
   form->BoxW = MulDiv(w, 72, ResX);
   form->BoxH = MulDiv(h, 72, ResY);
   std::string resources(res), box(bbox);
