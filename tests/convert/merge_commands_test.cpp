@@ -3,6 +3,7 @@
 
 #include "convert/conversion.h"
 #include "platform/images/formats.h"
+#include "platform/text/base64.h"
 #include "vexa/host.h"
 
 namespace vexa::test {
@@ -207,9 +208,16 @@ TEST_F(MergingHost, AFieldChangesBetweenLinksPicturesAndTables) {
     field.Set_StringValue(WideString(u"link").Get());
     field.SetHyperlink(WideString(u"https://example.org/").Get(), nullptr);
   });
+  const auto picture = [](int width) {
+    return std::string(ByteText(WriteBmp(TBitmap(width, 2, PixelFormat::Bit24))));
+  };
+  letter([&](auto& field) {
+    field.Set_StringValue(WideText(
+        FromUtf8("<html>words<img src='data:image/bmp;base64," + EncodeBase64(picture(4)) + "'></html>")));
+  });
   for (const int width : {3, 5}) {
     const std::string file = folder.Path("a.bmp");
-    WriteFile(file, std::string(ByteText(WriteBmp(TBitmap(width, 2, PixelFormat::Bit24)))));
+    WriteFile(file, picture(width));
     const std::string pdf =
         letter([&](auto& field) { field.LoadImage(WideString(FromUtf8(file)).Get(), 500, 500); });
     EXPECT_EQ(pictureWidths(pdf), std::to_string(width) + " ");
@@ -246,6 +254,17 @@ TEST_F(MergingHost, EachLetterAndEachRunHasFootnotesAndBoxesOfItsOwn) {
   flags = [&](int state, auto&) { return state == kAfterGroupRun && run == 2; };
   EXPECT_EQ(Command(VEXA_CMD_CREATE_REPORT), 0);
   expectBoth();
+}
+
+TEST_F(MergingHost, ColumnsOfAValueDoNotHoldTheRecordsBehindIt) {
+  Template(R"(<<#A>>\par <<a>>\par word\par <<#/A>>\par end)");
+  onField = [&](auto, IQXFieldContents& field) {
+    field.Set_StringValue(WideText(run == 1 ? uR"({\rtf1 a\par\sect\sectd\sbknone\cols2 b})" : u"first"));
+  };
+  flags = [&](int state, auto&) { return state == kAfterGroupRun && run == 3; };
+  EXPECT_EQ(Command(VEXA_CMD_CREATE_REPORT), 0);
+  const std::string pdf = Pdf(VEXA_CMD_PRINT_SECOND);
+  EXPECT_EQ(PlaceOf(pdf, "end").left, PlaceOf(pdf, "first").left);
 }
 
 TEST_F(MergingHost, AValueChangesNothingInTheLettersBehindIt) {
@@ -330,6 +349,10 @@ TEST_F(MergingHost, ALetterLooksTheSameWhateverTheOneBeforeBrought) {
       {"the number of an item", list + field + R"(\par next)", uR"({\rtf1\pnstart4 x})", kFieldTakesFirstPar},
       {"a new page in a cell", R"(first\par\trowd\cellx3000\intbl )" + field + R"(\cell\row\pard Dear)",
        u"a\fb", 0},
+      {"a check box beside words", field + R"( behind\par)",
+       uR"({\rtf1 words {\field{\*\fldinst FORMCHECKBOX}{\*\formfield\fftype1\ffname a}} agree})", 0},
+      {"a cell without a table", field + R"( behind\par)",
+       u"<!Quorile_Format V=800/><element kind=\"Body\" Range=\"OnAllPages\"><div><td>x", 0},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);
@@ -337,7 +360,7 @@ TEST_F(MergingHost, ALetterLooksTheSameWhateverTheOneBeforeBrought) {
     std::vector<std::string> letters;
     for (const std::u16string_view value : {plain, test.value, plain}) {
       onField = [&](std::u16string_view name, IQXFieldContents& contents) {
-        contents.Set_Options(test.options);
+        if (test.options) contents.Set_Options(test.options);
         contents.Set_StringValue(WideText(name == u"two" && value != plain ? uR"({\rtf1 a\par b})" : value));
       };
       Command(VEXA_CMD_MERGE);

@@ -36,7 +36,7 @@ std::optional<std::string> TQUORILEReader::ReadTagData(const Tag& tag) {
 }
 
 TQXTextObj& TQUORILEReader::AddObject(int placeholder) {
-  if (!currentParagraph_) throw Error("par=nil in TQXTextObj.Attach()");
+  CurrentParagraph();
   PrintChar(placeholder > 0 && placeholder <= UINT8_MAX ? static_cast<char16_t>(placeholder) : kObjectChar);
   return *currentParagraph_->SetObjectRef(currentParagraph_->CharCount() - 1, std::make_unique<TQXTextObj>());
 }

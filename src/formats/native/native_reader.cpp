@@ -248,7 +248,7 @@ void TQUORILEReader::BeginCell(const Tag& tag) {
   CheckTableRow();
   TParagraph* cell = BeginChild(qxIsSTDPar);
   if (!cell) return;
-  cell->Include(paprIsTable);
+  cell->Put(paprIsTable, cell->ParentRow() != nullptr);  // outside of a table it is a paragraph
   cell->Put(paprIsHeader, tag.NameEqual(u"th"));
   ReadParagraphAttributes(*cell, tag);
 }

@@ -194,6 +194,17 @@ void ConfineToItself(TQXRTFDataBlock& value, int lastTextBefore) {
   }
 }
 
+// In a report they would hold the records of others, and all that is printed behind them.
+void DropOpenColumns(TQXRTFDataBlock& value) {
+  int columns = 1;
+  for (const TParagraph* par = value._FirstPar(); par; par = par->Next())
+    columns = par->AGetDef(attr::COLUMNS, columns);
+  for (TParagraph* par = columns > 1 ? value._FirstPar() : nullptr; par; par = par->Next()) {
+    for (const uint8_t code : {attr::COLUMNS, attr::COLUMN_X, attr::COLFLAGS, attr::COLRES3}) par->ADel(code);
+    par->Exclude(paprNewColumn);
+  }
+}
+
 // The values behind a damaged one are read without a fault, and would have it forgotten.
 class KeptDamage {
  public:
@@ -224,6 +235,7 @@ void TQXRTFDataBlockEd::DoMergeAfterLoadText(TQXRTFDataCollectionBase& document,
   DropLoneHalves(*loadedText);
   const auto& texts = document.Blocks();
   if (!FitsInto(*loadedText, *dest)) DissolveFields(*loadedText);
+  if (contents->superMerge) DropOpenColumns(*loadedText);
   ConfineToItself(*loadedText, contents->field.lastTextBefore);
   for (size_t index = texts.size(); index-- > 0 && texts[index]->ID() > contents->field.lastTextBefore;)
     if (texts[index].get() != loadedText) ConfineToItself(*texts[index], contents->field.lastTextBefore);
@@ -249,6 +261,8 @@ void FieldValue::Place() {
   if (contents_.obj_ && contents_.obj_ == contents_.field.currentObject) return KeepOldText();
 
   ClearOldFieldText(contents_);
+  if (TStringList* lines = contents_.field.startInspObject->Extra())
+    if (const int line = lines->IndexOf(kHoldsValue); line >= 0) lines->Delete(line);
   StartFromOwnLook();
   TQXTextObj* link = contents_.hyperlink.empty()
                          ? nullptr
@@ -361,6 +375,7 @@ void FieldValue::Load(TStream& text, std::u16string_view format, bool atEnd) {
   const KeptTypingAttr look(document_, contents_.MergeAttr().CA());
   const KeptDamage damage(document_);
   const TextPlace inField = cursor_.Place();
+  if (!atEnd) contents_.field.startInspObject->MakeExtra()->Add(kHoldsValue);
   contents_.field.lastTextBefore = document_.Blocks().back()->ID();
   text.SetPosition(0);
   document_.LoadFromStream(text, request);

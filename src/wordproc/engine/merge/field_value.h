@@ -8,6 +8,10 @@ namespace vexa {
 // An extra line of the fields that a value has brought. Files that these name are loaded as links are.
 constexpr std::u16string_view kFromValue = u"fromvalue";
 
+// An extra line of a field that holds a formatted value. Its check boxes and pictures are not the template's,
+// and the next value takes their place.
+constexpr std::u16string_view kHoldsValue = u"holdsvalue";
+
 // The numbers of paragraphs, which a merge keeps from one value to the next: the last one that was given its
 // own look again, and the last one that has had its look from a value of this merge.
 struct FormattedParagraphs {

@@ -73,10 +73,13 @@ class FieldMerge {
     field.oldIsPlain = true;
     const TextSpan text{{start.par, start.pos + 1}, field.startInspObject->GetEndTag(start)};
     field.endInspObject = ObjectAt(text.end);
+    const TStringList* lines = field.startInspObject->Extra();
+    const bool holdsValue = lines && lines->IndexOf(kHoldsValue) >= 0;
     ForEachPiece(text, [&](const TParagraph& par, int from, int to) {
       for (int pos = from; pos < to; ++pos) {
         TQXTextObj* object = par.GetObjectRef(pos);
-        if (object && (!field.currentTxtObject || object->ObjRef())) field.currentTxtObject = object;
+        if (object && !holdsValue && (!field.currentTxtObject || object->ObjRef()))
+          field.currentTxtObject = object;
         if (!object && CharAttrIndex(par.CharAttr(pos)) != field.firstCharAttr) field.oldIsPlain = false;
       }
     });
