@@ -3,6 +3,8 @@
 #include <initializer_list>
 #include <numeric>
 #include <span>
+#include <utility>
+#include <vector>
 
 #include "wordproc/core/basics/canvas_tools.h"
 #include "wordproc/core/basics/defaults.h"
@@ -218,7 +220,8 @@ class BorderPainter {
   // from coordinate 0, so that the lines of neighbouring cells continue each other.
   void PaintPattern(std::initializer_list<int64_t> lengths) {
     const bool vertical = band_.Width() <= band_.Height();
-    const int64_t near = vertical ? band_.top : band_.left, far = vertical ? band_.bottom : band_.right;
+    const int64_t near = vertical ? band_.top : band_.left;
+    int64_t far = vertical ? band_.bottom : band_.right;
     // No page has room for more dots, but a border of absurd width is longer than any page.
     constexpr int64_t kMostUnits = 4096;
     const int64_t unit =
@@ -228,20 +231,54 @@ class BorderPainter {
     const int64_t round = std::accumulate(lengths.begin(), lengths.end(), int64_t{0}) * unit * 2;
     int64_t start = near / round * round;
     if (start > near) start -= round;
+    // A PDF has one line for all whole rounds. Its ends are lines as well, since viewers place areas
+    // otherwise.
+    const bool asLines = canvas_.Context().IsRecording();
+    const int64_t firstWhole = start == near ? start : start + round;
+    if (asLines && far - firstWhole > round) {
+      std::vector<uint32_t> dashes;  // they begin with ink, behind the first free length
+      for (size_t i = 1; i <= 2 * lengths.size(); ++i)
+        dashes.push_back(static_cast<uint32_t>(lengths.begin()[i % lengths.size()] * unit));
+      PatternLine(firstWhole + *lengths.begin() * unit, far, std::move(dashes));
+      far = firstWhole;
+    }
     bool filled = false;
     while (start < far)
       for (int64_t length : lengths) {
         const int64_t end = start + length * unit;
         if (filled && end > near && start < far) {
-          TQXRect part = band_;
-          (vertical ? part.top : part.left) = static_cast<int32_t>(std::max(start, near));
-          (vertical ? part.bottom : part.right) = static_cast<int32_t>(std::min(end, far));
-          canvas_.FillRect(part);
-          ++pieces_;
+          const int64_t from = std::max(start, near), to = std::min(end, far);
+          asLines ? PatternLine(from, to, {}) : PatternPart(from, to);
         }
         filled = !filled;
         start = end;
       }
+  }
+
+  void PatternPart(int64_t from, int64_t to) {
+    const bool vertical = band_.Width() <= band_.Height();
+    TQXRect part = band_;
+    (vertical ? part.top : part.left) = static_cast<int32_t>(from);
+    (vertical ? part.bottom : part.right) = static_cast<int32_t>(to);
+    canvas_.FillRect(part);
+    ++pieces_;
+  }
+
+  void PatternLine(int64_t from, int64_t to, std::vector<uint32_t> dashes) {
+    const bool vertical = band_.Width() <= band_.Height();
+    const auto start = static_cast<int32_t>(from), end = static_cast<int32_t>(to);
+    const int32_t width = vertical ? band_.Width() : band_.Height();
+    const int32_t middle = (vertical ? band_.left : band_.top) + width / 2;
+    DeviceContext& dc = canvas_.Context();
+    dc.SelectPen({.style = dashes.empty() ? PenStyle::Solid : PenStyle::User,
+                  .width = width,
+                  .colour = canvas_.Brush().Colour(),
+                  .cap = LineCap::Flat,
+                  .geometric = true,
+                  .dashes = std::move(dashes)});
+    dc.MoveTo(vertical ? middle : start, vertical ? start : middle);
+    dc.LineTo(vertical ? middle : end, vertical ? end : middle);
+    ++pieces_;
   }
 
   TCanvas& canvas_;
