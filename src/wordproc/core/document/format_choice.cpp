@@ -11,7 +11,9 @@ namespace vexa {
 namespace {
 
 constexpr size_t kSniffedBytes = 500;
-constexpr std::string_view kUtf16Mark = "\xFF\xFE";
+// The head of a mail can name dozens of people before it says that it is one, and pages begin with comments.
+constexpr size_t kLongestHead = 65536;
+constexpr std::string_view kUtf16Mark = "\xFF\xFE", kUtf16MarkOfOthers = "\xFE\xFF";  // high byte first
 constexpr std::string_view kPackageMark = "PK\x03\x04";
 // Their extended classes serve RTF in their place.
 constexpr std::string_view kPlainRtfReader = "TQXRTFReader";
@@ -53,7 +55,7 @@ bool IsNoText(std::string_view bytes) {
 
 // Other programs' data. Text in UTF-16 has most of its zeros in every second place, and its mark tells it.
 bool HasZerosAllOver(std::string_view bytes) {
-  if (bytes.starts_with("\xFE\xFF")) return false;
+  if (bytes.starts_with(kUtf16MarkOfOthers)) return false;
   bool even = false, odd = false;
   for (size_t at = 0; at < bytes.size(); ++at)
     if (bytes[at] == '\0') (at % 2 ? odd : even) = true;
@@ -75,9 +77,10 @@ bool HasRtfWord(std::string_view bytes) {
 
 // Much looks like HTML, so its readers are taken only when no other knows the bytes.
 const TQXReaderClass* ReaderForContents(const std::vector<const TQXReaderClass*>& readers,
-                                        std::string_view bytes) {
+                                        std::string_view head) {
   const TQXReaderClass* html = nullptr;
   for (const TQXReaderClass* reader : readers) {
+    const std::string_view bytes = reader->looksAtWholeHead ? head : head.substr(0, kSniffedBytes);
     if (reader->name == kPlainRtfReader || !reader->UseForContents(bytes)) continue;
     if (!IsHtmlReader(*reader)) return reader;
     html = reader;
@@ -95,6 +98,34 @@ bool HasTagsOfPages(std::string_view folded) {
     if (!name.empty() && name.size() < tag.size() && tag.find('=') != tag.npos) return true;
   }
   return false;
+}
+
+std::string_view BehindComments(std::string_view text) {
+  for (;;) {
+    text.remove_prefix(std::min(text.find_first_not_of("\xEF\xBB\xBF \t\r\n"), text.size()));
+    const std::string_view end = text.starts_with("<!--") ? "-->" : text.starts_with("<?") ? "?>" : "";
+    const size_t at = end.empty() ? text.npos : text.find(end);
+    if (at == text.npos) return text;
+    text.remove_prefix(at + end.size());
+  }
+}
+
+// Whether the first tag is one of web pages, however long it is and whatever comments stand before it.
+bool BeginsAsPage(std::string_view head) {
+  constexpr std::string_view kOfPages[] = {"<html", "<head", "<body"};
+  constexpr std::string_view kOfPieces[] = {"<table", "<div", "<center", "<style", "<span", "<font", "<p"};
+  head = BehindComments(head);
+  const std::string tag = FoldAscii(head.substr(0, head.find('>')));
+  const std::string_view name = std::string_view(tag).substr(0, tag.find_first_of(" \t\r\n"));
+  return tag.starts_with("<!doctype html") || std::ranges::count(kOfPages, name) > 0 ||
+         (std::ranges::count(kOfPieces, name) > 0 && tag.find('=') != tag.npos);
+}
+
+// A page in UTF-16, of which only the ASCII letters matter here.
+std::string WithoutZeros(std::string text) {
+  text.erase(0, kUtf16Mark.size());
+  std::erase(text, '\0');
+  return text;
 }
 
 bool BeginsWithTag(std::string_view bytes) {
@@ -139,17 +170,22 @@ const TQXReaderClass* TQXRTFDataCollectionBase::GetReaderClass(TStream& source, 
                                                                std::u16string_view fileExtension) {
   if (!props_) return nullptr;
   const auto& readers = props_->Enviroment().ReaderList();
-  std::string firstBytes(kSniffedBytes, '\0');
+  std::string head(kSniffedBytes, '\0');
   const int64_t start = source.Position();
-  const int64_t length = source.Read(firstBytes.data(), kSniffedBytes);
-  const auto bytes = std::string_view(firstBytes).substr(0, std::max<int64_t>(length, 0));
+  const int64_t length = source.Read(head.data(), kSniffedBytes);
+  if (length == kSniffedBytes) {
+    head.resize(kLongestHead);
+    source.Read(head.data() + kSniffedBytes, kLongestHead - kSniffedBytes);
+  }
+  const std::string_view firstBytes = std::string_view(head).substr(0, kSniffedBytes);
+  const std::string_view bytes = firstBytes.substr(0, std::max<int64_t>(length, 0));
   std::u16string_view name = NameOfFormat(format);
-  // The contents of a page or of XML in UTF-16 cannot be tested, and their readers need the mark.
-  if (name == u"AUTO" && firstBytes.starts_with(kUtf16Mark)) {
-    if (StartsWithText(WithoutDot(fileExtension), u"htm")) name = u"HTML";
+  // The contents of XML in UTF-16 cannot be tested, and the readers of pages and XML need the mark.
+  if (name == u"AUTO" && (head.starts_with(kUtf16Mark) || head.starts_with(kUtf16MarkOfOthers))) {
+    if (StartsWithText(WithoutDot(fileExtension), u"htm") || BeginsAsPage(WithoutZeros(head))) name = u"HTML";
     if (SameText(WithoutDot(fileExtension), u"xml")) name = u"XML";
   }
-  const bool utf16 = firstBytes.starts_with(kUtf16Mark) && (name == u"AUTO" || name == u"TXT");
+  const bool utf16 = head.starts_with(kUtf16Mark) && (name == u"AUTO" || name == u"TXT");
   source.SetPosition(start + (utf16 ? std::ssize(kUtf16Mark) : 0));
   if (utf16) name = u"UNICODE";
 
@@ -161,10 +197,12 @@ const TQXReaderClass* TQXRTFDataCollectionBase::GetReaderClass(TStream& source, 
       return named;
   if (isNoText) return nullptr;
   const std::u16string_view extension = WithoutDot(fileExtension);
-  if (!SameText(extension, u"xml") && !SameText(extension, u"xmltags"))
-    if (const TQXReaderClass* fitting = ReaderForContents(readers, firstBytes);
-        fitting && (!IsHtmlReader(*fitting) || IsPage(firstBytes, extension)))
-      return fitting;
+  if (!SameText(extension, u"xml") && !SameText(extension, u"xmltags")) {
+    const TQXReaderClass* fitting = ReaderForContents(readers, head);
+    if (fitting && (!IsHtmlReader(*fitting) || IsPage(firstBytes, extension))) return fitting;
+    if (BeginsAsPage(head))
+      if (const TQXReaderClass* pages = ClassForName(readers, u"HTML")) return pages;
+  }
   return HasZerosAllOver(bytes) ? nullptr : ReaderForExtension(readers, extension, bytes);
 }
 

@@ -29,10 +29,11 @@ struct TQXFormatClass {
   bool (*recognizes)(std::string_view firstBytes) = nullptr;  // only readers
   // Only readers. This one may fail for damaged input, where others give the text before the damage.
   bool mayRefuse = false;
+  bool looksAtWholeHead = false;  // recognizes by the first 64 KB
 
   // Whether the text is the name of the class or one of its format names, in any letter case.
   bool UseForFilterName(std::u16string_view format) const;
-  // Given the first 500 bytes of the input, filled up with zeros.
+  // Given the first 500 bytes of the input, or more if they are not all, filled up with zeros.
   bool UseForContents(std::string_view firstBytes) const { return recognizes && recognizes(firstBytes); }
 };
 using TQXReaderClass = TQXFormatClass<TQXCustomTextReader>;

@@ -192,6 +192,8 @@ TEST_F(Loading, ReadersAreChosenByNameThenContentsThenExtension) {
       {"\xFF\xFEx", u"AUTO", u"", "Unicode", 2},
       {"\xFF\xFEx", u"AUTO", u".xml", "Xml", 0},
       {"\xFF\xFEx", u"RTF", u"", "TQXRTFReaderEx", 0},
+      {"<!-- " + std::string(600, '-') + " -->\n<!DOCTYPE html><p>", u"AUTO", u"", "TQXHTMLReader", 0},
+      {std::string("\xFE\xFF\0<\0h\0t\0m\0l\0>", 14), u"AUTO", u"", "TQXHTMLReader", 0},
       {"a {\\b word}", u"", u".doc", "TQXRTFReaderEx", 0},
       {"in C:\\beta", u"", u".doc", "OutlineReader", 0},
       {"text", u"AUTO", u".log", "OutlineReader", 0}};
