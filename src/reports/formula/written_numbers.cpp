@@ -39,7 +39,7 @@ std::optional<double> QXRepExtractNumber(std::u16string_view text) {
   if (text.empty()) return 0;
   const char16_t separator = HostDecimalSeparator();
   std::u16string digits;
-  bool negative = false, hasDigit = false;
+  bool negative = false, hasDigit = false, minusBehind = false;
   const auto isDigitAt = [&](size_t at) { return at < text.size() && text[at] >= u'0' && text[at] <= u'9'; };
   for (size_t at = 0; at < text.size(); ++at) {
     const char16_t c = text[at];
@@ -49,12 +49,15 @@ std::optional<double> QXRepExtractNumber(std::u16string_view text) {
     if ((isDigit || parts) && digits.size() < kMostDigits) digits += c;
     const bool isMinus = c == u'-' || c == kMinusSign || (c == kEnDash && isDigitAt(at + 1));
     if (digits.empty() && (c == u'(' || isMinus)) negative = !negative;
+    // Credits in accounts, as "5.00-"; "5.-" is no cents.
+    if (isMinus && at > 0 && isDigitAt(at - 1)) minusBehind = at + 1 == text.size() || text[at + 1] == u' ';
+    minusBehind &= !isDigit;
     hasDigit |= isDigit;
   }
   if (!hasDigit) return std::nullopt;
   const std::optional<double> value = TextToFloat(digits);
   if (!value) throw ConvertError("'" + ToUtf8(digits) + "' is not a valid floating point value");
-  return negative ? -*value : *value;
+  return negative || minusBehind ? -*value : *value;
 }
 
 std::optional<double> AmountIn(std::u16string_view text) {

@@ -518,7 +518,10 @@ TEST(ReportFunctions, NumbersInTexts) {
                                                                          {u"", 0},
                                                                          {u"\u22121.5 kr", -1.5},
                                                                          {u"\u20132", -2},
-                                                                         {u"Hotel \u2013 120", 120}};
+                                                                         {u"Hotel \u2013 120", 120},
+                                                                         {u"5.00- EUR", -5},
+                                                                         {u"12.-", 12},
+                                                                         {u"10- 1", 101}};
   for (const auto& [text, number] : cases) EXPECT_EQ(QXRepExtractNumber(text), number) << ToUtf8(text);
 }
 
