@@ -330,6 +330,8 @@ TEST_F(MergingHost, ALetterLooksTheSameWhateverTheOneBeforeBrought) {
       R"({\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}{\levelnumbers\'01;}})"
       R"(\listid5}}{\*\listoverridetable{\listoverride\listid5\ls1}}\ls1 )";
   const std::u16string_view plain = u"plain";
+  std::u16string tables = u"<html>";
+  for (int i = 0; i < 40; ++i) tables += u"<table><tr><td>x";
   const struct {
     const char* name;
     std::string text;
@@ -347,6 +349,7 @@ TEST_F(MergingHost, ALetterLooksTheSameWhateverTheOneBeforeBrought) {
        field + R"({\field{\*\fldinst MERGEFIELD two}{\fldrslt n}} behind\par Dear)", u"<html><h1>Heading",
        kFieldTakesFirstPar},
       {"the number of an item", list + field + R"(\par next)", uR"({\rtf1\pnstart4 x})", kFieldTakesFirstPar},
+      {"too many tables for a cell", R"(\trowd\cellx3000\intbl )" + field + R"(\cell\row\pard Dear)", tables, 0},
       {"a new page in a cell", R"(first\par\trowd\cellx3000\intbl )" + field + R"(\cell\row\pard Dear)",
        u"a\fb", 0},
       {"a check box beside words", field + R"( behind\par)",

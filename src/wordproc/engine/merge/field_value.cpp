@@ -163,17 +163,6 @@ void DropLoneHalves(TQXRTFDataBlock& value) {
     if (const TextPlace at = PlaceOfObject(half)) at.par->DeleteChars(at.pos, 1);
 }
 
-// Only the text of its merge fields stays. Behind its field, where a value goes that is nested too deeply,
-// they would be merged as fields of the template, each with such a value again.
-void DissolveFields(TQXRTFDataBlock& value) {
-  for (TParagraph* par = value._FirstPar(); par; par = par->Next()) {
-    FieldMarks marks(*par);
-    for (int pos = par->HasObjects() ? par->CharCount() - 1 : -1; pos >= 0; --pos)
-      if (const TQXTextObj* object = par->GetObjectRef(pos); object && object->ObjType() == qxobjMergeField)
-        marks.Remove(pos, pos + 1);
-  }
-}
-
 // A value brings the template no look, and files that its fields name are links. Its boxes whose text has not
 // come with it would show that of another letter; notes without a name have none.
 void ConfineToItself(TQXRTFDataBlock& value, int lastTextBefore) {
@@ -232,9 +221,14 @@ void TQXRTFDataBlockEd::DoMergeAfterLoadText(TQXRTFDataCollectionBase& document,
   TParagraph* dest = contents->field.mergePar;
   TParagraph* first = FirstParOf(loadedText);
   if (!dest || !first) return;
+  if (!FitsInto(*loadedText, *dest)) {
+    // Behind the template's table, where such a text goes, it would stay in all later letters.
+    document.state.loadError = u"A value has too many tables inside each other";
+    loadedText = nullptr;
+    return;
+  }
   DropLoneHalves(*loadedText);
   const auto& texts = document.Blocks();
-  if (!FitsInto(*loadedText, *dest)) DissolveFields(*loadedText);
   if (contents->superMerge) DropOpenColumns(*loadedText);
   ConfineToItself(*loadedText, contents->field.lastTextBefore);
   for (size_t index = texts.size(); index-- > 0 && texts[index]->ID() > contents->field.lastTextBefore;)
