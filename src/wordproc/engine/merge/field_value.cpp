@@ -1,7 +1,9 @@
 #include "wordproc/engine/merge/field_value.h"
 
 #include <algorithm>
+#include <unordered_set>
 #include <utility>
+#include <vector>
 
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
@@ -159,8 +161,13 @@ void DropLoneHalves(TQXRTFDataBlock& value) {
   TParagraph* first = value._FirstPar();
   TParagraph* last = value.LastPar();
   if (!first || !last) return;
-  for (const TQXTextObj* half : LoneHalves({{first, 0}, EndOfParagraph(last->LastInnerChild())}))
-    if (const TextPlace at = PlaceOfObject(half)) at.par->DeleteChars(at.pos, 1);
+  const std::vector<TQXTextObj*> found = LoneHalves({{first, 0}, EndOfParagraph(last->LastInnerChild())});
+  const std::unordered_set<const TQXTextObj*> halves(found.begin(), found.end());
+  for (TParagraph* par = halves.empty() ? nullptr : first; par; par = par->Next()) {
+    FieldMarks marks(*par);
+    for (int pos = 0; par->HasObjects() && pos < par->CharCount(); ++pos)
+      if (halves.contains(par->GetObjectRef(pos))) marks.Remove(pos, pos + 1);
+  }
 }
 
 // A value brings the template no look, and files that its fields name are links. Its boxes whose text has not
