@@ -80,10 +80,12 @@ ArrivingAs HowItArrives(const TQXCustomTextReader& reader) {
 // A text that was read only in part is kept, but never passed off as whole.
 void ReportReadingError(TQXCustomTextReader& reader) {
   TQXRTFDataCollectionBase& document = reader.RTFDataCollection();
-  document.state.loadError.clear();
+  const std::u16string before = std::exchange(document.state.loadError, {});
   if (!reader.ReadingError()) return;
   const TStringList& problems = reader.Problems();
   document.state.loadError = problems.Count() > 0 ? problems.Line(problems.Count() - 1) : u"Read error";
+  // A merged value may break off in a hundred thousand fields.
+  if (reader.load.paramObj && document.state.loadError == before) return;
   QXLogException("TQXRTFDataCollectionBase", ToUtf8(document.state.loadError));
   document.StatusMsg(kLoadStatus, document.state.loadError);
 }
