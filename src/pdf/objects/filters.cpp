@@ -86,10 +86,19 @@ struct ZCompressor::State : z_stream {
       deflate(this, flush);
       out.append(piece.data(), piece.size() - avail_out);
     } while (avail_out == 0);
+    // The search for what repeats can take three times as long as the rest, which is seconds in huge
+    // pictures.
+    constexpr uLong kMuch = 32 << 20;
+    if (flush == Z_NO_FLUSH && !hurries && total_in > kMuch) {
+      hurries = true;
+      Run(Z_BLOCK);
+      deflateParams(this, 1, Z_DEFAULT_STRATEGY);
+    }
   }
 
   std::array<char, 1 << 16> piece;
   std::string out;
+  bool hurries = false;
 };
 
 ZCompressor::ZCompressor() : state_(std::make_unique<State>()) {}

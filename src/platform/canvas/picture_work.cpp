@@ -36,11 +36,16 @@ int64_t WorkOfPng(std::span<const uint8_t> file) {
   constexpr int64_t kWorkOfPacked = 4;  // such a file is only checked, which takes a quarter of the time
   const int64_t size = SizeOfPng(file);
   if (size == 0) return 0;
-  const bool isInterlaced = file[28] != 0;
-  if (file[24] <= 8 && !isInterlaced && !IsPngTransparent(file)) return size / kWorkOfPacked;
-  // However few bits a pixel has, it becomes a byte on the way.
-  constexpr int64_t kWorkPerPixel = 2;
-  return std::max(isInterlaced ? 2 * size : size, kWorkPerPixel * size * 8 / BitsOfPngPixel(file));
+  const bool isInterlaced = file[28] != 0, isTransparent = IsPngTransparent(file);
+  if (file[24] <= 8 && !isInterlaced && !isTransparent) return size / kWorkOfPacked;
+  // However few bits a pixel has, it becomes a byte on the way, and with soft edges also in the mask.
+  constexpr int64_t kWorkPerPixel = 2, kWorkPerSoftPixel = 10;
+  const int64_t work =
+      (HasSoftColours(file) ? kWorkPerSoftPixel : kWorkPerPixel) * size * 8 / BitsOfPngPixel(file);
+  if (!isInterlaced) return std::max(size, work);
+  // Each of the passes is unpacked from the start.
+  constexpr int64_t kWorkOfPasses = 10, kWorkOfClearPasses = 3;
+  return std::max(kWorkOfPasses * size, isTransparent ? kWorkOfClearPasses * work : work);
 }
 
 // Those of inks become colours in a PDF that is made for an archive.

@@ -1,6 +1,7 @@
 #include "platform/images/picture_rows.h"
 
 #include <algorithm>
+#include <numeric>
 #include <utility>
 
 namespace vexa {
@@ -109,6 +110,32 @@ class ColourRows : public PictureRows {
   std::vector<uint8_t> row_;
 };
 
+// Large pictures have hundreds of millions of them.
+template <int kBits>
+void Split(const uint8_t* packed, int32_t count, uint8_t* numbers) {
+  constexpr int32_t kPerByte = 8 / kBits;
+  constexpr int kMask = (1 << kBits) - 1;
+  const auto number = [&](int32_t i) {
+    return static_cast<uint8_t>(packed[i / kPerByte] >> (8 - kBits - i % kPerByte * kBits) & kMask);
+  };
+  int32_t i = 0;
+  for (; i + kPerByte <= count; i += kPerByte)
+    for (int32_t j = 0; j < kPerByte; ++j) numbers[i + j] = number(i + j);
+  for (; i < count; ++i) numbers[i] = number(i);
+}
+
+template <int kBits>
+void Pack(const std::array<uint8_t, 256>& newNumbers, std::vector<uint8_t>& row) {
+  constexpr size_t kPerByte = 8 / kBits;
+  row.resize((row.size() + kPerByte - 1) / kPerByte * kPerByte);
+  for (size_t to = 0; to < row.size() / kPerByte; ++to) {
+    unsigned byte = 0;
+    for (size_t i = 0; i < kPerByte; ++i) byte = byte << kBits | newNumbers[row[to * kPerByte + i]];
+    row[to] = static_cast<uint8_t>(byte);
+  }
+  row.resize(row.size() / kPerByte);
+}
+
 }  // namespace
 
 std::unique_ptr<PictureRows> RowsOf(std::shared_ptr<const TBitmap> bitmap) {
@@ -124,17 +151,31 @@ std::unique_ptr<PictureRows> KeepRows(std::unique_ptr<PictureRows> rows) {
 }
 
 void SplitNumbers(const uint8_t* packed, int bits, int32_t count, uint8_t* numbers) {
-  if (bits == 8) {
-    std::copy_n(packed, count, numbers);
-    return;
+  switch (bits) {
+    case 1: return Split<1>(packed, count, numbers);
+    case 2: return Split<2>(packed, count, numbers);
+    case 4: return Split<4>(packed, count, numbers);
+    default: std::copy_n(packed, count, numbers);
   }
-  const int mask = (1 << bits) - 1;
-  for (int32_t i = 0; i < count; ++packed)
-    for (int shift = 8 - bits; shift >= 0 && i < count; shift -= bits)
-      numbers[i++] = static_cast<uint8_t>(*packed >> shift & mask);
+}
+
+void PackNumbers(int bits, const std::array<uint8_t, 256>& newNumbers, std::vector<uint8_t>& row) {
+  switch (bits) {
+    case 1: return Pack<1>(newNumbers, row);
+    case 2: return Pack<2>(newNumbers, row);
+    case 4: return Pack<4>(newNumbers, row);
+    default: return Pack<8>(newNumbers, row);
+  }
 }
 
 ColoursInUse::ColoursInUse(PictureRows& rows) {
+  if (rows.bits < 8) {  // there is little to win
+    palette = rows.palette;
+    alphas = rows.alphas;
+    bits = rows.bits;
+    std::iota(newNumbers.begin(), newNumbers.end(), uint8_t{0});
+    return;
+  }
   std::vector<uint8_t> row(static_cast<size_t>(rows.width)), alpha(rows.hasAlpha ? row.size() : 0);
   std::array<bool, 256> inUse{};
   for (int32_t y = 0; y < rows.height; ++y) {
@@ -150,17 +191,6 @@ ColoursInUse::ColoursInUse(PictureRows& rows) {
   }
   bits = 1;
   while (bits < 8 && size_t{1} << bits < palette.size()) bits *= 2;
-}
-
-void ColoursInUse::Pack(std::vector<uint8_t>& row) const {
-  const size_t perByte = 8 / static_cast<size_t>(bits);
-  row.resize((row.size() + perByte - 1) / perByte * perByte);
-  for (size_t to = 0; to < row.size() / perByte; ++to) {
-    unsigned byte = 0;
-    for (size_t i = 0; i < perByte; ++i) byte = byte << bits | newNumbers[row[to * perByte + i]];
-    row[to] = static_cast<uint8_t>(byte);
-  }
-  row.resize(row.size() / perByte);
 }
 
 uint8_t LightestOf(std::span<const Colour> palette) {

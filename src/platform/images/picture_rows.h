@@ -19,6 +19,7 @@ class PictureRows {
   int32_t width = 0, height = 0;
   int32_t channels = 3;         // red, green and blue; or 1, a gray or the number of a colour
   std::vector<Colour> palette;  // the colours that have numbers, up to 256
+  int bits = 8;                 // that a number needs; it comes as a byte all the same
   bool hasAlpha = false;
   std::vector<uint8_t> alphas;  // of the colours, if each has always the same
   int32_t dotsPerInch = 0;      // 0 unknown
@@ -51,12 +52,14 @@ uint8_t LightestOf(std::span<const Colour> palette);
 
 // Numbers of 1, 2, 4 or 8 bits, the first one in the highest bits, as a byte each.
 void SplitNumbers(const uint8_t* packed, int bits, int32_t count, uint8_t* numbers);
+// The other way, with new numbers in place of the old ones.
+void PackNumbers(int bits, const std::array<uint8_t, 256>& newNumbers, std::vector<uint8_t>& row);
 
 // What a picture of one channel really shows. Many programs write 256 colours for black and white.
 struct ColoursInUse {
   ColoursInUse() = default;
   explicit ColoursInUse(PictureRows& rows);
-  void Pack(std::vector<uint8_t>& row) const;  // a byte for each pixel becomes its bits
+  void Pack(std::vector<uint8_t>& row) const { PackNumbers(bits, newNumbers, row); }
 
   std::vector<Colour> palette;
   std::vector<uint8_t> alphas;  // none for those that are opaque

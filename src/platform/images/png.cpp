@@ -29,7 +29,8 @@ struct PngErrorTrap {
   static void Ignore(png_structp, png_const_charp) {}
 };
 
-// Hands out the rows of a file as they come, with 8 bits for each channel or number of a colour.
+// Hands out the rows of a file as they come: numbers of colours and grays of few bits packed, all others with
+// 8 bits for each channel.
 struct PngReader {
   PngErrorTrap trap;
   png_structp png =
@@ -37,6 +38,7 @@ struct PngReader {
   png_infop info = png ? png_create_info_struct(png) : nullptr;
   std::span<const uint8_t> rest;
   uint32_t storedBits = 0;  // of a pixel
+  bool hasNumbers = false;  // of a palette, or of a few grays
 
   PngReader() {
     if (!info) throw std::bad_alloc();
@@ -73,17 +75,16 @@ struct PngReader {
     png_set_compression_buffer_size(png, 512);  // so much may be lost where the data end early
     png_read_info(png, info);
     storedBits = uint32_t{png_get_bit_depth(png, info)} * png_get_channels(png, info);
-    if (png_get_color_type(png, info) == PNG_COLOR_TYPE_PALETTE)
-      png_set_packing(png);
-    else
-      png_set_expand(png);
+    const int colours = png_get_color_type(png, info);
+    hasNumbers = colours == PNG_COLOR_TYPE_PALETTE || (colours == PNG_COLOR_TYPE_GRAY && storedBits < 8);
+    if (!hasNumbers) png_set_expand(png);
     png_set_scale_16(png);
     png_read_update_info(png, info);
     return true;
   }
   bool Read(uint8_t* row) {
     if (setjmp(trap.back)) return false;
-    png_read_row(png, row, nullptr);
+    png_read_row(png, row, nullptr);  // without a place for it, it is passed over
     return true;
   }
 
@@ -97,6 +98,12 @@ struct PngReader {
 // Every how many pixels the rows of a pass have one, and where they begin.
 struct PngPass {
   int32_t x, y, stepX, stepY;
+
+  template <size_t kPixel>
+  void Spread(const uint8_t* from, std::vector<uint8_t>& row) const {
+    for (size_t to = size_t(x) * kPixel; to < row.size(); to += size_t(stepX) * kPixel, from += kPixel)
+      std::copy_n(from, kPixel, &row[to]);
+  }
 };
 constexpr PngPass kOnePass[] = {{0, 0, 1, 1}};
 constexpr PngPass kInterlaced[] = {{0, 0, 8, 8}, {4, 0, 8, 8}, {0, 4, 4, 8}, {2, 0, 4, 4},
@@ -118,10 +125,17 @@ class PngPicture : public PictureRows {
     stored_ = png_get_channels(png, info);
     channels = stored_ > 2 ? 3 : 1;
     hasAlpha = stored_ % 2 == 0;
-    if (png_get_color_type(png, info) == PNG_COLOR_TYPE_PALETTE) ReadPalette(png, info);
+    if (reader->hasNumbers) {
+      bits = static_cast<int>(reader->storedBits);
+      if (png_get_color_type(png, info) == PNG_COLOR_TYPE_PALETTE)
+        ReadPalette(png, info);
+      else
+        ReadGrays(png, info);
+    }
     if (png_get_interlace_type(png, info) != PNG_INTERLACE_NONE) passes_ = kInterlaced;
     row_.resize(size_t(width) * stored_);
-    if (passes_.size() > 1) passRow_.resize(row_.size());
+    if (passes_.size() > 1 || bits < 8) passRow_.resize(row_.size());
+    if (passes_.size() > 1 && bits < 8) numbers_.resize(row_.size());
     readers_.resize(passes_.size());
     readers_[0] = std::move(reader);
   }
@@ -141,15 +155,28 @@ class PngPicture : public PictureRows {
     int count = 0;
     png_get_PLTE(png, info, &colours, &count);
     for (int i = 0; i < count; ++i) palette.push_back(Rgb(colours[i].red, colours[i].green, colours[i].blue));
-    palette.resize(256);
-    if (count < 256) palette[count] = 0xFFFFFF;
+    palette.resize(size_t{1} << bits);
+    if (count < std::ssize(palette)) palette[count] = 0xFFFFFF;
     blank_ = LightestOf(palette);
     count = 0;
     png_get_tRNS(png, info, &transparent, &count, nullptr);
     hasAlpha = count > 0;
     if (!hasAlpha) return;
     alphas.assign(transparent, transparent + count);
-    alphas.resize(256, 255);
+    alphas.resize(palette.size(), 255);
+  }
+  void ReadGrays(png_structp png, png_infop info) {
+    const size_t count = size_t{1} << bits;
+    for (size_t i = 0; i < count; ++i) {
+      const auto gray = static_cast<uint8_t>(i * 255 / (count - 1));
+      palette.push_back(Rgb(gray, gray, gray));
+    }
+    blank_ = static_cast<uint8_t>(count - 1);
+    png_color_16p transparent = nullptr;
+    hasAlpha = png_get_tRNS(png, info, nullptr, nullptr, &transparent) != 0;
+    if (!hasAlpha) return;
+    alphas.assign(count, 255);
+    if (transparent->gray < count) alphas[transparent->gray] = 0;
   }
 
   // Adds the next row of the pass to what the others gave.
@@ -157,14 +184,24 @@ class PngPicture : public PictureRows {
     if (!readers_[i]) readers_[i] = ReaderAt(i);
     PngReader& reader = *readers_[i];
     const bool isWhole = passes_.size() == 1;
-    uint8_t* row = isWhole ? row_.data() : passRow_.data();
+    uint8_t* row = isWhole && bits == 8 ? row_.data() : passRow_.data();
     if (!ended_[i] && !reader.Read(row)) ended_[i] = true;
     if (ended_[i]) reader.ThrowIfOutOfMemory();
     if (ended_[i] && i == 0 && y_ == 0) reader.Throw();
-    if (ended_[i] || isWhole) return;
+    if (ended_[i]) return;
     const PngPass& pass = passes_[i];
-    for (size_t x = pass.x; x < size_t(width); x += pass.stepX, row += stored_)
-      std::copy_n(row, stored_, &row_[x * stored_]);
+    if (bits < 8) {
+      uint8_t* numbers = isWhole ? row_.data() : numbers_.data();
+      SplitNumbers(row, bits, (width - pass.x + pass.stepX - 1) / pass.stepX, numbers);
+      row = numbers;
+    }
+    if (isWhole) return;
+    switch (stored_) {
+      case 1: return pass.Spread<1>(row, row_);
+      case 2: return pass.Spread<2>(row, row_);
+      case 3: return pass.Spread<3>(row, row_);
+      default: return pass.Spread<4>(row, row_);
+    }
   }
   std::unique_ptr<PngReader> ReaderAt(size_t pass) {
     auto reader = std::make_unique<PngReader>();
@@ -173,7 +210,7 @@ class PngPicture : public PictureRows {
       if (width > before.x && height > before.y)
         rowsBefore += (height - before.y + before.stepY - 1) / before.stepY;
     ended_[pass] = !reader->Start(bytes_);
-    while (!ended_[pass] && rowsBefore-- > 0) ended_[pass] = !reader->Read(passRow_.data());
+    while (!ended_[pass] && rowsBefore-- > 0) ended_[pass] = !reader->Read(nullptr);
     return reader;
   }
 
@@ -203,7 +240,7 @@ class PngPicture : public PictureRows {
   std::vector<std::unique_ptr<PngReader>> readers_;  // one for each pass
   std::array<bool, std::size(kInterlaced)> ended_{};
   size_t stored_ = 0;  // channels with alpha
-  std::vector<uint8_t> row_, passRow_;
+  std::vector<uint8_t> row_, passRow_, numbers_;
   uint8_t blank_ = 255;
   int32_t y_ = 0;
 };

@@ -7,7 +7,9 @@
 
 #include <zlib.h>
 
+#include <algorithm>
 #include <array>
+#include <set>
 
 #include "platform/images/input_checks.h"
 #include "platform/runtime/scope_exit.h"
@@ -16,10 +18,20 @@ namespace vexa {
 namespace {
 
 constexpr size_t kSignature = 8, kChunkHead = 8, kChunkEnd = 4, kHeaderSize = 13;
+constexpr size_t kColourTypeAt = 25;
 constexpr int kGray = 0, kTrueColour = 2, kPalette = 3;
 
 uint32_t Big32(const uint8_t* at) {
   return uint32_t{at[0]} << 24 | at[1] << 16 | at[2] << 8 | at[3];
+}
+
+// What the chunk says that names them. It stands before the pixels.
+std::span<const uint8_t> TransparentColours(std::span<const uint8_t> bytes) {
+  const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  const size_t name = text.substr(0, text.find("IDAT")).find("tRNS");
+  if (name == text.npos || name < 4) return {};
+  const auto rest = bytes.subspan(name + 4);
+  return rest.first(std::min<size_t>(Big32(&bytes[name - 4]), rest.size()));
 }
 
 // Whether the stream holds all rows, each with a filter that exists. They are not kept.
@@ -98,13 +110,17 @@ std::optional<PngRows> ReadPngRows(std::span<const uint8_t> bytes) {
 }
 
 bool IsPngTransparent(std::span<const uint8_t> bytes) {
-  constexpr size_t kColourTypeAt = 25;
   constexpr uint8_t kAlpha = 4;
   if (bytes.size() <= kColourTypeAt) return false;
-  if (bytes[kColourTypeAt] & kAlpha) return true;
-  // The chunk with the transparent colours stands before the pixels.
-  const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-  return text.substr(0, text.find("IDAT")).find("tRNS") != text.npos;
+  return (bytes[kColourTypeAt] & kAlpha) != 0 || !TransparentColours(bytes).empty();
+}
+
+bool HasSoftColours(std::span<const uint8_t> bytes) {
+  if (bytes.size() <= kColourTypeAt || bytes[kColourTypeAt] != kPalette || bytes[kColourTypeAt - 1] == 1)
+    return false;
+  std::set<uint8_t> values{255};  // of the colours that it does not name
+  for (const uint8_t value : TransparentColours(bytes)) values.insert(value);
+  return values.size() > 2;
 }
 
 }  // namespace vexa

@@ -128,12 +128,16 @@ TEST(Png, HoldsWhatAnyFileShows) {
 // Small ones lack some of the seven passes.
 TEST(Png, InterlacedPicturesAreWhole) {
   const TBitmap noise = Noise();
-  for (const int32_t side : {1, 2, 3, 5, 9, 64}) {
-    TBitmap bitmap(side, side);
-    for (int32_t y = 0; y < side; ++y) std::copy_n(noise.Row(y), side * 3, bitmap.Row(y));
-    const TBitmap read = ReadPngBitmap(WritePng(bitmap, {.interlaced = true}));
-    EXPECT_EQ(read.RowsBottomUp(PixelFormat::Bit24), bitmap.RowsBottomUp(PixelFormat::Bit24)) << side;
-  }
+  for (const int32_t side : {1, 2, 3, 5, 9, 64})
+    for (const PixelFormat format : {PixelFormat::Bit1, PixelFormat::Bit4, PixelFormat::Bit24}) {
+      TBitmap bitmap(side, side);
+      for (int32_t y = 0; y < side; ++y) std::copy_n(noise.Row(y), side * 3, bitmap.Row(y));
+      bitmap.SetFormat(format);
+      const TBitmap plain = ReadPngBitmap(WritePng(bitmap)),
+                    read = ReadPngBitmap(WritePng(bitmap, {.interlaced = true}));
+      EXPECT_EQ(read.RowsBottomUp(PixelFormat::Bit24), plain.RowsBottomUp(PixelFormat::Bit24))
+          << side << " of " << int(format);
+    }
 }
 
 TEST(Formats, KeepTheRowsBeforeDamage) {

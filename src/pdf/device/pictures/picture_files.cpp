@@ -1,6 +1,7 @@
 // Picture files as image objects. A JPEG and most PNG files enter the document as they were compressed; all
 // others are decoded and compressed row by row, so that large ones take little memory.
 #include <algorithm>
+#include <array>
 #include <memory>
 #include <utility>
 
@@ -55,6 +56,50 @@ struct RowChanges {
   }
 
   std::vector<uint8_t> numbers;
+};
+
+// The alpha of rows that follow each other. Where the colours have two values between them, as those that are
+// clear or not, a pixel needs one bit.
+class MaskRows {
+ public:
+  MaskRows(size_t width, std::span<const uint8_t> ofColours) : opaque_(width, 255) {
+    if (ofColours.empty()) return;
+    const auto [low, high] = std::ranges::minmax(ofColours);
+    if (!std::ranges::all_of(ofColours, [&](uint8_t value) { return value == low || value == high; })) return;
+    numbers_[high] = 1;
+    entries_ = "/BitsPerComponent 1/ColorSpace/DeviceGray/Decode[" + PDFFloatToStr(low / 255.0) + " " +
+               PDFFloatToStr(high / 255.0) + "]";
+    bits_ = 1;
+  }
+
+  void Add(const std::vector<uint8_t>& alpha) {
+    if (opaqueRows_ >= 0 && alpha == opaque_) {
+      ++opaqueRows_;
+      return;
+    }
+    // Only now is a mask needed, also for the rows so far.
+    for (; opaqueRows_ > 0; --opaqueRows_) Put(opaque_);
+    opaqueRows_ = -1;
+    Put(alpha);
+  }
+  bool IsOpaque() const { return opaqueRows_ >= 0; }
+  const std::string& Entries() const { return entries_; }
+  std::string Finish() { return packed_.Finish(); }
+
+ private:
+  void Put(const std::vector<uint8_t>& alpha) {
+    row_ = alpha;
+    if (bits_ < 8) PackNumbers(bits_, numbers_, row_);
+    packed_.Add(DataChars(row_));
+  }
+
+  const std::vector<uint8_t> opaque_;
+  std::array<uint8_t, 256> numbers_{};
+  int bits_ = 8;
+  std::string entries_ = "/BitsPerComponent 8/ColorSpace/DeviceGray";
+  ZCompressor packed_;
+  std::vector<uint8_t> row_;
+  int32_t opaqueRows_ = 0;  // at the top; -1 when others have followed
 };
 
 }  // namespace
@@ -122,12 +167,11 @@ int32_t NewPicture::FromRows(PictureRows& rows, const ColoursInUse& colours, con
   RowChanges changes{
       keepsNumbers ? std::span<const Colour>() : rows.palette, onWhite, with.isMask && isColoured, {}};
 
-  ZCompressor pixels, mask;
+  ZCompressor pixels;
   const auto width = static_cast<size_t>(rows.width);
   std::vector<uint8_t> row, alpha(rows.hasAlpha ? width : 0);
-  const std::vector<uint8_t> opaque(alpha.size(), 255);
   const bool mayHaveMask = rows.hasAlpha && !onWhite && !with.isMask;
-  bool isOpaque = true;
+  MaskRows mask(alpha.size(), colours.alphas);
   PaperHoles onPaper(width);
   for (int32_t y = 0; y < rows.height; ++y) {
     row.resize(width * static_cast<size_t>(rows.channels));
@@ -138,14 +182,10 @@ int32_t NewPicture::FromRows(PictureRows& rows, const ColoursInUse& colours, con
       changes.Apply(row, alpha);
     if (onWhite && !with.isMask) onPaper.AddRow(row.data(), row.size() / width, alpha.data());
     pixels.Add(DataChars(row));
-    if (!mayHaveMask || (isOpaque && alpha == opaque)) continue;
-    // Only now is a mask needed, also for the rows so far.
-    for (int32_t before = 0; isOpaque && before < y; ++before) mask.Add(DataChars(opaque));
-    isOpaque = false;
-    mask.Add(DataChars(alpha));
+    if (mayHaveMask) mask.Add(alpha);
   }
 
-  if (!isOpaque) with.mask = PackedMask(mask.Finish(), rows.width, rows.height);
+  if (!mask.IsOpaque()) with.mask = PackedMask(mask.Finish(), rows.width, rows.height, mask.Entries());
   holes = HoleMask(onPaper, rows.width, rows.height);
   auto picture = Start(rows.width, rows.height, "/BitsPerComponent " + IntToStr(colours.bits));
   if (keepsNumbers)
@@ -188,12 +228,18 @@ TQXPDFStream* NewPicture::HoleMask(PaperHoles& made, int32_t width, int32_t heig
   return device.Resource->XObject(number);
 }
 
-TQXPDFStream* NewPicture::PackedMask(std::string alpha, int32_t width, int32_t height) const {
+TQXPDFStream* NewPicture::PackedMask(std::string alpha, int32_t width, int32_t height,
+                                     std::string_view entries) const {
   const NewPicture mask{device, {.isMask = true}};
-  const TSHA256Digest key = PictureKey(mask).Add(width).Add(height).AddBytes(DataBytes(alpha)).Digest();
+  const TSHA256Digest key = PictureKey(mask)
+                                .Add(width)
+                                .Add(height)
+                                .AddBytes(DataBytes(entries))
+                                .AddBytes(DataBytes(alpha))
+                                .Digest();
   int32_t number = mask.Find(key);
   if (number == 0) {
-    auto picture = mask.Start(width, height, "/BitsPerComponent 8/ColorSpace/DeviceGray");
+    auto picture = mask.Start(width, height, entries);
     TakePacked(*picture, std::move(alpha));
     number = mask.Add(std::move(picture), key);
   }

@@ -103,7 +103,7 @@ struct NewPicture {
   // The masks that a picture can have: of its own alpha values, and one that is the same everywhere.
   TQXPDFStream* AlphaMask(const TBitmap& bitmap, const TQXRect& part, uint8_t constant) const;
   TQXPDFStream* Mask(std::span<const uint8_t> alpha, int32_t width, int32_t height) const;
-  TQXPDFStream* PackedMask(std::string alpha, int32_t width, int32_t height) const;
+  TQXPDFStream* PackedMask(std::string alpha, int32_t width, int32_t height, std::string_view entries) const;
   TQXPDFStream* HoleMask(PaperHoles& holes, int32_t width, int32_t height) const;  // nullptr without any
 
   int32_t Find(const TSHA256Digest& key) const;  // 0 when there is none
