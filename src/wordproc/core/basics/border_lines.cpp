@@ -269,15 +269,11 @@ class BorderPainter {
     const auto start = static_cast<int32_t>(from), end = static_cast<int32_t>(to);
     const int32_t width = vertical ? band_.Width() : band_.Height();
     const int32_t middle = (vertical ? band_.left : band_.top) + width / 2;
-    DeviceContext& dc = canvas_.Context();
-    dc.SelectPen({.style = dashes.empty() ? PenStyle::Solid : PenStyle::User,
-                  .width = width,
-                  .colour = canvas_.Brush().Colour(),
-                  .cap = LineCap::Flat,
-                  .geometric = true,
-                  .dashes = std::move(dashes)});
-    dc.MoveTo(vertical ? middle : start, vertical ? start : middle);
-    dc.LineTo(vertical ? middle : end, vertical ? end : middle);
+    QXDrawDashes(canvas_.Context(), {.from = vertical ? TQXPoint{middle, start} : TQXPoint{start, middle},
+                                     .to = vertical ? TQXPoint{middle, end} : TQXPoint{end, middle},
+                                     .width = width,
+                                     .colour = canvas_.Brush().Colour(),
+                                     .dashes = std::move(dashes)});
     ++pieces_;
   }
 

@@ -60,6 +60,17 @@ void QXDrawRectFrame(TCanvas& canvas, int32_t x, int32_t y, int32_t width, int32
   canvas.Rectangle(x, y, x + width, y + height);
 }
 
+void QXDrawDashes(DeviceContext& dc, const QXDashedLine& line) {
+  dc.SelectPen({.style = line.dashes.empty() ? PenStyle::Solid : PenStyle::User,
+                .width = line.width,
+                .colour = line.colour,
+                .cap = line.cap,
+                .geometric = true,
+                .dashes = line.dashes});
+  dc.MoveTo(line.from.x, line.from.y);
+  dc.LineTo(line.to.x, line.to.y);
+}
+
 void QXPaintPatternLine(TCanvas& canvas, int32_t resolution, TQXPoint start, TQXPoint end, int32_t divisor,
                         QXLinePattern pattern) {
   const double dx = double(end.x) - start.x, dy = double(end.y) - start.y;

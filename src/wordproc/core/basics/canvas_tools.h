@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "platform/canvas/canvas.h"
 
@@ -30,6 +31,17 @@ void QXTileGraphic(TCanvas& canvas, const TQXRect& rect, const TPicture& picture
 // An empty rectangle. Pen and brush stay as they were.
 void QXDrawRectFrame(TCanvas& canvas, int32_t x, int32_t y, int32_t width, int32_t height, int32_t penWidth,
                      Colour colour);
+
+// A line to the right or down that a recording, and so a PDF, keeps as one. The dashes are lengths of ink and
+// gap in turn; none make a plain line.
+struct QXDashedLine {
+  TQXPoint from, to;
+  int32_t width;
+  Colour colour;
+  LineCap cap = LineCap::Flat;
+  std::vector<uint32_t> dashes = {};
+};
+void QXDrawDashes(DeviceContext& dc, const QXDashedLine& line);
 
 enum class QXLinePattern { Dashed = 0, Dotted = 1, DashDot = 2 };
 // With the pen of the canvas. A dash is resolution / divisor units long, and at least 2; the finer it is, the

@@ -63,7 +63,16 @@ void DrawUnderline(TQXPagePaintState& state, const UnderlineParams& line, int fo
   auto bar = [&](int centre, int width) {
     state.Fill({left, centre - width / 2, right, centre - width / 2 + width}, line.lineColor);
   };
+  // A PDF keeps its dashes and dots as one line.
+  const bool asLine = state.dc.IsRecording();
   auto dashed = [&](const Dashes& dashes, int width) {
+    if (asLine) {
+      QXDashedLine whole{{left, y + u + width / 2}, {right, y + u + width / 2}, width, line.lineColor};
+      for (const int length : dashes)
+        if (length > 0) whole.dashes.push_back(static_cast<uint32_t>(length * width));
+      state.marks.Decoration();
+      return QXDrawDashes(state.dc, whole);
+    }
     const int64_t unit = int64_t{width} * state.UnderlineCoarseness();
     int step = 0;
     for (int x = left; x < right; ++step) {
@@ -75,9 +84,16 @@ void DrawUnderline(TQXPagePaintState& state, const UnderlineParams& line, int fo
   };
   auto dotted = [&](int width, int dotsAnInch) {
     state.UsePen(line.lineColor, width);
-    const int resolution = state.resolution.x * state.UnderlineCoarseness();
+    const int resolution = state.resolution.x * (asLine ? 1 : state.UnderlineCoarseness());
     const int centre = y + u + width / 2, step = std::max(resolution / dotsAnInch, 2);
     const int length = std::max(right - left - width, 0) / step * step;  // else the last two dots would touch
+    if (asLine)
+      return QXDrawDashes(state.dc, {.from = {left + width / 2, centre},
+                                     .to = {left + width / 2 + length + 1, centre},
+                                     .width = width,
+                                     .colour = line.lineColor,
+                                     .cap = LineCap::Round,
+                                     .dashes = {1, static_cast<uint32_t>(step - 1)}});
     QXPaintPatternLine(state.canvas, resolution, {left + width / 2, centre},
                        {left + width / 2 + length, centre}, dotsAnInch, QXLinePattern::Dotted);
     state.CountUnderline(length / step);
