@@ -88,15 +88,26 @@ const TQXReaderClass* ReaderForContents(const std::vector<const TQXReaderClass*>
   return html;
 }
 
-// Whether there is a tag that no token for a merge looks like: one that never has an end, or has attributes.
-bool HasTagsOfPages(std::string_view folded) {
+// Whether no token for a merge and no comparison in a text looks like that: a tag that never has an end, or
+// one with attributes. In lower case, without its brackets.
+bool IsTagOfPage(std::string_view tag) {
   constexpr std::string_view kWithoutEnd[] = {"p", "br", "hr", "img", "li", "td", "tr"};
-  for (size_t at = folded.find('<'); at != folded.npos; at = folded.find('<', at + 1)) {
-    const std::string_view tag = folded.substr(at + 1, folded.find_first_of("<>", at + 1) - at - 1);
-    const std::string_view name = tag.substr(0, tag.find_first_of(" \t\r\n/"));
-    if (std::ranges::find(kWithoutEnd, name) != std::end(kWithoutEnd)) return true;
-    if (!name.empty() && name.size() < tag.size() && tag.find('=') != tag.npos) return true;
-  }
+  constexpr std::string_view kWithEnd[] = {
+      "a", "b",    "body", "center", "div", "font", "form",  "h1",    "h2",    "h3", "h4", "head", "html",
+      "i", "link", "meta", "ol",     "pre", "span", "style", "table", "tbody", "th", "u",  "ul"};
+  constexpr std::string_view kBlanks = " \t\r\n", kEnds = " \t\r\n/";
+  const std::string_view name = tag.substr(0, tag.find_first_of(kEnds));
+  tag.remove_prefix(std::min(tag.find_first_not_of(kEnds, name.size()), tag.size()));
+  const std::string_view attribute = tag.substr(0, tag.find_first_of(" \t\r\n=\"'(;"));
+  tag.remove_prefix(std::min(tag.find_first_not_of(kBlanks, attribute.size()), tag.size()));
+  const bool hasAttribute = !attribute.empty() && tag.starts_with('=');
+  return std::ranges::count(kWithoutEnd, name) > 0 ? attribute.empty() || hasAttribute
+                                                   : std::ranges::count(kWithEnd, name) > 0 && hasAttribute;
+}
+
+bool HasTagsOfPages(std::string_view folded) {
+  for (size_t at = folded.find('<'); at != folded.npos; at = folded.find('<', at + 1))
+    if (IsTagOfPage(folded.substr(at + 1, folded.find_first_of("<>", at + 1) - at - 1))) return true;
   return false;
 }
 
@@ -112,13 +123,11 @@ std::string_view BehindComments(std::string_view text) {
 
 // Whether the first tag is one of web pages, however long it is and whatever comments stand before it.
 bool BeginsAsPage(std::string_view head) {
-  constexpr std::string_view kOfPages[] = {"<html", "<head", "<body"};
-  constexpr std::string_view kOfPieces[] = {"<table", "<div", "<center", "<style", "<span", "<font", "<p"};
   head = BehindComments(head);
-  const std::string tag = FoldAscii(head.substr(0, head.find('>')));
-  const std::string_view name = std::string_view(tag).substr(0, tag.find_first_of(" \t\r\n"));
-  return tag.starts_with("<!doctype html") || std::ranges::count(kOfPages, name) > 0 ||
-         (std::ranges::count(kOfPieces, name) > 0 && tag.find('=') != tag.npos);
+  if (!head.starts_with('<')) return false;
+  const std::string tag = FoldAscii(head.substr(1, head.find('>') - 1));
+  return tag.starts_with("!doctype html") || tag == "html" || tag == "head" || tag == "body" ||
+         IsTagOfPage(tag);
 }
 
 // A page in UTF-16, of which only the ASCII letters matter here.

@@ -194,6 +194,7 @@ TEST_F(Loading, ReadersAreChosenByNameThenContentsThenExtension) {
       {"\xFF\xFEx", u"RTF", u"", "TQXRTFReaderEx", 0},
       {"<!-- " + std::string(600, '-') + " -->\n<!DOCTYPE html><p>", u"AUTO", u"", "TQXHTMLReader", 0},
       {std::string("\xFE\xFF\0<\0h\0t\0m\0l\0>", 14), u"AUTO", u"", "TQXHTMLReader", 0},
+      {"<p>if amount<limit and rate=5", u"AUTO", u"", "TQXHTMLReader", 0},
       {"a {\\b word}", u"", u".doc", "TQXRTFReaderEx", 0},
       {"in C:\\beta", u"", u".doc", "OutlineReader", 0},
       {"text", u"AUTO", u".log", "OutlineReader", 0}};
