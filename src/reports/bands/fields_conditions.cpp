@@ -77,6 +77,7 @@ void TQXSuperMerge::DoMailMergeGetText(std::u16string_view name, TQXMMInsertText
       contents.isNull = qxFieldDefault;
     }
   }
+  contents.calculated = contents.modified;
   if (contents.modified) return;
   if (InternalOnMailMergeGetText) InternalOnMailMergeGetText(name, contents);
   if (OnMailMergeGetText) OnMailMergeGetText(name, contents);

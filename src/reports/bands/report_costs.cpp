@@ -28,17 +28,17 @@ bool ReportCosts::CountRun(int number, int groupsAround) {
 }
 
 // Each record may fill two pages with a table and bring a large logo. Records that bring nothing new have an
-// end, since a host may never end a group that it does not know. Three groups inside each other may print a
-// row of a table for each run; in more of them, a template would make much of few records. A long template is
-// printed as it is.
+// end, since a host may never end a group that it does not know, and groups inside each other may print the
+// same ones again and again. Three of these may print a row of a table for each run; in more of them, a
+// template would make much of few records. A long template is printed as it is.
 int64_t ReportCosts::Left() {
   constexpr int64_t kFewRecords = 40'000'000, kRecord = 80'000, kMostAlike = 7500;
-  constexpr int64_t kRow = 2000, kMostRows = 80'000'000;
+  constexpr int64_t kRow = 2000, kMostRowsAlike = 40'000, kRowsOfValue = 5;
   const int64_t record = kRecord + values.LongestAgain();
   const int64_t records = std::min(mostRuns_, std::max(kMostAlike, values.Different()));
-  const int64_t rows = std::min(runs_, mostRuns_ * mostRuns_ * mostRuns_);
-  const int64_t left =
-      std::max({kFewRecords, record * records, std::min(kRow * rows, kMostRows)}) - spent_ - values.Again();
+  const int64_t rows = std::min({runs_, mostRuns_ * mostRuns_ * mostRuns_,
+                                 std::max(kMostRowsAlike, kRowsOfValue * values.Different())});
+  const int64_t left = std::max({kFewRecords, record * records, kRow * rows}) - spent_ - values.Again();
   if (left >= 0) return left;
   if (!ofPattern_) ofPattern_ = OfTextFrom(pattern_.FirstBodyPar());
   return left + *ofPattern_;

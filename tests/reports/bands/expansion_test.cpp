@@ -463,6 +463,19 @@ TEST(Expansion, ManyRecordsMayHaveAPageAndALargeLogoEach) {
   EXPECT_FALSE(canGoOn(300, 150'000));  // fifty pages
 }
 
+TEST(Expansion, GroupsInsideEachOtherMayHaveManyRowsThatDiffer) {
+  const TestReport report("x");
+  for (const bool differ : {false, true}) {
+    ReportCosts costs(report.source);
+    for (int i = 0; i < 200'000; ++i) {
+      costs.CountRun(i % 60 + 1, 2);
+      costs.Add(1000);
+      costs.values.Add(std::to_string(differ ? i : i % 60));
+    }
+    EXPECT_EQ(costs.Left() >= 0, differ);
+  }
+}
+
 TEST(Expansion, LongGroupsTakeTimeInStepWithTheirLinesAndBands) {
   for (const char* again : {"x|", "<<:DATA>>|", "<<:HEADER +between>>|"}) {
     SCOPED_TRACE(again);

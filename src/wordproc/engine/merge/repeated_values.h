@@ -39,8 +39,11 @@ class RepeatedValues {
 // Sums up what it takes to read values that have come before, in all merges of a report.
 class ReadValues {
  public:
-  void Add(std::string_view source) {
-    if (known_.insert(std::hash<std::string_view>()(source)).second) return;
+  void Add(std::string_view source, bool calculated = false) {
+    if (known_.insert(std::hash<std::string_view>()(source)).second) {
+      different_ += calculated ? 0 : 1;
+      return;
+    }
     const int64_t letters = ReadingInLetters(source);
     again_ += letters;
     longest_ = std::max(longest_, letters);
@@ -48,11 +51,11 @@ class ReadValues {
   // In letters.
   int64_t Again() const { return again_; }
   int64_t LongestAgain() const { return longest_; }
-  int64_t Different() const { return std::ssize(known_); }
+  int64_t Different() const { return different_; }  // that the host has given
 
  private:
   std::unordered_set<size_t> known_;  // by their hashes
-  int64_t again_ = 0, longest_ = 0;
+  int64_t again_ = 0, longest_ = 0, different_ = 0;
 };
 
 }  // namespace vexa

@@ -176,7 +176,7 @@ class FieldMerge {
             !FieldValue(*contents_, formatted_).PlaceAsParagraphs() && parId == startParId_;
         return false;
       }
-      if (request_.read) request_.read->Add(SourceOfValue());
+      if (request_.read) request_.read->Add(SourceOfValue(), contents_->calculated);
       if (!repeated_.Take(SourceOfValue())) {
         contents_->SetEmpty();
         document_.state.loadError = u"A value is too long for so many fields";
