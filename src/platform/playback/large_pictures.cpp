@@ -76,24 +76,39 @@ class SomePixels : public PictureRows {
       : PictureRows(*all),
         all_(std::move(all)),
         side_(side),
-        row_(static_cast<size_t>(width) * static_cast<size_t>(channels)) {
+        row_(static_cast<size_t>(width) * static_cast<size_t>(channels)),
+        alpha_(hasAlpha ? static_cast<size_t>(width) : 0) {
     width = std::max(width / side, 1);
     height = std::max(height / side, 1);
   }
 
-  void Next(uint8_t* pixels, uint8_t*) override {
-    for (int32_t i = 0; i < (y_ == 0 ? 1 : side_); ++i) all_->Next(row_.data(), nullptr);
+  void Next(uint8_t* pixels, uint8_t* alpha) override {
+    for (int32_t i = 0; i < (y_ == 0 ? 1 : side_); ++i) all_->Next(row_.data(), alpha_.data());
     ++y_;
-    const auto size = static_cast<size_t>(channels), step = size * static_cast<size_t>(side_);
-    for (size_t x = 0; x < static_cast<size_t>(width); ++x)
-      std::copy_n(&row_[x * step], size, pixels + x * size);
+    const auto size = static_cast<size_t>(channels), side = static_cast<size_t>(side_);
+    for (size_t x = 0; x < static_cast<size_t>(width); ++x) {
+      std::copy_n(&row_[x * side * size], size, pixels + x * size);
+      if (hasAlpha) alpha[x] = alpha_[x * side];
+    }
   }
 
  private:
   std::unique_ptr<PictureRows> all_;
   int32_t side_, y_ = 0;
-  std::vector<uint8_t> row_;
+  std::vector<uint8_t> row_, alpha_;
 };
+
+// Colours that came multiplied with their alpha, as plain ones.
+void Unmultiply(TBitmap& bitmap) {
+  for (int32_t y = 0; y < bitmap.Height(); ++y) {
+    uint8_t* p = bitmap.Row(y);
+    for (int32_t x = 0; x < bitmap.Width(); ++x, p += 4)
+      if (p[3] != 0 && p[3] != 255)
+        for (int i = 0; i < 3; ++i)
+          p[i] = static_cast<uint8_t>(std::min(255, (p[i] * 255 + p[3] / 2) / p[3]));
+  }
+  bitmap.SetHasAlpha(true);
+}
 
 }  // namespace
 
@@ -109,21 +124,24 @@ std::unique_ptr<PictureRows> RecordPlayer::OpenPart(const RecordBitmap& bitmap, 
   return std::make_unique<PartOfPicture>(std::move(whole), within, Cover(blend));
 }
 
-// What is combined with the page lies in its recording as pixels, so of very many only some are taken.
+// What is combined with the page lies in its recording as pixels, so of very many only some are taken. So it
+// is with all that becomes pixels at once, but a host's recording has its pictures whole.
 std::optional<TBitmap> RecordPlayer::BitmapToCombine(const RecordView& record, uint64_t referenceAt,
                                                      uint32_t colourUse, const PartOf& partOf, TQXRect& part,
-                                                     int32_t* side) {
+                                                     bool darkened, int32_t* side) {
   constexpr int64_t kVeryMany = 1 << 24, kEnough = 1 << 23;
   const std::optional<RecordBitmap> found = BitmapInRecord(record, referenceAt);
   const std::optional<DibInfo> dib = found ? ReadDibInfo(found->info) : std::nullopt;
-  if (!take_ || !dib || dib->bitCount == 1 || dib->width * dib->height <= kVeryMany) {
+  if ((!take_ && dc_.IsRecording()) || !dib || dib->bitCount == 1 || dib->width * dib->height <= kVeryMany) {
     std::optional<TBitmap> bitmap = Bitmap(record, referenceAt, colourUse);
-    if (bitmap) part = partOf(bitmap->Width(), bitmap->Height());
+    if (!bitmap) return std::nullopt;
+    part = partOf(bitmap->Width(), bitmap->Height());
+    if (darkened && bitmap->Format() == PixelFormat::Bit32) Unmultiply(*bitmap);
     return bitmap;
   }
   if (!CanAfford(*dib, found->bits.size())) return std::nullopt;
   try {
-    auto rows = OpenPart(*found, *dib, colourUse, partOf, kOpaque);
+    auto rows = OpenPart(*found, *dib, colourUse, partOf, kOpaque | uint32_t{darkened} << 24);
     int32_t step = 1;
     while (int64_t{rows->width} * rows->height / step / step > kEnough) ++step;
     if (side) *side = step;

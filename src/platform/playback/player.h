@@ -66,9 +66,11 @@ class RecordPlayer {
                 const PartOf& partOf, uint32_t blend);
   std::unique_ptr<PictureRows> OpenPart(const RecordBitmap& bitmap, const DibInfo& dib, uint32_t colourUse,
                                         const PartOf& partOf, uint32_t blend) const;
-  // With the part of it that is shown, and the side of the square that each of its pixels stands for.
+  // With the part of it that is shown, and the side of the square that each of its pixels stands for. Colours
+  // that are darkened by their alpha become plain ones.
   std::optional<TBitmap> BitmapToCombine(const RecordView& record, uint64_t referenceAt, uint32_t colourUse,
-                                         const PartOf& partOf, TQXRect& part, int32_t* side = nullptr);
+                                         const PartOf& partOf, TQXRect& part, bool darkened = false,
+                                         int32_t* side = nullptr);
   std::optional<TBitmap> Bitmap(const RecordView& record, uint64_t referenceAt, uint32_t colourUse);
   void PlayTransfer(const RecordView& record);
   void PlayStretched(const RecordView& record);

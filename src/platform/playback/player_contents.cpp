@@ -26,18 +26,6 @@ TQXRect BoxAt(int32_t x, int32_t y, int32_t width, int32_t height) {
   return {x, y, sum(x, width), sum(y, height)};
 }
 
-// Colours that came multiplied with their alpha, as plain ones.
-void Unmultiply(TBitmap& bitmap) {
-  for (int32_t y = 0; y < bitmap.Height(); ++y) {
-    uint8_t* p = bitmap.Row(y);
-    for (int32_t x = 0; x < bitmap.Width(); ++x, p += 4)
-      if (p[3] != 0 && p[3] != 255)
-        for (int i = 0; i < 3; ++i)
-          p[i] = static_cast<uint8_t>(std::min(255, (p[i] * 255 + p[3] / 2) / p[3]));
-  }
-  bitmap.SetHasAlpha(true);
-}
-
 }  // namespace
 
 std::u16string RecordPlayer::Decode(std::span<const uint8_t> bytes, std::vector<int32_t>& advances) const {
@@ -197,15 +185,12 @@ void RecordPlayer::PlayTransfer(const RecordView& record) {
       HandOver(record, 84, record.U32(80), target, partOf, blends ? operation : kOpaque))
     return;
   TQXRect part;
-  std::optional<TBitmap> bitmap = BitmapToCombine(record, 84, record.U32(80), partOf, part);
+  const bool perPixel = blends && (operation >> 24 & 1);
+  std::optional<TBitmap> bitmap = BitmapToCombine(record, 84, record.U32(80), partOf, part, perPixel);
   if (!bitmap) return;
 
-  if (type == EMR_ALPHABLEND) {
-    bool perPixel = operation >> 24 & 1;
-    if (perPixel && bitmap->Format() == PixelFormat::Bit32)
-      Unmultiply(*bitmap);
-    else
-      bitmap->SetHasAlpha(false);
+  if (blends) {
+    if (!perPixel) bitmap->SetHasAlpha(false);
     dc_.AlphaBlend(target, *bitmap, part, static_cast<uint8_t>(operation >> 16));
   } else if (type == EMR_TRANSPARENTBLT) {
     dc_.TransparentTransfer(target, *bitmap, part, operation & 0xFFFFFF);
@@ -281,7 +266,7 @@ void RecordPlayer::PlayMasked(const RecordView& record) {
   };
   TQXRect part;
   int32_t side = 1;
-  std::optional<TBitmap> bitmap = BitmapToCombine(record, 84, record.U32(80), partOf, part, &side);
+  std::optional<TBitmap> bitmap = BitmapToCombine(record, 84, record.U32(80), partOf, part, false, &side);
   if (!bitmap) return dc_.PatternFill(target, operation);
   std::optional<TBitmap> mask = Bitmap(record, 112, record.U32(108));
   uint32_t outside = record.U32(40) >> 24;
@@ -300,7 +285,7 @@ void RecordPlayer::PlayParallelogram(const RecordView& record) {
   if (width <= 0 || height <= 0) return;
   const auto partOf = [&](int64_t, int64_t) { return BoxAt(record.I32(48), record.I32(52), width, height); };
   TQXRect part;
-  std::optional<TBitmap> bitmap = BitmapToCombine(record, 96, record.U32(92), partOf, part, &side);
+  std::optional<TBitmap> bitmap = BitmapToCombine(record, 96, record.U32(92), partOf, part, false, &side);
   if (!bitmap) return;
   TQXPoint a = record.Point(24), b = record.Point(32), c = record.Point(40);
   Matrix corners{(double(b.x) - a.x) / width,

@@ -291,8 +291,10 @@ TEST(Player, LargePicturesCanBeTakenOverAsFiles) {
 
 TEST(Player, OfVeryLargePicturesThatAreCombinedSomePixelsAreDrawn) {
   RecordingContext page(kMM100, kMM100);
-  PlayOn(page, MetafileWithPicture(false, {4200, 4100}, {100, 0, 4100, 4100}, kRasterAnd), {0, 0, 10, 10},
-         CommandTrust::None, [](const auto&...) { ADD_FAILURE(); });
+  const std::vector<uint8_t> metafile =
+      MetafileWithPicture(false, {4200, 4100}, {100, 0, 4100, 4100}, kRasterAnd);
+  EXPECT_LT(ConvertEmfToWmf(metafile).size(), metafile.size() / 3);
+  PlayOn(page, metafile, {0, 0, 10, 10}, CommandTrust::None, [](const auto&...) { ADD_FAILURE(); });
   RecordReader reader(page.Finish());
   std::optional<TBitmap> shown;
   while (const auto record = reader.Next()) {
