@@ -56,7 +56,7 @@ int64_t ReadingInLetters(std::string_view source) {
 }
 
 bool RepeatedValues::Take(std::string_view source) {
-  constexpr int64_t kMost = 16'000'000;  // some 1,200 pages
+  constexpr int64_t kMost = 10'000'000;  // some 1,500 pages
   constexpr int64_t kLikeField = 96;     // a short value takes no more than the field itself
   const auto [value, isNew] = sizes_.try_emplace(std::hash<std::string_view>()(source));
   int64_t& size = value->second;
