@@ -174,7 +174,9 @@ void RasterContext::GradientFill(std::span<const GradientVertex> vertices, std::
   size_t corners = mode == GradientMode::Triangles ? 3 : 2;
   auto at = [&](const GradientVertex& vertex) { return ToDevice().Map(vertex.point.x, vertex.point.y); };
   auto part = [](uint8_t value) { return value / 255.0; };
+  constexpr int kWorkPerShape = 4000;  // however small it is
   for (; indexes.size() >= corners; indexes = indexes.subspan(corners)) {
+    if (!surface_->Spend(kWorkPerShape)) return;
     if (std::any_of(indexes.begin(), indexes.begin() + corners,
                     [&](uint32_t i) { return i >= vertices.size(); }))
       continue;
@@ -217,7 +219,7 @@ void RasterContext::GradientFill(std::span<const GradientVertex> vertices, std::
     // A mesh takes time by its whole extent, however little of it can be seen.
     constexpr double kLargestMesh = 32768;
     if (mode == GradientMode::Triangles && std::max(b.x - a.x, b.y - a.y) > kLargestMesh) continue;
-    const int workPerPixel = mode == GradientMode::Triangles ? 32 : 2;
+    const int workPerPixel = mode == GradientMode::Triangles ? 32 : 4;
     const TQXRect bounds{Trunc(a.x), Trunc(a.y), Trunc(b.x + 1), Trunc(b.y + 1)};
     if (!surface_->Spend(VisiblePixels(bounds) * workPerPixel)) return;
     cairo_t* cairo = surface_->Cairo();

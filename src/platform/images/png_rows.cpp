@@ -12,7 +12,7 @@
 #include <set>
 
 #include "platform/images/input_checks.h"
-#include "platform/runtime/scope_exit.h"
+#include "platform/images/picture_rows.h"
 
 namespace vexa {
 namespace {
@@ -34,33 +34,99 @@ std::span<const uint8_t> TransparentColours(std::span<const uint8_t> bytes) {
   return rest.first(std::min<size_t>(Big32(&bytes[name - 4]), rest.size()));
 }
 
-// Whether the stream holds all rows, each with a filter that exists. They are not kept.
-bool HasAllRows(const PngRows& png) {
-  const int64_t channels = png.colourType == kTrueColour ? 3 : 1;
-  const int64_t rowSize = (png.width * channels * png.bitDepth + 7) / 8 + 1;
-  z_stream stream{};
-  if (inflateInit(&stream) != Z_OK) return false;
-  const ScopeExit end([&] { inflateEnd(&stream); });
-  stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(png.data.data()));
-  stream.avail_in = static_cast<uInt>(png.data.size());
+struct Inflating : z_stream {
+  explicit Inflating(std::string_view data) : z_stream{} {
+    if (inflateInit(this) != Z_OK) throw std::bad_alloc();
+    next_in = reinterpret_cast<Bytef*>(const_cast<char*>(data.data()));
+    avail_in = static_cast<uInt>(data.size());
+  }
+  ~Inflating() { inflateEnd(this); }
+  // Answers what came. Behind the last of it the state tells how it ended.
+  std::span<const uint8_t> Next() {
+    next_out = window.data();
+    avail_out = static_cast<uInt>(window.size());
+    state = inflate(this, Z_NO_FLUSH);
+    return std::span(window).first(window.size() - avail_out);
+  }
+
+  int state = Z_OK;
   std::array<uint8_t, 1 << 16> window;
+};
+
+struct Deflating : z_stream {
+  Deflating() : z_stream{} {
+    constexpr int kFast = 1;
+    if (deflateInit(this, kFast) != Z_OK) throw std::bad_alloc();
+  }
+  ~Deflating() { deflateEnd(this); }
+  void Add(std::span<const uint8_t> bytes, int flush = Z_NO_FLUSH) {
+    next_in = const_cast<Bytef*>(bytes.data());
+    avail_in = static_cast<uInt>(bytes.size());
+    do {
+      next_out = window.data();
+      avail_out = static_cast<uInt>(window.size());
+      deflate(this, flush);
+      out.append(reinterpret_cast<const char*>(window.data()), window.size() - avail_out);
+    } while (avail_out == 0);
+  }
+
+  std::array<uint8_t, 1 << 16> window;
+  std::string out;
+};
+
+// Each has the number of its filter before it.
+int64_t RowSize(const PngRows& png) {
+  const int64_t channels = png.colourType == kTrueColour ? 3 : 1;
+  return (png.width * channels * png.bitDepth + 7) / 8 + 1;
+}
+
+struct SoundRows {
+  int64_t count = 0;
+  bool isAll = false;  // and nothing else is in the stream
+};
+// How many rows the stream begins with that are whole, each with a filter that exists. They are not kept.
+SoundRows CountSoundRows(const PngRows& png) {
+  const int64_t rowSize = RowSize(png);
+  Inflating stream(png.data);
   constexpr uint8_t kLastFilter = 4;
   int64_t rows = 0, inRow = 0;  // how many have begun, and where in the last one the window starts
-  for (int state = Z_OK; state == Z_OK;) {
-    stream.next_out = window.data();
-    stream.avail_out = static_cast<uInt>(window.size());
-    state = inflate(&stream, Z_NO_FLUSH);
-    if (state != Z_OK && state != Z_STREAM_END) return false;
-    const auto count = static_cast<int64_t>(window.size() - stream.avail_out);
+  while (stream.state == Z_OK) {
+    const auto window = stream.Next();
+    const auto count = std::ssize(window);
     int64_t at = inRow == 0 ? 0 : rowSize - inRow;
     for (; at < count; at += rowSize) {
-      if (window[static_cast<size_t>(at)] > kLastFilter) return false;
+      if (rows == png.height) return {rows};
+      if (window[static_cast<size_t>(at)] > kLastFilter) return {rows};
       ++rows;
     }
     inRow = (inRow + count) % rowSize;
-    if (rows > png.height) return false;
   }
-  return rows == png.height && inRow == 0;
+  const int64_t whole = inRow == 0 ? rows : rows - 1;
+  return {whole, stream.state == Z_STREAM_END && whole == png.height && inRow == 0};
+}
+
+// The sound rows packed anew, and white ones behind them.
+std::string MendedRows(const PngRows& png, int64_t sound) {
+  const int64_t rowSize = RowSize(png);
+  Inflating stream(png.data);
+  Deflating mended;
+  for (int64_t left = sound * rowSize; left > 0;) {
+    const auto window = stream.Next();
+    mended.Add(window.first(static_cast<size_t>(std::min(left, std::ssize(window)))));
+    left -= std::ssize(window);
+  }
+  uint8_t white = 0xFF;
+  if (png.colourType == kPalette) {
+    const auto known = std::span(png.palette).first(std::min(png.palette.size(), size_t{1} << png.bitDepth));
+    white = 0;
+    for (int i = 0; i < 8; i += png.bitDepth)
+      white = static_cast<uint8_t>(white << png.bitDepth | LightestOf(known));
+  }
+  std::vector<uint8_t> row(static_cast<size_t>(rowSize), white);
+  row[0] = 0;
+  for (; sound < png.height; ++sound) mended.Add(row);
+  mended.Add({}, Z_FINISH);
+  return std::move(mended.out);
 }
 
 }  // namespace
@@ -103,9 +169,16 @@ std::optional<PngRows> ReadPngRows(std::span<const uint8_t> bytes) {
       break;
     }
   }
-  if (png.width == 0 || png.data.empty() || (png.colourType == kPalette && png.palette.empty()) ||
-      !HasAllRows(png))
+  if (png.width == 0 || png.data.empty() || (png.colourType == kPalette && png.palette.empty()))
     return std::nullopt;
+  const SoundRows sound = CountSoundRows(png);
+  if (sound.isAll) return png;
+  constexpr int kMostBitsPerByte = 1032 * 8;  // that Deflate makes of one
+  const int bits = png.bitDepth * (png.colourType == kTrueColour ? 3 : 1);
+  if (sound.count == 0 ||
+      !IsSizeSound(png.width, png.height, 32, bytes.size(), static_cast<uint32_t>(kMostBitsPerByte / bits)))
+    return std::nullopt;
+  png.data = MendedRows(png, sound.count);
   return png;
 }
 

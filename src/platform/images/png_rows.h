@@ -17,7 +17,8 @@ struct PngRows {
   std::vector<Colour> palette;
   std::string data;
 };
-// Nothing for a file that is damaged, interlaced or transparent in some place.
+// Nothing for a file that is interlaced or transparent in some place, or has no sound row. Those behind the
+// first that is damaged are white.
 std::optional<PngRows> ReadPngRows(std::span<const uint8_t> bytes);
 // Whether it can be, without looking at the pixels.
 bool IsPngTransparent(std::span<const uint8_t> bytes);

@@ -459,14 +459,18 @@ TEST_F(Images, PngFilesKeepTheirRows) {
     pdf.DrawXObject(number, static_cast<float>(format) * 4, 0, 20, 20, false);
     std::vector<uint8_t> damaged = png;
     damaged[damaged.size() - 30] ^= 0x55;
-    EXPECT_FALSE(ReadPngRows(damaged)) << int(format);
+    EXPECT_TRUE(ReadPngRows(damaged)) << int(format);
+    number = pdf.AddBitmapPNGFile({}, damaged);
+    pdf.DrawXObject(number, static_cast<float>(format) * 4, 40, 20, 20, false);
   }
   std::string file = Finish();
   EXPECT_EQ(test::CheckPdf(file), "");
   test::RenderedPage page = test::RenderPdf(file);
   for (int left : {32, 96}) {
-    EXPECT_TRUE(Near(page.At(left + 5, 10), 0xFF0000, 3)) << left;
-    EXPECT_TRUE(Near(page.At(left + 15, 10), 0x0000FF, 3)) << left;
+    for (int top : {10, 45}) {
+      EXPECT_TRUE(Near(page.At(left + 5, top), 0xFF0000, 3)) << left << " " << top;
+      EXPECT_TRUE(Near(page.At(left + 15, top), 0x0000FF, 3)) << left << " " << top;
+    }
   }
 }
 

@@ -243,10 +243,11 @@ void MetafilePlay::DrawGradient(const RecordView& record, uint64_t firstAt, uint
   Colour from = colourAt(firstAt), to = colourAt(lastAt);
   int32_t width = Round(double(last.x) - first.x), height = Round(double(last.y) - first.y);
   constexpr int32_t kMostSteps = 500;
-  constexpr double kWorkPerStep = 20;
+  constexpr double kWorkPerShape = 1500, kWorkPerStep = 20;
   bool downward = record.U32(32) == 1;
   int32_t steps = std::max(std::abs(std::clamp(downward ? height : width, -kMostSteps, kMostSteps)), 2);
-  if (!device_.FDeviceModes.Has(qxDetailedGradients) || !device_.FUnusualWork.Afford(kWorkPerStep * steps)) {
+  if (!device_.FDeviceModes.Has(qxDetailedGradients) ||
+      !device_.FUnusualWork.Afford(kWorkPerShape + kWorkPerStep * steps)) {
     Restored noPattern(device_.DCData().fBrushData, TQXBushData{qxbs_Solid, from, 0});
     return device_.FillRect(first.x, first.y, width, height, from);
   }
