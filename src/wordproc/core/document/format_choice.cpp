@@ -142,6 +142,11 @@ bool BeginsWithTag(std::string_view bytes) {
   return bytes.starts_with('<');
 }
 
+// A document or table that an office program has written as XML, which as text would show its markup.
+bool IsOfficeXml(std::string_view bytes) {
+  return BeginsWithTag(bytes) && bytes.find("<?mso-application ") != bytes.npos;
+}
+
 bool IsOneOf(std::u16string_view extension, std::initializer_list<std::u16string_view> known) {
   return std::ranges::any_of(known, [&](std::u16string_view each) { return SameText(extension, each); });
 }
@@ -204,8 +209,8 @@ const TQXReaderClass* TQXRTFDataCollectionBase::GetReaderClass(TStream& source, 
     if (const TQXReaderClass* named = ClassForName(readers, name, kPlainRtfReader);
         named && ((!isNoText && !bytes.starts_with(kPackageMark)) || named->UseForContents(bytes)))
       return named;
-  if (isNoText) return nullptr;
   const std::u16string_view extension = WithoutDot(fileExtension);
+  if (isNoText || (extension.empty() && IsOfficeXml(bytes))) return nullptr;
   if (!SameText(extension, u"xml") && !SameText(extension, u"xmltags")) {
     const TQXReaderClass* fitting = ReaderForContents(readers, head);
     if (fitting && (!IsHtmlReader(*fitting) || IsPage(firstBytes, extension))) return fitting;

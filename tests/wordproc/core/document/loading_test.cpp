@@ -207,6 +207,9 @@ TEST_F(Loading, ReadersAreChosenByNameThenContentsThenExtension) {
     TMemoryStream stream(data);
     EXPECT_EQ(document.GetReaderClass(stream, u"AUTO", u".rtf"), nullptr);
   }
+  TMemoryStream office(
+      std::string_view("<?xml version='1.0'?><?mso-application progid='Word.Document'?><w>"));
+  EXPECT_EQ(document.GetReaderClass(office, u"AUTO", u""), nullptr);
   TMemoryStream picture(std::string_view("GIF89a"));
   EXPECT_EQ(document.GetReaderClass(picture, u"RTF", u""), nullptr);
   EXPECT_EQ(document.AsANSIString(u"XYZ"), "");
