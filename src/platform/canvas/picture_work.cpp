@@ -166,7 +166,8 @@ void PictureBudget::PayFor(std::span<const uint8_t> file) {
   const int64_t left = left_ + kWorkPerByte * std::ssize(file) - PictureWork(file);
   if (left < 0)
     throw Error("A picture is left out, since those of this document would take too long to unpack");
-  left_ = left;
+  // A picture that was cut grows when it is packed again, and must not pay for all others.
+  left_ = std::min(left, std::max(left_, kWorkOfAny));
 }
 
 }  // namespace vexa

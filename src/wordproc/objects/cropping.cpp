@@ -131,7 +131,7 @@ class PictureInTone : public PictureRows {
 
 // Takes the work of a new picture of that size from what the pictures of the document may cost.
 bool CanAfford(const TPicture& picture, TQXSize size, PictureBudget& budget) {
-  constexpr int64_t kWorkPerPixel = 6;  // that is unpacked or packed again; measured beside a PNG with alpha
+  constexpr int64_t kWorkPerPixel = 9;  // that is unpacked or packed again; measured beside a PNG with alpha
   const auto pixels = [](TQXSize each) { return int64_t{each.cx} * each.cy; };
   budget.Take(kWorkPerPixel * (pixels({picture.Width(), picture.Height()}) + pixels(size)));
   constexpr int kMostBits = 32;
