@@ -14,6 +14,7 @@
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/engine/base/shown_alignment.h"
 #include "wordproc/engine/paint/line_painter.h"
+#include "wordproc/engine/paint/repeated_work.h"
 
 namespace vexa {
 namespace {
@@ -128,8 +129,7 @@ void LinePainter::PrepareParagraph() {
     const TParProp flags = par_->Prop();
     const std::vector<TLine> lines = par_->Lines();
     const std::vector<TQXCharPos> places(par_->CharPos().begin(), par_->CharPos().end());
-    constexpr int64_t kCharacter = 10, kField = 50;  // times the work of painting a character
-    state_.CountRepeated(kCharacter * par_->CharCount() + kField * par_->ObjectSlotCount());
+    state_.CountRepeated(MovingWork(*par_));
     engine_.InitializePar(par_->RTFData(), par_, 0, par_->CharCount());
     if (par_->Reformat(true) != 0) {
       // It would need other lines than the page has for it.
@@ -177,8 +177,8 @@ void LinePainter::PaintTextLine() {
   FindSelection();
   PlaceCharacters();
   CollectRuns();
-  constexpr int kField = 80, kRun = 20;  // a field is a run too
-  state_.CountRepeated(end_ - first_ + kField * std::ssize(objects_) + kRun * std::ssize(runs_));
+  state_.CountRepeated(end_ - first_ + repeated::kField * std::ssize(objects_) +
+                       repeated::kRun * std::ssize(runs_));
 
   PaintRunGrounds();
   PaintSelection();

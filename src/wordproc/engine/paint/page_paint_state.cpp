@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/engine/paint/repeated_work.h"
 
 namespace vexa {
 namespace {
@@ -108,10 +108,10 @@ void TQXPagePaintState::Label(TQXPoint at, std::u16string_view text, uint32_t al
 }
 
 void TQXPagePaintState::CountRepeated(int64_t characters) {
-  constexpr int64_t kMost = 150'000'000;  // 15,000 pages with a hundred fields each in the header
+  constexpr int64_t kMost = repeated::kMost * 3 / 2;  // the document was let through by an estimate
   if (!ForPdf() || !marks.repeated || inRepeatedDrawing) return;
   if (SharesDrawings() && (engine.pdfStructure.repeatedCharacters += characters) > kMost)
-    throw Error("The headers are too long, or have too many fields, for so many pages");
+    ThrowTooMuchRepeated();
 }
 
 void TQXPagePaintState::CutMarkOfLists(std::u16string& mark) {
@@ -122,14 +122,12 @@ void TQXPagePaintState::CutMarkOfLists(std::u16string& mark) {
 }
 
 void TQXPagePaintState::CountLinks(int64_t count) {
-  constexpr int64_t kLink = 600;  // it stays in memory until the PDF ends
   engine.pdfStructure.links += count;
-  CountRepeated(kLink * count);
+  CountRepeated(repeated::kLink * count);
 }
 
 void TQXPagePaintState::CountFormField(size_t letters) {
-  constexpr int kLetter = 10;  // it is in the PDF several times, and stays in memory until that ends
-  CountRepeated(kLetter * static_cast<int64_t>(letters));
+  CountRepeated(repeated::kLetterOfFormField * static_cast<int64_t>(letters));
 }
 
 bool TQXPagePaintState::TakesPixels(TQXSize size) {

@@ -55,8 +55,8 @@ struct TQXPagePaintState {
 
   Colour FontColour(Colour wanted) const;
 
-  // What headers say anew on each page, in characters. A few bytes can ask for hours of that: throws an Error
-  // when it is more than any letterhead needs.
+  // What headers say anew on each page, in characters. Throws an Error when it is far more than was estimated
+  // before the first page (repeated_work.h).
   void CountRepeated(int64_t characters);
   // A short file may have a hundred thousand items that show the longest mark; the later ones get its start.
   void CutMarkOfLists(std::u16string& mark);

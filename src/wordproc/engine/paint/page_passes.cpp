@@ -25,6 +25,7 @@
 #include "wordproc/engine/paint/dynamic_objects.h"
 #include "wordproc/engine/paint/line_painter.h"
 #include "wordproc/engine/paint/repeated_drawing.h"
+#include "wordproc/engine/paint/repeated_work.h"
 #include "wordproc/objects/text_box.h"
 
 namespace vexa {
@@ -382,18 +383,8 @@ class PagePasses {
     };
     RepeatedDrawing drawing(state_);
     const bool same = IsHeaderOrFooter(&block) && AddAll(drawing, layer);
-    state_.CountRepeated(PlacingWork(layer) / (same ? 5 : 1));
+    state_.CountRepeated(PlacingWork(layer.page) / (same ? repeated::kSharesOfSame : 1));
     same ? drawing.Paint(paint) : paint();
-  }
-
-  // What a header costs on each page even where nothing in it changes, in painted characters: its lines and
-  // cells are placed, and the text around its fields is searched for them.
-  static int64_t PlacingWork(const Layer& layer) {
-    constexpr int kLine = 5, kSearchedForOne = 5;
-    int64_t searched = 0;
-    for (const PageLine& line : layer.page.Lines())
-      if (line.par && line.lineNr == 0 && line.par->HasObjects()) searched += line.par->CharCount();
-    return kLine * int64_t{layer.page.LineCount()} + searched / kSearchedForOne;
   }
 
   bool AddAll(RepeatedDrawing& drawing, const Layer& layer) const {

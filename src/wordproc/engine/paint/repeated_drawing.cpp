@@ -22,17 +22,6 @@ namespace {
 constexpr int kLong = 500;  // characters; less is not worth an object of its own
 constexpr int kCell = 20, kPicture = 50, kBytesACharacter = 4, kWorkACharacter = 80;
 
-// Marks that only change how the text looks, and links. Pictures are painted with their layer, but their
-// lines place them.
-bool LooksTheSameOnAllPages(const TQXTextObj& object) {
-  switch (object.ObjType()) {
-    case qxobjSPANStyle:
-    case qxobjHyperlink:
-    case qxobjTextProtection: return !object.Events().OnPaint;
-    default: return false;
-  }
-}
-
 bool IsPlainPicture(const TQXTextObj& object) {
   const TQXObject* picture = object.IsImage() ? object.ObjRef() : nullptr;
   return picture && picture->Graphic() && picture->OLEStreams().empty() && !object.Events().OnPaint;
@@ -54,6 +43,25 @@ int64_t LengthOf(const TQXObject& picture) {
 
 }  // namespace
 
+// Pictures are painted with their layer, but their lines place them.
+bool LooksTheSameOnAllPages(const TQXTextObj& object) {
+  switch (object.ObjType()) {
+    case qxobjSPANStyle:
+    case qxobjHyperlink:
+    case qxobjTextProtection: return !object.Events().OnPaint;
+    default: return false;
+  }
+}
+
+bool HasFieldsThatMoveText(const TParagraph& par) {
+  const auto isAtLeft = [&] {
+    const int alignment = ShownAlignment(par);
+    return alignment != kAlignedCentre && alignment != kAlignedRight;
+  };
+  return par.HasObjects({qxobjTextObject}) &&
+         (!isAtLeft() || par.CharItem().find(u'\t') != std::u16string_view::npos);
+}
+
 // A PDF counts from the bottom of the paper, so the drawing is good only for pages of one size.
 RepeatedDrawing::RepeatedDrawing(TQXPagePaintState& state) : state_(state) {
   const auto& [left, top, right, bottom] = state.pageRect;
@@ -71,23 +79,13 @@ bool RepeatedDrawing::IsAllowed(const TQXPagePaintState& state) {
          !state.gray && !state.Clipped();
 }
 
-// A paragraph with such fields is laid out anew for each page.
-bool RepeatedDrawing::HasFieldsThatMoveText(const TParagraph& par) {
-  if (std::exchange(par_, &par) == &par) return parDiffers_;
-  const auto isAtLeft = [&] {
-    const int alignment = ShownAlignment(par);
-    return alignment != kAlignedCentre && alignment != kAlignedRight;
-  };
-  return parDiffers_ = par.HasObjects({qxobjTextObject}) &&
-                       (!isAtLeft() || par.CharItem().find(u'\t') != std::u16string_view::npos);
-}
-
 bool RepeatedDrawing::Add(const PageLine& line, bool withPictures) {
   if (!line.par) return false;
   const TParagraph& par = *line.par;
   const int first = par.LineOffset(line.lineNr), length = par.LineLength(line.lineNr);
   if (par.HasObjects()) {
-    if (HasFieldsThatMoveText(par)) return false;
+    if (std::exchange(par_, &par) != &par) parDiffers_ = HasFieldsThatMoveText(par);
+    if (parDiffers_) return false;
     for (int pos = par.HasObjects(first, length) ? first : first + length; pos < first + length; ++pos)
       if (const TQXTextObj* object = par.GetObjectRef(pos);
           object && !LooksTheSameOnAllPages(*object) && !(withPictures && IsPlainPicture(*object)))

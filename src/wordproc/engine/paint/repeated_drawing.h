@@ -11,6 +11,11 @@
 
 namespace vexa {
 
+// False for fields. Of other objects, those are meant that only change how the text looks, and links.
+bool LooksTheSameOnAllPages(const TQXTextObj& object);
+// Such a paragraph is laid out anew for each page.
+bool HasFieldsThatMoveText(const TParagraph& par);
+
 class RepeatedDrawing {
  public:
   explicit RepeatedDrawing(TQXPagePaintState& state);
@@ -32,8 +37,6 @@ class RepeatedDrawing {
   void Paint(const std::function<void()>& paint);
 
  private:
-  bool HasFieldsThatMoveText(const TParagraph& par);
-
   TQXPagePaintState& state_;
   uint64_t key_ = 0;
   int64_t length_ = 0;  // in characters
