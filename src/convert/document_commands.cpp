@@ -64,6 +64,10 @@ void LoadText(const CommandCall& call, Loading how, std::u16string_view format, 
   if (how == Loading::Append) {
     editor.CheckHasBody();
     editor.SetCPPosition(INT_MAX);
+    // Plain text looks like the last characters, but is there to be seen.
+    if (TQXOwnedCharAttrInterface& typing = *editor.RTFData()->DefaultAttr();
+        typing.CA().StylesOn().Has(afsHidden))
+      typing.ExcludeStyle(afsHidden);
     std::optional<AppendedStyles> own;
     if (!editor.LoadsAsGuest(format)) own.emplace(*editor.RTFData());
     return read(editor, false);

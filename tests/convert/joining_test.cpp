@@ -248,6 +248,17 @@ TEST_F(Documents, BeginAPageAlsoWithHiddenText) {
     }
 }
 
+TEST_F(Documents, ShowWhatIsAppendedBehindHiddenText) {
+  for (const char* text : {R"({\rtf1 a\par\pard\v b\par})", "<p>a</p><p style='display:none'>b</p>"})
+    for (std::string terms : {R"({\rtf1 one\par two})", "one", "one\ntwo", "<p>one</p><p>two</p>"}) {
+      Load(text);
+      ASSERT_EQ(Command(VEXA_CMD_APPEND_MEMORY, terms.data()), 1);
+      const std::string shown = PdfText(Pdf({VEXA_CMD_PRINT}), 1);
+      EXPECT_TRUE(Holds(shown, "one")) << text << terms << shown;
+      EXPECT_FALSE(Holds(shown, "b")) << text << terms << shown;
+    }
+}
+
 // As if each were printed alone.
 TEST_F(Documents, HaveOutlinesOfTheirOwn) {
   VEXA_SetCallback(environment, VEXA_ON_MESSAGE, [](intptr_t own, int32_t number, const void*, int32_t) {

@@ -305,6 +305,27 @@ TEST_F(MergingHost, AValueChangesNothingInTheLettersBehindIt) {
   }
 }
 
+// Newsletters end with words that only a list of mails shows.
+TEST_F(MergingHost, AValueHidesNothingOfTheTemplateAndShowsNothingThatIsHiddenThere) {
+  const struct {
+    const char16_t* value;
+    std::string shows;
+  } cases[] = {{u"<html>a<p style='display:none'>b", "Dear a and more end "},
+               {uR"({\rtf1 a\par\pard\v b\par})", "Dear a and more end "},
+               {uR"(<!Quorile_Format V=800/><element kind="Body" Range="OnAllPages"><div>a</div><header>)",
+                "Dear a and more end "},
+               {u"<html><p>a<p>b", "Dear a b and more end "}};
+  for (const auto& [value, shows] : cases) {
+    Load(R"(Dear <f> and more\par\pard{\v to <f> hide\par}\pard end)");
+    Command(VEXA_CMD_TOKENS_TO_FIELDS);
+    for (const std::u16string_view next : {std::u16string_view(value), std::u16string_view(u"plain")}) {
+      onField = [&](auto, IQXFieldContents& field) { field.Set_StringValue(WideText(next)); };
+      Command(VEXA_CMD_MERGE);
+      EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)), next == value ? shows : "Dear plain and more end ");
+    }
+  }
+}
+
 TEST_F(MergingHost, TheFieldsOfAValueThatIsNestedTooDeeplyForItsCellAreNotMerged) {
   Load(R"(\trowd\cellx3000\pard\intbl <f>\cell\row\pard end)");
   Command(VEXA_CMD_TOKENS_TO_FIELDS);

@@ -5,6 +5,7 @@
 
 #include "platform/runtime/scope_exit.h"
 #include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/headings.h"
 #include "wordproc/core/document/insertion_undo.h"
@@ -40,6 +41,14 @@ void HandOnStart(const TParagraph& item) {
   if (next && !next->AHasAttrib(attr::NumberStart)) next->ASet(attr::NumberStart, *start);
 }
 
+// What goes into the midst of hidden text is hidden with it, unlike what goes behind it.
+void HideLike(const TParagraph& around, TParagraph& first) {
+  for (TParagraph* par = &first; par; par = par->NextPar()) {
+    if (around.Has(paprHidden)) par->Include(paprHidden);
+    if (around.Has(qxstHidden)) par->Include(qxstHidden);
+  }
+}
+
 // All of the new text comes to lie in one paragraph, below it, or between it and its next sibling. Undo can
 // therefore restore that paragraph and delete what is new around it.
 class Insertion {
@@ -60,6 +69,7 @@ class Insertion {
     for (TParagraph* par = &first; par; par = par->NextPar())
       par->IncludeProps({paprMustInit, paprMustReformat});
     if (options_.splitDestPar && alone) return AsOwnParagraph();
+    if (!InCell() && pos_ < dest_->CharCount()) HideLike(*dest_, first);
     if (FillsTextBox()) return AsTextOfBox();
     if (alone && first.ParagraphType() == qxIsTable) return AsTable();
     if (alone && !first.HasChildren()) return AsCharacters(first);
@@ -106,6 +116,7 @@ class Insertion {
     if (count > 0) {
       KeepCharacterLook(*dest_, *last, true);
       dest_->TakeLook(*last);
+      MeetHidden(*dest_, *last);
       last->MoveChar(0, count, *dest_, 0);
     }
     MoveBreaks(*last, *dest_);
@@ -123,6 +134,7 @@ class Insertion {
       if (mergeSource_ && dest_->TabstopCount() == 0) dest_->TabstopAssign(&line);
       KeepCharacterLook(line, *dest_);
     }
+    MeetHidden(*dest_, line);
     line.MoveChar(0, count, *dest_, pos_);
     return {dest_, pos_ + count};
   }
@@ -148,7 +160,8 @@ class Insertion {
     look.TakeLook(*dest_);
     if (InCell() || !dest_->HasChildren()) dest_->DeleteParagraphEnd();
     if (pos_ == 0 && !keepsLook) dest_->TakeLook(look);
-    if (last->NextPar() == tail) {
+    // A band shows no text of its own.
+    if (last->NextPar() == tail && (!IsReportBand(last) || HoldsOnlyEndsOfPairs(*tail))) {
       if (last->Style() == 0) last->SetStyleNr(tail->Style());
       const TQXParagraphType type = last->ParagraphType();
       if ((type == qxIsSTDPar || type == qxIsHTML_DIV) && HeadingLevel(*last) == 0) TakeHeading(*last, *tail);
@@ -197,7 +210,8 @@ class Insertion {
     } else {
       dest_->TakeLook(first);
       TakeElementOf(first);
-      dest_->SetProp(dest_->Prop() | (first.Prop() - kBreakProps));
+      dest_->SetProp((dest_->Prop() - TParProp{paprHidden}) | (first.Prop() - kBreakProps));
+      dest_->Exclude(qxstHidden);
       if (dest_->Name().empty()) dest_->SetName(first.Name());
     }
     if (options_.useFirstLoadedParProps || numberStyle == 0 || dest_->IsTable() ||

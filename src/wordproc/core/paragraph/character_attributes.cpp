@@ -8,7 +8,9 @@
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/paragraph/habits.h"
 #include "wordproc/core/paragraph/look.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/style_sheet.h"
 
 namespace vexa {
@@ -101,7 +103,35 @@ void StoreGiven(TQXCharAttr& record, const TQXCharAttr& given, const TQXCharAttr
   if (!open.Empty()) record.DecideStyles(open, given.StylesOn());
 }
 
+// Later values of a merge field look as its marks do.
+void HideWords(TParagraph& par) {
+  if (!par.NeedAttr()) return;
+  for (int from = 0, pos = 0; pos <= par.CharCount(); ++pos) {
+    if (pos < par.CharCount() && !TakesNoRoom(par.GetObjectRef(pos))) continue;
+    ChangeRecords(par, par.CharAttr().subspan(from, pos - from),
+                  [](TQXCharAttr& record) { record.DecideStyles({afsHidden}, {afsHidden}); });
+    from = pos + 1;
+  }
+}
+
 }  // namespace
+
+void HideOnlyWords(TParagraph& par) {
+  HideWords(par);
+  par.SetHidden(false);
+}
+
+void MeetHidden(TParagraph& par, TParagraph& joining) {
+  const bool hidden = par.Has(paprHidden), isLine = par.Has(qxstHidden);
+  if (hidden && !joining.Has(paprHidden)) {
+    if (par.Has(paprIsTable) || HoldsOnlyEndsOfPairs(joining)) return;
+    HideOnlyWords(par);
+    par.SetLoadedCharAttr(joining.LoadedCharAttr());
+  } else if (!hidden && joining.Has(paprHidden)) {
+    HideWords(joining);
+  }
+  if (isLine && !joining.Has(qxstHidden) && !HoldsOnlyEndsOfPairs(joining)) par.Exclude(qxstHidden);
+}
 
 void KeepCharacterLook(TParagraph& par, const TParagraph& home, bool plainToo, int firstPos) {
   TQXCharAttr given, ofHome;

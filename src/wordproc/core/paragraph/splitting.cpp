@@ -140,7 +140,12 @@ TParagraph* TParagraph::SplitAt(int pos, bool withUndo) {
     second.SetStyleNr(Style());
   else
     GiveFollowingStyle(*this, second);
-  if (Has(paprIsTable)) LeaveBorders(second);
+  if (Has(paprIsTable)) {
+    LeaveBorders(second);
+  } else if (pos < CharCount()) {
+    second.Put(paprHidden, Has(paprHidden));
+    if (Has(qxstHidden)) second.Include(qxstHidden);
+  }
   second.loadedCharAttr_ = CharAttrIndex(GetCharAttr(pos));
 
   MoveTail(pos, second, 0);
@@ -164,8 +169,12 @@ void TParagraph::Join(TParagraph& other) {
     if (text_.empty() && !IsTable()) {
       TakeLookOfContent(*this, other);
       if (other.Has(paprNewSection)) Exclude(paprNewSection);
-      if (!Has(paprIsTable)) MoveBreaks(other, *this);
+      if (!Has(paprIsTable)) {
+        MoveBreaks(other, *this);
+        if (other.Has(paprHidden)) Include(paprHidden);
+      }
     }
+    MeetHidden(*this, other);
     if (other.CharCount() > 0) DropMeasurements();
     other.MoveTail(0, *this, CharCount());
     other.MoveChildrenBelow();

@@ -19,4 +19,10 @@ bool HidesEachCharacter(const TParagraph& par) {
   return true;
 }
 
+bool HoldsOnlyEndsOfPairs(const TParagraph& par) {
+  for (int pos = 0; pos < par.CharCount(); ++pos)
+    if (const TQXTextObj* object = par.GetObjectRef(pos); !object || !object->IsEndTag()) return false;
+  return true;
+}
+
 }  // namespace vexa

@@ -20,5 +20,7 @@ bool IsOutOfSight(const TParagraph& par);
 bool IsHiddenRow(const TParagraph* row);  // by itself or with its table
 // Each of its characters is hidden by itself, or there are none.
 bool HidesEachCharacter(const TParagraph& par);
+// As what is left behind the last field of a paragraph.
+bool HoldsOnlyEndsOfPairs(const TParagraph& par);
 
 }  // namespace vexa

@@ -8,6 +8,7 @@
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/page_bound.h"
+#include "wordproc/core/paragraph/look.h"
 
 namespace vexa {
 
@@ -53,6 +54,12 @@ std::u16string_view WithoutFloodOfLines(std::u16string_view text, DocumentState&
   return text.substr(0, end);
 }
 
+// What a switch adds to a value whose last paragraph is hidden, in a template that is not.
+void ShowBehindHiddenValue(const TQXTextObj& field, TParagraph* last) {
+  const TParagraph* first = field.ParentPar();
+  if (first && !first->Has(paprHidden) && last && last->Has(paprHidden)) HideOnlyWords(*last);
+}
+
 }  // namespace
 
 void ClearOldFieldText(TQXMMInsertTextContents& contents) {
@@ -75,6 +82,7 @@ void PutFieldText(TQXMMInsertTextContents& contents, std::u16string_view text) {
   ClearOldFieldText(contents);
   TQXRTFDataCursor& cursor = *contents.DataCollection()->Cursor();
   text = WithoutFloodOfLines(text, contents.DataCollection()->state);
+  ShowBehindHiddenValue(*contents.field.startInspObject, cursor.ActiveParagraph());
   for (TextPlace at = cursor.Place(); at;) {
     const size_t pageEnd = text.find(u'\f');
     at = at.par->InsertEx(at.pos, text.substr(0, pageEnd), contents.MergeAttr().CharAttr());

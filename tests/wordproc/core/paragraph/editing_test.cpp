@@ -33,6 +33,32 @@ TEST(ParagraphEditing, EditsCanBeUndone) {
   });
 }
 
+TEST(ParagraphEditing, OnlyWhatWasHiddenStaysHidden) {
+  for (const char16_t* hidden : {u"ab", u"cd"}) {
+    Tree tree("ab|cd");
+    tree.Body().SetActivateUNDO(true);
+    tree[hidden].SetHidden(true);
+    const auto shown = [&] {
+      std::u16string text;
+      for (const TParagraph* par = tree.First(); par; par = par->Next())
+        for (int pos = 0; pos < par->CharCount(); ++pos)
+          if (!par->Has(paprHidden) && !par->IsCharStyle(pos, {afsHidden})) text += par->CharItem()[pos];
+      return text;
+    };
+    const std::u16string before = shown();
+    tree.Document().StartUndolevel();
+    tree.First()->DeleteParagraphEnd();
+    tree.Document().EndUndolevel();
+    EXPECT_EQ(tree.Print(), "abcd");
+    EXPECT_EQ(shown(), before);
+    tree.Document().Undo();
+    EXPECT_EQ(tree.Print(), "ab|cd");
+    EXPECT_EQ(shown(), before);
+    tree[hidden].SplitAt(1);
+    EXPECT_EQ(shown(), before);
+  }
+}
+
 TEST(ParagraphEditing, AMarkerStaysOnItsCharacter) {
   Tree tree("abcdef");
   TParagraph& first = *tree.First();
