@@ -19,6 +19,7 @@
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 #include "wordproc/core/textobjects/object.h"
+#include "wordproc/core/textobjects/shown_text.h"
 
 namespace vexa {
 namespace {
@@ -45,14 +46,17 @@ void SetApart(TQXRTFStyleCollection& styles, int from, size_t textNr) {
       styles.Items(from)->SetName(name + u"_text" + IntToStr16(textNr));
 }
 
+bool IsShown(const TQXTextObj& object) {
+  const TQXObject* content = object.ObjRef();
+  return (content && (content->Graphic() || !content->IsEmpty())) || !TextShownBy(object).empty();
+}
+
 bool ShowsAnything(const TQXRTFDataBlock& text) {
   for (const TParagraph* par = text._FirstPar(); par; par = par->Next()) {
     if (std::ranges::any_of(par->CharItem(), [](char16_t c) { return c > u' ' && c != u'\u00A0'; }))
       return true;
     for (int slot = 1; slot <= par->ObjectSlotCount(); ++slot)
-      if (const TQXTextObj* object = par->GetQXTextObj(slot);
-          object && object->ObjRef() && !object->ObjRef()->IsEmpty())
-        return true;
+      if (const TQXTextObj* object = par->GetQXTextObj(slot); object && IsShown(*object)) return true;
   }
   return false;
 }

@@ -44,6 +44,7 @@ TEST(Mail, TheBodyIsFoundAndDecoded) {
             "plain"},
            {Multipart("alternative", {kPlain, "Content-Type: text/html\n\n<img src='https://a.b/c.png'>"}),
             "</>|plain"},
+           {Multipart("alternative", {kPlain, "Content-Type: text/html\n\n&#x1F44D;"}), "<SYMBOL/>"},
            {Multipart("mixed", {kPlain, "Content-Type: text/markdown\n\n# a", "Content-Type: text/css\n\nb",
                                 "Content-Type: text/x-vcard; name=c.vcf\n\nc"}),
             "plain|# a"},
