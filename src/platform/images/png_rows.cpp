@@ -105,7 +105,7 @@ SoundRows CountSoundRows(const PngRows& png) {
   return {whole, stream.state == Z_STREAM_END && whole == png.height && inRow == 0};
 }
 
-// The sound rows packed anew, and white ones behind them.
+// The sound rows packed anew, and white ones behind them, or of the lightest colour that there is.
 std::string MendedRows(const PngRows& png, int64_t sound) {
   const int64_t rowSize = RowSize(png);
   Inflating stream(png.data);
@@ -178,6 +178,7 @@ std::optional<PngRows> ReadPngRows(std::span<const uint8_t> bytes) {
   if (sound.count == 0 ||
       !IsSizeSound(png.width, png.height, 32, bytes.size(), static_cast<uint32_t>(kMostBitsPerByte / bits)))
     return std::nullopt;
+  if (png.palette.size() < size_t{1} << png.bitDepth) png.palette.push_back(0xFFFFFF);
   png.data = MendedRows(png, sound.count);
   return png;
 }
