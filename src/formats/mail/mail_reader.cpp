@@ -150,6 +150,7 @@ void TQXMimeReader::CollectElements(const TMimePart& part) {
   if (part.primary == "image" || part.primary == "application" || part.secondary == "unknown") {
     std::string type = part.secondary;
     if (type == "unknown" || type == "octet-stream") type = ExtensionOfPart(part);
+    if (type.starts_with("x-")) type.erase(0, 2);  // image/x-emf
     if (type.find("jpeg") != type.npos) type = "jpeg";
     if (std::ranges::count(kPictureTypes, type) > 0) AddElement(part, type);
   }

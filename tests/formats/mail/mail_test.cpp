@@ -172,7 +172,7 @@ TEST(Mail, APictureThatStandsInManyPlacesIsLoadedOnce) {
 // As phones write them. What a page shows is not shown again, nor is what is attached.
 TEST(Mail, PicturesStandBetweenTheTexts) {
   const auto picture = [](std::string_view fields) {
-    return "Content-Type: image/gif\n" + std::string(fields) +
+    return "Content-Type: image/x-gif\n" + std::string(fields) +
            "Content-Transfer-Encoding: base64\n\nR0lGODlhAgABAIAAAAAAAP///ywAAAAAAgABAAACAkQKADs=";
   };
   const std::string shown = picture("Content-ID: <a@b>\nContent-Disposition: inline\n");
