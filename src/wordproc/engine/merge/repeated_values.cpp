@@ -22,12 +22,15 @@ bool IsOtherScript(char16_t c) {
 }
 
 int64_t SizeOf(const TQXTextObj& object) {
-  constexpr int64_t kObject = 48, kEmbedded = 400, kLine = 4, kShortTexts = 100, kOfTexts = 4;
+  constexpr int64_t kObject = 48, kCheckBox = 200, kEmbedded = 400, kLine = 4, kShortTexts = 100,
+                    kOfTexts = 4;
   int64_t texts = std::ssize(object.Name()) + std::ssize(object.StoredSource()) + std::ssize(object.Params());
   for (int line = 0; object.Extra() && line < object.Extra()->Count(); ++line)
     texts += kLine + std::ssize(object.Extra()->Line(line));
   return kOfTexts * std::max(texts - kShortTexts, int64_t{0}) +
-         (object.ObjType() == qxobjFootnote || object.ObjRef() ? kEmbedded : kObject);
+         (object.ObjType() == qxobjFootnote || object.ObjRef() ? kEmbedded
+          : object.IsFORMCHECKBOX()                            ? kCheckBox
+                                                               : kObject);
 }
 
 }  // namespace
