@@ -463,17 +463,20 @@ TEST(Expansion, ManyRecordsMayHaveAPageAndALargeLogoEach) {
   EXPECT_FALSE(canGoOn(300, 150'000));  // fifty pages
 }
 
-TEST(Expansion, GroupsInsideEachOtherMayHaveManyRowsThatDiffer) {
+TEST(Expansion, GroupsInsideEachOtherMayHaveManyRows) {
   const TestReport report("x");
-  for (const bool differ : {false, true}) {
+  const auto canGoOn = [&](int64_t letters, int differentValues) {
     ReportCosts costs(report.source);
     for (int i = 0; i < 200'000; ++i) {
       costs.CountRun(i % 60 + 1, 2);
-      costs.Add(1000);
-      costs.values.Add(std::to_string(differ ? i : i % 60));
+      costs.Add(letters);
+      costs.values.Add(std::to_string(i % differentValues));
     }
-    EXPECT_EQ(costs.Left() >= 0, differ);
-  }
+    return costs.Left() >= 0;
+  };
+  EXPECT_TRUE(canGoOn(800, 1000));  // the working days of many people, with few projects and hours
+  EXPECT_TRUE(canGoOn(1500, 200'000));
+  EXPECT_FALSE(canGoOn(1500, 60));
 }
 
 TEST(Expansion, LongGroupsTakeTimeInStepWithTheirLinesAndBands) {
