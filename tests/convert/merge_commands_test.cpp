@@ -326,6 +326,17 @@ TEST_F(MergingHost, AValueHidesNothingOfTheTemplateAndShowsNothingThatIsHiddenTh
   }
 }
 
+TEST_F(MergingHost, TheLogTellsOnceOfADamagedValueInManyFields) {
+  Load("<f> <f> <f> <f>");
+  Command(VEXA_CMD_TOKENS_TO_FIELDS);
+  onField = [](auto, IQXFieldContents& field) { field.Set_StringValue(WideText(u"{\\rtf1 x")); };
+  int lines = 0;
+  vexa_SetLog([](void* count, const char*) { ++*static_cast<int*>(count); }, &lines);
+  Command(VEXA_CMD_MERGE);
+  vexa_SetLog(nullptr, nullptr);
+  EXPECT_EQ(lines, 2) << "the damage, and that the letter was read only in part";
+}
+
 TEST_F(MergingHost, TheFieldsOfAValueThatIsNestedTooDeeplyForItsCellAreNotMerged) {
   Load(R"(\trowd\cellx3000\pard\intbl <f>\cell\row\pard end)");
   Command(VEXA_CMD_TOKENS_TO_FIELDS);
