@@ -1,5 +1,7 @@
 #include "wordproc/core/paragraph/text_paragraph.h"
 
+#include "wordproc/core/textobjects/text_object.h"
+
 namespace vexa {
 
 bool IsOutOfSight(const TParagraph& par) {
