@@ -193,7 +193,9 @@ TQXCharAttr TQXHTMLWriter::CompletedAttributes() const {
   if (runPar_) {
     TQXCharAttr ofStyle;
     runPar_->AGetStyleCharAttr(ofStyle);
-    const WrtStyle written = HasLookOfItsOwn(*runPar_) ? WrtStyle{} : ofStyle.StyleMask() - kLinesOfText;
+    // No class hides anything.
+    const WrtStyle written =
+        HasLookOfItsOwn(*runPar_) ? WrtStyle{} : ofStyle.StyleMask() - kLinesOfText - WrtStyle{afsHidden};
     attributes.DecideStyles(ofStyle.StyleMask() - written - attributes.StyleMask(), ofStyle.StylesOn());
   }
   // Without the cell itself, those behind it would move up.

@@ -862,10 +862,11 @@ TEST(DocxReader, NumbersOfNotesAreRaisedByTheirStyle) {
                          P("<w:r><w:rPr><w:rStyle w:val='Mark'/></w:rPr><w:footnoteRef/></w:r>" + R("a")) +
                          "</w:footnote></w:footnotes>"},
        {"styles",
-        "<w:styles><w:style w:type='character' w:styleId='Mark'><w:rPr><w:vertAlign w:val='superscript'/>"
+        "<w:styles><w:style w:type='character' w:styleId='Mark'><w:rPr><w:vertAlign "
+        "w:val='superscript'/><w:vanish/>"
         "</w:rPr></w:style></w:styles>"}});
   const TParagraph& note = *document->Find(qxIsFootnote, qxraOnAllPages, u"FOOT_1")->FirstPar();
-  EXPECT_TRUE(note.IsCharStyle(0, {afsSuper}));
+  EXPECT_TRUE(note.IsCharStyle(0, {afsSuper, afsHidden}));
   EXPECT_FALSE(note.IsCharStyle(1, {afsSuper}));
 }
 

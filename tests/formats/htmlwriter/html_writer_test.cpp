@@ -205,6 +205,8 @@ TEST(HtmlWriter, LinksToBookmarksAndHiddenTextStaySo) {
       Written(*LoadRtf(R"({\field{\*\fldinst HYPERLINK \\l "m"}{\fldrslt a}}\v b)"), u"HTML-onlybody,");
   EXPECT_TRUE(Holds(html, "href=\"#m\"")) << html;
   EXPECT_TRUE(Holds(html, "visibility:hidden;display:none;")) << html;
+  const std::string byStyle = Written(*LoadRtf(R"({\stylesheet{\s1\v Notes;}}a\par\s1\v b)"), u"HTML");
+  EXPECT_TRUE(Holds(byStyle, "display:none")) << byStyle;
 }
 
 TEST(HtmlWriter, HiddenParagraphsAndRowsAreNotShown) {

@@ -224,7 +224,8 @@ void Reading::TakeComplexScriptLook(TQXCharAttr& look, ComplexScriptLook complex
   SetFont(look, complex.font);
 }
 
-// Of styles of characters only what raises the numbers of notes and makes links look like ones has an effect.
+// Of styles of characters only what hides text, raises the numbers of notes and makes links look like ones
+// has an effect.
 void Reading::TakeCharacterStyle(TQXCharAttr& look, std::u16string id) const {
   const auto decide = [&](const TQXCharAttr& said, TOneWrtStyle style) {
     const bool counts = said.StyleMask().Has(style) && !look.StyleMask().Has(style);
@@ -236,6 +237,7 @@ void Reading::TakeCharacterStyle(TQXCharAttr& look, std::u16string id) const {
     if (style == characterStyles_.end()) return;
     const TQXCharAttr& said = style->second.look;
     decide(said, afsSuper);
+    decide(said, afsHidden);
     if (InVisibleLink()) {
       if (said.Has(attr::CharColor) && !look.Has(attr::CharColor))
         look.Set(attr::CharColor, said.Value(attr::CharColor));
