@@ -1,6 +1,7 @@
 // The commands for mail merge and reports.
 #include "convert/commands.h"
 #include "convert/partial_load.h"
+#include "host/reports/field_contents.h"
 #include "host/reports/report_object.h"
 #include "platform/runtime/scope_exit.h"
 #include "vexa/convert.h"
@@ -19,7 +20,9 @@ intptr_t MergeFields(const CommandCall& call) {
   call.Editor().RTFData()->state.loadError.clear();
   try {
     call.Editor().MergeText({}, true);
-  } catch (const std::bad_alloc&) {
+  } catch (const UnansweredField&) {
+    throw;
+  } catch (...) {
     call.environment.Incomplete = true;  // a letter that is printed now may hold what is another's
     throw;
   }

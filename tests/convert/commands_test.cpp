@@ -394,12 +394,15 @@ TEST_F(Commands, ADocumentWithEndlessHeadersIsRefusedBeforeItsFirstPage) {
 TEST_F(Commands, ALetterThatMayHoldWhatIsAnothersIsInNoPdf) {
   Load("Dear <Name>");
   Run(VEXA_CMD_TOKENS_TO_FIELDS);
-  VEXA_BeginDoc(pdf, nullptr, VEXA_TO_MEMORY);
-  VEXA_SetCallback(pdf, VEXA_ON_GET_TEXT,
-                   [](intptr_t, int32_t, const void*, int32_t) { throw std::bad_alloc(); });
-  EXPECT_EQ(Run(VEXA_CMD_MERGE), -1);
-  EXPECT_EQ(Run(VEXA_CMD_PRINT), 1);
-  EXPECT_EQ(VEXA_EndDoc(pdf), 0);
+  for (const VEXA_Callback fails :
+       {VEXA_Callback([](intptr_t, int32_t, const void*, int32_t) { throw std::bad_alloc(); }),
+        VEXA_Callback([](intptr_t, int32_t, const void*, int32_t) { throw Error("no database"); })}) {
+    VEXA_BeginDoc(pdf, nullptr, VEXA_TO_MEMORY);
+    VEXA_SetCallback(pdf, VEXA_ON_GET_TEXT, fails);
+    EXPECT_EQ(Run(VEXA_CMD_MERGE), -1);
+    EXPECT_EQ(Run(VEXA_CMD_PRINT), 1);
+    EXPECT_EQ(VEXA_EndDoc(pdf), 0);
+  }
 }
 
 TEST_F(Commands, AnEmptyAnswerClearsAFieldAndNoneKeepsIt) {

@@ -305,6 +305,44 @@ TEST_F(MergingHost, AValueChangesNothingInTheLettersBehindIt) {
   }
 }
 
+TEST_F(MergingHost, AFileThatCannotBeReadLeavesItsFieldEmptyAndTheOthersAreMerged) {
+  LogLines log;
+  const std::string good = folder.Path("good.txt"), pdf = folder.Path("bad.pdf"), zip = folder.Path("a.docx");
+  WriteFile(good, "terms");
+  WriteFile(pdf, "%PDF-1.7\n1 0 obj");
+  WriteFile(zip, "PK\3\4 broken");
+  const std::string unreadable = "/proc/sys/vm/compact_memory";  // for root, too
+  const std::pair<std::string, std::string> cases[] = {{pdf, "<<File>>"},
+                                                       {zip, "<<File>>"},
+                                                       {pdf, R"(<<Path \\loadtext>>)"},
+                                                       {unreadable, R"(<<Path \\loadtext>>)"},
+                                                       {unreadable, R"(<<Path \\loadimage>>)"}};
+  for (const auto& [bad, field] : cases) {
+    SCOPED_TRACE(field + " " + bad);
+    std::u16string path, name;
+    onField = [&](std::u16string_view asked, IQXFieldContents& contents) {
+      if (asked == u"File")
+        contents.LoadTextFromFile(WideText(path));
+      else
+        contents.Set_StringValue(WideText(asked == u"Path" ? path : name));
+    };
+    Template("[" + field + "] <<Name>>");
+    for (const bool isBad : {false, true}) {
+      path = FromUtf8(isBad ? bad : good);
+      name = isBad ? u"Sam" : u"Ingrid";
+      log.last.clear();
+      EXPECT_EQ(Command(VEXA_CMD_MERGE), 0);
+    }
+    EXPECT_TRUE(Holds(log.last, VEXA_LOG_READ_IN_PART));
+    EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)), "[] Sam ");
+
+    Template(R"(<<#A>>\par [)" + field + R"(] <<Name>>\par <<#/A>>\par )");
+    flags = [&](int state, auto&) { return state == kAfterGroupRun; };
+    EXPECT_EQ(Command(VEXA_CMD_CREATE_REPORT), 0);
+    EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT_SECOND)), "[] Sam ");
+  }
+}
+
 // Newsletters end with words that only a list of mails shows.
 TEST_F(MergingHost, AValueHidesNothingOfTheTemplateAndShowsNothingThatIsHiddenThere) {
   const struct {

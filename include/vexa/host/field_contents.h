@@ -34,7 +34,7 @@ struct IQXFieldContents : IDispatch {
 
   // Sizes are twips. Without them a picture fits into the place of the one that the template has in the
   // field, and has its own size where that has none; with one alone the other side follows. One that cannot
-  // be read leaves the field empty, which only the log tells. So do texts that cannot.
+  // be read leaves the field empty, as the log tells. So do texts that cannot.
   virtual Status LoadImage(const char16_t* fileName, int32_t width, int32_t height) = 0;
   virtual Status LoadTextFromFile(const char16_t* fileName) = 0;  // in any format
   virtual Status Get_FieldName(char16_t** value) = 0;

@@ -3,12 +3,18 @@
 
 #include <memory>
 
+#include "platform/runtime/error.h"
 #include "vexa/host/field_contents.h"
 #include "wordproc/engine/merge/merge_contents.h"
 
 namespace vexa {
 
 class TQXDllRichText;
+
+// A merge is complete, but the host could not answer for a field, which is empty now.
+struct UnansweredField : Error {
+  using Error::Error;
+};
 
 class TQXMMInsertTextContentsOLE final : public TQXMMInsertTextContents {
  public:

@@ -1,6 +1,8 @@
 #include "wordproc/engine/merge/field_value.h"
 
 #include <algorithm>
+#include <exception>
+#include <new>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -246,6 +248,16 @@ void TQXRTFDataBlockEd::DoMergeAfterLoadText(TQXRTFDataCollectionBase& document,
   ImposeFieldLook(*first, *dest, *contents);
 }
 
+void ReadValue(TQXRTFDataCollectionBase& document, const std::function<void()>& read) {
+  try {
+    read();
+  } catch (const std::bad_alloc&) {
+    throw;
+  } catch (const std::exception& error) {
+    document.state.loadError = FromUtf8(error.what());
+  }
+}
+
 FieldValue::FieldValue(TQXMMInsertTextContents& contents, FormattedParagraphs& formatted)
     : contents_(contents),
       document_(*contents.DataCollection()),
@@ -379,7 +391,7 @@ void FieldValue::Load(TStream& text, std::u16string_view format, bool atEnd) {
   if (!atEnd) contents_.field.startInspObject->MakeExtra()->Add(kHoldsValue);
   contents_.field.lastTextBefore = document_.Blocks().back()->ID();
   text.SetPosition(0);
-  document_.LoadFromStream(text, request);
+  ReadValue(document_, [&] { document_.LoadFromStream(text, request); });
   if (atEnd) cursor_.SetPlace(inField);
 }
 

@@ -1,6 +1,8 @@
 // Puts a handler's answer in place of the old text of its field.
 #pragma once
 
+#include <functional>
+
 #include "wordproc/engine/merge/merge_contents.h"
 
 namespace vexa {
@@ -17,6 +19,10 @@ constexpr std::u16string_view kHoldsValue = u"holdsvalue";
 struct FormattedParagraphs {
   uint32_t restored = 0, fromValue = 0;
 };
+
+// Notes as damage that a value cannot be read. The fields behind it are merged all the same, or they would
+// show what the last letter had there.
+void ReadValue(TQXRTFDataCollectionBase& document, const std::function<void()>& read);
 
 class FieldValue {
  public:

@@ -67,12 +67,15 @@ class SwitchPass {
       return true;
     if (afterValue_) return true;
     const std::u16string path = contents_.StringValue();
-    const bool isFile = IsRegularFile(path);
     const bool isLink = contents_.field.startInspObject->Extra()->IndexOf(kFromValue) >= 0;
-    if (isFile && !image)
+    const auto load = [&] {
+      if (image) return isLink ? contents_.LoadLinkedImage(path) : contents_.LoadImageFromFile(path);
       isLink ? contents_.LoadLinkedText(path) : contents_.LoadTextFromFile(path);
-    else if (!isFile || !(isLink ? contents_.LoadLinkedImage(path) : contents_.LoadImageFromFile(path)))
-      contents_.SetEmpty();  // not the name of the file
+      return true;
+    };
+    bool loaded = false;
+    if (IsRegularFile(path)) ReadValue(*contents_.DataCollection(), [&] { loaded = load(); });
+    if (!loaded) contents_.SetEmpty();  // not the name of a file that can be read
     return true;
   }
 
