@@ -1,7 +1,9 @@
 // The head and foot of the page, and the small pieces that all its elements are made of.
 #include "formats/htmlwriter/html_writer.h"
 
+#include <algorithm>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "platform/runtime/numbers.h"
@@ -146,6 +148,8 @@ void TQXHTMLWriter::WriteBodyTag() {
             ";margin-right:" + QXTwipsToInchStr(page.RightMargin()) +
             ";margin-top:" + QXTwipsToInchStr(page.TopMargin()) +
             ";margin-bottom:" + QXTwipsToInchStr(page.BottomMargin());
+    else
+      css = RoomForHangingText();
     if (htmlOpt.useDefaultFont && !htmlOpt.writeBaseFont && !Stores(soWriteBasefontTag))
       css += (css.empty() ? "font-family:" : ";font-family:") + ToUtf8(DefaultFontName()) +
              ";font-size:" + DefaultFontSize();
@@ -154,6 +158,32 @@ void TQXHTMLWriter::WriteBodyTag() {
     WriteStyleParam(css);
   }
   WriteString(">\r\n");
+}
+
+// Text that hangs into the margins of its paper would stand outside of a browser's window.
+std::string TQXHTMLWriter::RoomForHangingText() {
+  constexpr int kRoomInBrowsers = 120;  // twips
+  if (htmlOpt.dontWriteStyleParam) return {};
+  int left = 0, right = 0;
+  RTFDataCollection().LoopAllPar([&](const TQXRTFDataBlock* block, const TParagraph* par) {
+    const bool isOfPage =
+        TQXPagePropertyKinds{qxIsBody, qxIsHeader, qxIsFooter, qxIsFootnote}.Has(block->Kind());
+    if (!isOfPage || par->CharCount() == 0 || par->Cell()) return;
+    const Indents indents = IndentsOf(*par, par->GetNumberStyle());
+    int start = indents.left.value_or(0) + std::min(indents.first.value_or(0), 0);
+    int end = indents.right.value_or(0);
+    if (par->Has(paprRightToLeft)) std::swap(start, end);
+    left = std::max(left, -start);
+    right = std::max(right, -end);
+  });
+  const TQXRTFSectionProps& page = *RTFDataCollection().Header();
+  left = std::min(left, page.LeftMargin());
+  right = std::min(right, page.RightMargin());
+  std::string css;
+  if (left > kRoomInBrowsers) css = "margin-left:" + QXTwipsToInchStr(left);
+  if (right > kRoomInBrowsers)
+    css += (css.empty() ? "margin-right:" : ";margin-right:") + QXTwipsToInchStr(right);
+  return css;
 }
 
 bool TQXHTMLWriter::HasStyleSheet() const {

@@ -99,6 +99,7 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   // ---- Head and small pieces (html_writer.cpp)
   void WriteHead();
   void WriteBodyTag();
+  std::string RoomForHangingText();
   bool OnlyBody() const { return opt.onlyBody || Stores(soOnlyHTMLBody); }
   bool Stores(THTMLStoreOption option) const { return save.htmlStoreOptions.Has(option); }
   std::u16string DefaultFontName() const;

@@ -43,6 +43,22 @@ TEST(HtmlWriter, HeadAndOrderOfBlocks) {
             "div></body></html>");
 }
 
+// Browsers show nothing that stands left of their window.
+TEST(HtmlWriter, HangingHeadingsHaveRoomBesideThePage) {
+  constexpr std::u16string_view kFormat = u"HTML-nostyles,-dontwritefontparams,";
+  for (const auto& [rtf, body] : {
+           std::pair(R"(\margl1440\pard\li-720 a\par\pard b)", R"(<body style="margin-left:0.50in">)"),
+           {R"(\margl1440\pard\li-360\fi-360 a\par\pard b)", R"(<body style="margin-left:0.50in">)"},
+           {R"(\margl720\margr1440\pard\li-2000\ri-1440 a)",
+            R"(<body style="margin-left:0.50in;margin-right:1.00in">)"},
+           {R"(\margl1440\pard\li720\fi-720 a)", "<body>"},
+           {R"(\margl1440\trowd\cellx4000\pard\intbl\li-720 a\cell\row)", "<body>"},
+       }) {
+    const std::string html = Written(*LoadRtf(rtf), std::u16string(kFormat));
+    EXPECT_TRUE(Holds(html, body)) << html;
+  }
+}
+
 TEST(HtmlWriter, EqualHeadersStandOnce) {
   const std::string html = Written(*LoadRtf(R"({\header h}a\sect\sectd{\header h}b\sect\sectd{\header i}c)"));
   EXPECT_EQ(html, "<div>h</div><div>i</div><div>a</div><div>b</div><div>c</div>");
