@@ -431,6 +431,7 @@ void TQXHTMLWriter::WriteAlign(const TQXTextObj& object) {
 // A browser shows the text in a table, whose tags our own reader skips. They cross those around them, which
 // XML does not allow.
 void TQXHTMLWriter::WriteTextBox(const TQXTextObj& object, TQXRTFDataBlock& block) {
+  const bool isHidden = CompletedAttributes().StylesOn().Has(afsHidden);
   CloseCharAttrTags();
   SuspendPairs(0);
   WriteString("<textbox");
@@ -443,6 +444,7 @@ void TQXHTMLWriter::WriteTextBox(const TQXTextObj& object, TQXRTFDataBlock& bloc
   const Restored ground(boxGround_, box ? box->Fill() : kNoColour);
   const std::string colour = boxGround_ == kNoColour ? "" : QXColorToString(boxGround_);
   WriteParam("bgcolor", colour);
+  if (isHidden) WriteStyleParam("display:none;");
   if (!xhtml_) {
     WriteString("><textcode><table border=0 style=\"padding:0;margins:0");
     if (!colour.empty()) WriteString(";background-color:" + colour);

@@ -223,6 +223,9 @@ TEST(HtmlWriter, LinksToBookmarksAndHiddenTextStaySo) {
   EXPECT_TRUE(Holds(html, "visibility:hidden;display:none;")) << html;
   const std::string byStyle = Written(*LoadRtf(R"({\stylesheet{\s1\v Notes;}}a\par\s1\v b)"), u"HTML");
   EXPECT_TRUE(Holds(byStyle, "display:none")) << byStyle;
+  const std::string box =
+      Written(*LoadRtf(R"(a{\v{\shp{\*\shpinst\shpright4000\shpbottom1000{\shptxt b}}}})"), u"HTML");
+  EXPECT_TRUE(Holds(box, "style=\"display:none;\"><textcode>")) << box;
 }
 
 TEST(HtmlWriter, HiddenParagraphsAndRowsAreNotShown) {
