@@ -151,6 +151,7 @@ void TQXPDFCatalog::WriteIt() {
   }
   if (FXMPInfo->HasData()) Owner->RawWriteLN("/Metadata " + FXMPInfo->AsReferenceString());
   if (FOutputIntents) Owner->RawWrite("/OutputIntents " + FOutputIntents->AsReferenceString());
+  if (!FLayers.empty()) Owner->RawWriteLN("/OCProperties " + FLayers);
   WriteExtra();
   Owner->RawWriteLN(PageModeLine(Owner->FPageMode));
   WriteOpenAction();

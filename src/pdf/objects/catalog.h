@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "pdf/objects/object.h"
@@ -33,6 +34,7 @@ class TQXPDFCatalog : public TQXCustomPDFType {
   std::unique_ptr<TQXPDFNamedDest> FEmbeddedFiles;
   std::vector<std::unique_ptr<TVEXAEmbeddedFiles>> FAttachedFiles;
   std::vector<std::unique_ptr<TQXPDFDocMDP>> FDocMDP;
+  std::string FLayers;  // of pages taken over from a file: which ones are shown
   bool FCContentsWritten = false;
 
  protected:

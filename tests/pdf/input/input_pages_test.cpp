@@ -212,6 +212,31 @@ TEST_F(InputPages, LinksToNamesLeadToTheirPlaces) {
   EXPECT_NE(written.find("/D(b(2))"), written.npos) << "it names a place in another file";
 }
 
+TEST_F(InputPages, LayersThatAreOffStayHidden) {
+  onPage = [this] {
+    if (pdf.FindXForm(u"inpage1")) pdf.DrawXForm(u"inpage1", 0, 0, 0, 0, 0);
+  };
+  for (const std::string_view off : {"/OFF[11 0 R]", "/BaseState/OFF/ON[12 0 R]"}) {
+    MadePdf file = TwoPages();
+    file.Object(1, "<</Type/Catalog/Pages 2 0 R/OCProperties 13 0 R>>");
+    file.Object(4, "<</Type/Page/Parent 3 0 R/Contents 6 0 R/Resources<<" + std::string(kFont) +
+                       "/Properties<</A 11 0 R/B 12 0 R>>>>>>");
+    file.Stream(6,
+                "1 0 0 1 100 50 cm /OC/A BDC " + Words("hidden") + "EMC /OC/B BDC " + Words("shown") + "EMC");
+    file.Object(11, "<</Type/OCG/Name(A)>>");
+    file.Object(12, "<</Type/OCG/Name(B)>>");
+    file.Object(13, "<</OCGs[11 0 R 12 0 R]/D<<" + std::string(off) + ">>>>");
+    file.Finish();
+    for (const int32_t mode : {1, 2, 3, 4}) {
+      const std::string written = Write(file.bytes, mode);
+      EXPECT_EQ(CheckPdf(written), "");
+      const std::string text = PdfText(written, mode == 4 ? 2 : 1);
+      EXPECT_NE(text.find("shown"), text.npos) << mode << off;
+      EXPECT_EQ(text.find("hidden"), text.npos) << mode << off;
+    }
+  }
+}
+
 // Words behind a scanned picture need no font of their own.
 TEST_F(InputPages, AnArchiveTellsOfFontsThatAreMissing) {
   for (const char* mode : {"0", "3"}) {

@@ -58,11 +58,31 @@ class PageOfInputFile : public TQXPDFPage {
   int32_t generation;
 };
 
+// The entry of the catalog that says which layers are shown. Without it, readers show all of them.
+std::string LayersOf(const InputPdf& file) {
+  const InputValue layers = InputDictionary(file.Resolve(file.Trailer().Find("Root"))).Find("OCProperties");
+  return file.IsDictionary(layers) ? std::string(layers.text) : std::string();
+}
+
+bool HidesLayers(const InputPdf& file, const std::string& layers) {
+  const InputDictionary all(file.Resolve(InputScanner(layers).Value()));
+  const InputDictionary shown(file.Resolve(all.Find("D")));
+  const InputValue off = file.Resolve(shown.Find("OFF"));
+  return file.Resolve(shown.Find("BaseState")).AsName() == "OFF" ||
+         (off.kind == InputValue::Array && InputScanner(off.Inside()).Value().kind != InputValue::None);
+}
+
 // The objects of the file come first and keep their numbers; those of the device follow behind the highest
 // one.
-void WriteObjects(TQXPDFDevice& device, const InputPdf& file, const InputCopy& copy,
+void WriteObjects(TQXPDFDevice& device, const InputPdf& file, InputCopy& copy,
                   const std::vector<InputPage>& pages, InputContentReader& reader) {
   if (device.Enciphers()) throw Error("Pages of a file cannot be taken into an encrypted document");
+  std::string layers = LayersOf(file);
+  // An archive has them only when it must: its first standard forbids them, the second asks for more.
+  const bool hidesLayers = HidesLayers(file, layers);
+  if (device.FPDFAMode != vexaaOff && !hidesLayers) layers.clear();
+  layers = copy.TextFor(layers);
+  copy.Take(layers);
   std::string version = "1." + IntToStr(std::max(device.FPDFVersion, 4));
   if (device.OutputPosition() == 0) {
     device.RawWriteLN("%PDF-" + std::max(version, std::string(file.Version())));
@@ -70,11 +90,14 @@ void WriteObjects(TQXPDFDevice& device, const InputPdf& file, const InputCopy& c
   }
   device.XRef().resize(static_cast<size_t>(file.ObjectCount()), {.state = XRefEntry::Free});
   copy.Write(device);
+  device.FCatalog->FLayers = layers;
   if (device.FPDFAMode == vexaaOff) return;
   const bool firstStandard = device.FPDFAMode == vexaaLevelA || device.FPDFAMode == vexaaLevelB;
   const auto showsText = [&](const InputPage& page) { return reader.ShowsText(page); };
   if (copy.NamesFonts() && (copy.HasForms() || std::ranges::any_of(pages, showsText)))
     device.Error(qxeText, u"The file is no PDF/A: the pages taken over lack a font");
+  if (firstStandard && hidesLayers)
+    device.Error(qxeText, u"The file is no PDF/A-1: the pages taken over have layers that are switched off");
   if (firstStandard && copy.HasSoftMasks())
     device.Error(qxeText, u"The file is no PDF/A-1: the pages taken over are transparent in parts");
 }
