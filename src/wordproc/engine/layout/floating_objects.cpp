@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <array>
+#include <limits>
 #include <span>
 #include <tuple>
 
@@ -298,6 +299,10 @@ int PlaceFloatingObjects(FormatRun& run, TParagraph& par, TQXPoint anchor, const
     const bool isTextBox = TextOfBox(*object) != nullptr;
     const int boxHeight = isTextBox ? LayOutTextBox(settings, page, *object) : 0;
     if (!onPage) ResolveHorizontalPlace(run, *object, at, area);
+    // The words of a box above its paragraph must not stand above the paper.
+    const bool staysOnPaper = isTextBox && !onPage && settings.isBody && !area.table &&
+                              !settings.document.Has(qxDontAdjustFloatingImagePosition);
+    const int highest = staysOnPaper ? 0 : std::numeric_limits<int>::min();
     const int pushed = taken.PushedAt(*object);
     // The lines above go round it already, so it stays where it was foreseen.
     TQXVirtPageImage* foreseen = run.pages.wishes.ForeseenObject(at, *object);
@@ -311,10 +316,12 @@ int PlaceFloatingObjects(FormatRun& run, TParagraph& par, TQXPoint anchor, const
       image.h = boxHeight;
       if (object->Has(qxobjPositionInMargin))
         image.y = std::min(image.y, run.pages.Bottom(at.slot, area) - image.h);
+      image.y = std::max(image.y, highest);
       AddTextBoxFrame(page, image);
     }
     if (foreseen) {
-      const int y = std::min(anchor.y + settings.Y(BoundedTw(object->RelY())), page.Height() - image.h);
+      const int y = std::max(
+          std::min(anchor.y + settings.Y(BoundedTw(object->RelY())), page.Height() - image.h), highest);
       if (!onPage && std::abs(y - image.y) > settings.yResolution / 12 &&
           run.pages.wishes.MayWish(at.slot.page)) {
         TQXVirtPageImage moved = image;

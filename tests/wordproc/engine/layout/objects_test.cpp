@@ -464,5 +464,14 @@ TEST(TextBoxes, ThatKeepTheirSizeDoNotGrowForEmptyParagraphsAtTheEnd) {
   }
 }
 
+TEST(TextBoxes, AboveTheirParagraphStayOnThePaper) {
+  SmallPages test(R"({\shp{\*\shpinst\shpleft0\shptop-2000\shpright1000\shpbottom-1500\shpbypara\shpwr3)"
+                  R"({\sp{\sn shapeType}{\sv 202}}{\shptxt)" +
+                  kPar + R"(a}}}one)");
+  test.Layout();
+  ASSERT_EQ(test.Page().RTFDataCount(), 1);
+  EXPECT_EQ(test.Page().GetRTFData(0)->y, 0);
+}
+
 }  // namespace
 }  // namespace vexa
