@@ -109,6 +109,25 @@ TEST_F(InputPages, FormsStandWhereTheyArePlaced) {
   EXPECT_EQ(pdf.FInputPDFList, (std::vector<int64_t>{100'0200, 200'0100}));
 }
 
+TEST_F(InputPages, FormsShowNothingThatTheFileCutsOff) {
+  onPage = [this] { pdf.DrawXForm(u"inpage1", 0, 100, 0, 0, 0); };
+  const struct {
+    std::string_view cut;
+    bool cornerShown;
+  } cases[] = {{"0 0 900 900", true}, {"130 60 900 900", false}, {"500 500 600 600", true}};
+  for (const auto& c : cases) {
+    MadePdf input = TwoPages();
+    input.Object(4, "<</Type/Page/Parent 3 0 R/Contents 6 0 R/CropBox[" + std::string(c.cut) + "]>>");
+    input.Stream(6, "1 0 0 rg 100 50 20 10 re f 150 80 20 10 re f");
+    input.Finish();
+    const std::string file = Write(input.bytes, 3);
+    EXPECT_EQ(CheckPdf(file), "");
+    const test::RenderedPage page = test::RenderPdf(file);
+    EXPECT_EQ(page.At(5, 195) == 0xFF0000u, c.cornerShown) << c.cut;
+    EXPECT_EQ(page.At(55, 165), 0xFF0000u) << c.cut;
+  }
+}
+
 TEST_F(InputPages, TheNewestTableHolds) {
   MadePdf changed = TwoPages();
   changed.Object(3, "<</Type/Pages/Count 1/Kids[4 0 R 5 0 R]/Parent 2 0 R>>");

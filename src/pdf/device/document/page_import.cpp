@@ -102,7 +102,7 @@ void WriteObjects(TQXPDFDevice& device, const InputPdf& file, InputCopy& copy,
     device.Error(qxeText, u"The file is no PDF/A-1: the pages taken over are transparent in parts");
 }
 
-// Moves the lower left corner of what a reader shows of the page to the origin.
+// Moves the lower left corner of the page, as it is turned, to the origin.
 std::string ShownMatrix(const InputPage& page) {
   const RectF& box = page.Box();
   auto text = [](std::string_view turn, double x, double y) {
@@ -114,6 +114,16 @@ std::string ShownMatrix(const InputPage& page) {
     case 270: return text("0 1 -1 0", box.top, -box.left);
     default: return text("1 0 0 1", -box.left, -box.bottom);
   }
+}
+
+// What the file cuts off is not shown, though the page keeps its size and its place. A cut that leaves
+// nothing is a mistake.
+RectF ShownPart(const InputPage& page) {
+  const RectF& box = page.Box();
+  const RectF cut = page.attributes.cropBox.value_or(box);
+  const RectF part{std::max(box.left, cut.left), std::min(box.top, cut.top), std::min(box.right, cut.right),
+                   std::max(box.bottom, cut.bottom)};
+  return part.left < part.right && part.bottom < part.top ? part : box;
 }
 
 void CountPage(TQXPDFDevice& device, const InputPage& page) {
@@ -178,9 +188,10 @@ void ImportPagesAsForms(TQXPDFDevice& device, const InputPdf& file, const std::v
   for (size_t i = 0; i < pages.size(); ++i) {
     const InputPage& page = pages[i];
     CountPage(device, page);
-    TQXPDFStream& form = *device.AddXFORM(u"inpage" + IntToStr16(device.FInputFilePageCount),
-                                          Round(page.ShownWidth()), Round(page.ShownHeight()), 72, 72, 0,
-                                          page.attributes.resources, BoxText(page.Box()), ShownMatrix(page));
+    TQXPDFStream& form =
+        *device.AddXFORM(u"inpage" + IntToStr16(device.FInputFilePageCount), Round(page.ShownWidth()),
+                         Round(page.ShownHeight()), 72, 72, 0, page.attributes.resources,
+                         BoxText(ShownPart(page)), ShownMatrix(page));
     form.FNoFilter = true;
     form.FContents = contents[i].Data();
     form.FPresetFilter = contents[i].filter;
