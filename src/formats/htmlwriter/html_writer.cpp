@@ -17,6 +17,7 @@
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/number_format.h"
 #include "wordproc/core/paragraph/look.h"
+#include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
