@@ -122,6 +122,7 @@ void TQUORILEWriter::WriteBracketed(std::string_view name, std::string_view utf8
 
 bool TQUORILEWriter::WriteData(std::string_view bytes) {
   WriteString(">\r\n<!--");
+  MakeRoomFor(bytes);
   opt.unicode ? WriteString(EncodeBase64(bytes)) : WriteBase64Encoded(bytes);
   return WriteString("-->");
 }

@@ -138,7 +138,8 @@ Status TQXTextWriterInt::WriteString(const char16_t* text) {
 Status TQXTextWriterInt::WriteData(const void* data, int32_t length) {
   return Guard([&] {
     if (writer && data && length > 0)
-      writer->WriteBuffer({static_cast<const char*>(data), static_cast<size_t>(length)});
+      writer->MakeRoomFor({static_cast<const char*>(data), static_cast<size_t>(length)});
+    writer->WriteBuffer({static_cast<const char*>(data), static_cast<size_t>(length)});
   });
 }
 

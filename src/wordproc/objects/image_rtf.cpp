@@ -158,6 +158,7 @@ void TQXOCustomImage::WriteRTFPicture(TQXCustomTextWriter& writer, const TQXText
     writer.WriteStringAndValue(R"(\pichgoal)", shown.cy);
     writer.WriteString("\r\n");
     if (allowBinary) writer.WriteString(R"(\bin)" + IntToStr(std::ssize(bytes)) + ' ');
+    writer.MakeRoomFor(bytes);
     writer.WriteBuffer(bytes, !allowBinary);
   };
   if (compressed && (kind == ImageKind::Jpeg || kind == ImageKind::Png))

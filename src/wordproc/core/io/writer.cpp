@@ -42,6 +42,7 @@ bool TQXCustomTextWriter::IsInColumns(const TParagraph& par) {
 bool TQXCustomTextWriter::WriteText(TStream& out, TQXRTFDataBlock& block, QXWriteRange range) {
   SetOutStream(out);
   error_ = refused_ = writtenBody_ = false;
+  room_ = kRoomOfFile;
   openXmlTags_.clear();
   openCodes_.clear();
   lastAsked_ = {};

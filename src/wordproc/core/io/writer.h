@@ -134,6 +134,9 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
   // In UTF-8 or in opt.codePage. The first half of a pair waits for the second.
   virtual bool WriteChar(char16_t c);
 
+  // A file may be large by the pictures and other data in it, however little text it has.
+  void MakeRoomFor(std::string_view data) { room_ += 4 * static_cast<int64_t>(data.size()); }
+
   // These stay bytes in every mode.
   bool WriteBuffer(std::string_view bytes, bool asHex = false);
   bool WriteStream(const TMemoryStream& data, bool asHex, size_t offset = 0);
@@ -219,6 +222,9 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
   class Walk;
   static constexpr size_t kBufferSize = 8192;
   static constexpr size_t kMostNestedBlocks = 16;
+  // A file may hold far more than any text needs, but not a name of a megabyte for each of its paragraphs.
+  static constexpr int64_t kRoomOfFile = 64 << 20, kRoomOfParagraph = 1000, kRoomOfCharacter = 16;
+  static constexpr int64_t kAnyRoom = INT64_MAX / 2;
   struct KeptRange {
     QXWriteRange range;
     TQXRTFDataBlock* block;
@@ -231,6 +237,7 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
 
   TStream* out_ = nullptr;
   bool refused_ = false;
+  int64_t room_ = kAnyRoom;  // for what may still be written
   char16_t firstHalf_ = 0;
   std::vector<std::string> openXmlTags_;
   std::unordered_set<const TQXRTFDataBlock*> writtenElements_;

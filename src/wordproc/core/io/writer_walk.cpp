@@ -143,7 +143,7 @@ class TQXCustomTextWriter::Walk {
   bool WritesCells() const { return !options_.dontSeparateTables || options_.needWriteCell; }
 
   void Siblings(TParagraph* first) {
-    for (TParagraph* par = first; par && !ended_; par = par->NextPar()) Tree(*par);
+    for (TParagraph* par = first; par && !ended_ && !w_.refused_; par = par->NextPar()) Tree(*par);
   }
 
   void Tree(TParagraph& par, int from = 0) { Tree(par, from, Manner{}); }
@@ -234,6 +234,7 @@ class TQXCustomTextWriter::Walk {
   static bool IsGone(const TParagraph& par, int pos) { return par.CharAttr(pos) & kCharDeleteMark; }
 
   void Characters(TParagraph& par, int from, int end) {
+    w_.room_ += kRoomOfParagraph + kRoomOfCharacter * par.CharCount();
     w_.writingPar_ = &par;
     w_.writingPosInPar_ = 0;
     options_.writeSubTexts ? WriteRuns(par, from, end) : WriteOneByOne(par, from, end);
@@ -242,7 +243,7 @@ class TQXCustomTextWriter::Walk {
   }
 
   void WriteRuns(TParagraph& par, int from, int end) {
-    for (int pos = from; pos < end;) {
+    for (int pos = from; pos < end && !w_.refused_;) {
       w_.writingPosInPar_ = pos;
       if (TQXTextObj* object = par.GetObjectRef(pos)) {
         pos = Object(*object, par, pos, end) + 1;
@@ -263,7 +264,7 @@ class TQXCustomTextWriter::Walk {
 
   void WriteOneByOne(TParagraph& par, int from, int end) {
     int line = 0, pos = from;
-    for (; pos < end; ++pos) {
+    for (; pos < end && !w_.refused_; ++pos) {
       w_.writingPosInPar_ = pos;
       TQXTextObj* object = par.GetObjectRef(pos);
       Attributes(par, pos, object);
