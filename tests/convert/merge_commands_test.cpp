@@ -445,6 +445,28 @@ TEST_F(MergingHost, ALetterLooksTheSameWhateverTheOneBeforeBrought) {
   }
 }
 
+TEST_F(MergingHost, ALetterLooksTheSameAfterAValueBehindOneOfSeveralParagraphs) {
+  const std::u16string_view plain = u"plain";
+  const std::u16string_view address =
+      uR"({\rtf1{\stylesheet{\s1\fs40 big;}}Eve\par\pard\s1\li3000\qr\fs40 Ltd\par})";
+  for (const std::u16string_view offer : {uR"({\rtf1\qc offer})", uR"({\rtf1\qc offer\par more})"}) {
+    Load(R"(Dear <Name>, this is for you: <Offer>, <More>.\par Regards)");
+    Command(VEXA_CMD_TOKENS_TO_FIELDS);
+    std::vector<std::string> letters;
+    for (const bool formatted : {false, true, false, false}) {
+      onField = [&](std::u16string_view name, IQXFieldContents& field) {
+        if (name != u"Name") field.Set_Options(kFieldTakesFirstPar);
+        field.Set_StringValue(WideText(!formatted ? plain : name == u"Name" ? address : offer));
+      };
+      Command(VEXA_CMD_MERGE);
+      letters.push_back(Ask(Pdf(VEXA_CMD_PRINT), "pdftotext -bbox $F - | grep '<word'"));
+    }
+    EXPECT_NE(letters[0], letters[1]);
+    EXPECT_EQ(letters[0], letters[2]);
+    EXPECT_EQ(letters[0], letters[3]);
+  }
+}
+
 TEST_F(MergingHost, AReportTellsOfValuesThatBreakOff) {
   LogLines log;
   IQXReport& report = Template(R"(<<#A>>\par <<n>>\par <<#/A>>\par )");

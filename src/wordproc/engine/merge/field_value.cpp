@@ -69,6 +69,32 @@ std::optional<std::u16string> NotedLook(TParagraph& par, bool forget) {
   return look;
 }
 
+// The opening half of the field before a place whose value has begun the place's paragraph.
+TextPlace StartOfSplittingField(TextPlace at) {
+  const TQXTextObj* end = nullptr;
+  int open = 0;
+  for (int pos = 0; pos < at.pos; ++pos) {
+    const TQXTextObj* object = at.par->GetObjectRef(pos);
+    if (!object || object->ObjType() != qxobjMergeField) continue;
+    if (object->IsStartTag()) ++open;
+    if (!object->IsEndTag() || --open >= 0) continue;
+    end = object;
+    open = 0;
+  }
+  return end ? end->GetStartTag() : TextPlace();
+}
+
+// Behind a value of several paragraphs, the template's one goes on in the last of them, which has a look of
+// that value.
+std::u16string LookOfTemplate(TextPlace at) {
+  for (;;) {
+    if (const auto noted = NotedLook(*at.par, false)) return *noted;
+    const TextPlace start = StartOfSplittingField(at);
+    if (!start || start.par == at.par) return FromUtf8(at.par->AGetQXSS({.names = true, .ownName = false}));
+    at = start;
+  }
+}
+
 void TakeCodes(TParagraph& par, const TParagraph& source, uint8_t first, uint8_t last) {
   par.ADelAllFromTo(first, last);
   par.AMerge(&source, true, first, last);
@@ -303,8 +329,7 @@ void FieldValue::StartFromOwnLook() {
   if (const auto noted = isNew ? NotedLook(*par, true) : std::nullopt) RestoreLook(*par, *noted);
   if (!contents_.options.HasAny({mmUseFirstLoadedParProps, mmUseFirstLoadedParPropsAuto})) return;
   formatted_.fromValue = par->IDPTR();
-  const std::string look = par->AGetQXSS({.names = true, .ownName = false});
-  field->MakeExtra()->Add(std::u16string(kOwnLook) + u'=' + FromUtf8(look));
+  field->MakeExtra()->Add(std::u16string(kOwnLook) + u'=' + LookOfTemplate(PlaceOfObject(field)));
 }
 
 TQXTextObj* FieldValue::Open(TQXTextObjType type, std::u16string_view name, std::u16string_view source) {
