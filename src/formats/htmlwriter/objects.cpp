@@ -398,8 +398,7 @@ void TQXHTMLWriter::WriteEmbeddedImage(const TQXTextObj& object) {
   WriteSize(object);
   WriteString(std::string(" src=\"data:image/").append(type->mediaType) + ";base64,\r\n");
   const std::string_view bytes = metafile ? std::string_view(metafile->png) : data.Bytes();
-  MakeRoomFor(bytes);
-  opt.unicode ? WriteString(EncodeBase64(bytes)) : WriteBase64Encoded(bytes);
+  WriteBase64Encoded(bytes);
   WriteString("\"/>");
 }
 

@@ -7,7 +7,6 @@
 #include "formats/native/native_format.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/scope_exit.h"
-#include "platform/text/base64.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/defaults.h"
@@ -122,8 +121,7 @@ void TQUORILEWriter::WriteBracketed(std::string_view name, std::string_view utf8
 
 bool TQUORILEWriter::WriteData(std::string_view bytes) {
   WriteString(">\r\n<!--");
-  MakeRoomFor(bytes);
-  opt.unicode ? WriteString(EncodeBase64(bytes)) : WriteBase64Encoded(bytes);
+  WriteBase64Encoded(bytes);
   return WriteString("-->");
 }
 

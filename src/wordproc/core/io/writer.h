@@ -136,12 +136,13 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
 
   // A file may be large by the pictures and other data in it, however little text it has.
   void MakeRoomFor(std::string_view data) { room_ += 4 * static_cast<int64_t>(data.size()); }
+  // In lines of 120 characters, or where each is a 16-bit unit, in one.
+  bool WriteBase64Encoded(std::string_view bytes);
 
   // These stay bytes in every mode.
   bool WriteBuffer(std::string_view bytes, bool asHex = false);
   bool WriteStream(const TMemoryStream& data, bool asHex, size_t offset = 0);
-  bool WriteHexEncoded(std::string_view bytes);     // lower case, without line ends
-  bool WriteBase64Encoded(std::string_view bytes);  // lines of 120 characters
+  bool WriteHexEncoded(std::string_view bytes);  // lower case, without line ends
 
   bool WriteHTMLChar(char16_t c);
   bool WriteHTMLChar(char c);

@@ -103,6 +103,7 @@ bool TQXCustomTextWriter::WriteHexEncoded(std::string_view bytes) {
 bool TQXCustomTextWriter::WriteBase64Encoded(std::string_view bytes) {
   constexpr size_t kBytesALine = 90;
   MakeRoomFor(bytes);
+  if (opt.unicode) return WriteString(EncodeBase64(bytes));
   for (; bytes.size() >= kBytesALine; bytes.remove_prefix(kBytesALine))
     if (!WriteBuffer(EncodeBase64(bytes.substr(0, kBytesALine)) + "\r\n")) return false;
   return WriteBuffer(EncodeBase64(bytes));
