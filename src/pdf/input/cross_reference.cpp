@@ -208,6 +208,18 @@ bool InputPdf::IsDictionary(const InputValue& value) const {
   return Follow(value).kind == InputValue::Dictionary;
 }
 
+bool InputPdf::ReadNumbers(const InputValue& array, std::span<double> numbers) const {
+  const InputValue found = Resolve(array);
+  if (found.kind != InputValue::Array) return false;
+  InputScanner scanner(found.Inside());
+  for (double& number : numbers) {
+    const std::optional<double> read = Resolve(scanner.Value()).AsNumber();
+    if (!read) return false;
+    number = *read;
+  }
+  return true;
+}
+
 InputValue InputPdf::Follow(const InputValue& value) const {
   constexpr int kMostSteps = 20;
   InputValue found = value;

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -33,6 +34,8 @@ class InputPdf {
   // without end.
   InputValue Resolve(const InputValue& value) const;
   bool IsDictionary(const InputValue& value) const;  // itself or where it leads
+  // The first numbers of an array. False when it has fewer.
+  bool ReadNumbers(const InputValue& array, std::span<double> numbers) const;
   // Makes a value that stands inside another one an object of its own. Answers the reference to it.
   std::string MakeObject(const InputValue& value);
 

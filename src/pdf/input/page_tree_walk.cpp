@@ -11,26 +11,15 @@ namespace {
 constexpr RectF kUsualBox{0, 792, 612, 0};
 constexpr size_t kMostRepeatedEntries = 1'000'000;  // entries of pages that stand in several places
 
-std::optional<RectF> ReadBox(const InputPdf& file, const InputValue& value) {
-  InputValue array = file.Resolve(value);
-  if (array.kind != InputValue::Array) return std::nullopt;
-  InputScanner scanner(array.Inside());
-  double numbers[4];
-  for (double& number : numbers) {
-    std::optional<double> read = file.Resolve(scanner.Value()).AsNumber();
-    if (!read) return std::nullopt;
-    number = *read;
-  }
-  auto [left, right] = std::minmax(numbers[0], numbers[2]);
-  auto [bottom, top] = std::minmax(numbers[1], numbers[3]);
-  if (right - left < 1 || top - bottom < 1) return std::nullopt;
-  return RectF{left, top, right, bottom};
+std::optional<RectF> ReadPageBox(const InputPdf& file, const InputValue& value) {
+  const std::optional<RectF> box = ReadBox(file, value);
+  return box && box->right - box->left >= 1 && box->top - box->bottom >= 1 ? box : std::nullopt;
 }
 
 // What a node says itself goes before what it inherits.
 void ReadAttributes(const InputPdf& file, const InputDictionary& node, InputPageAttributes& attributes) {
-  if (auto box = ReadBox(file, node.Find("MediaBox"))) attributes.mediaBox = box;
-  if (auto box = ReadBox(file, node.Find("CropBox"))) attributes.cropBox = box;
+  if (auto box = ReadPageBox(file, node.Find("MediaBox"))) attributes.mediaBox = box;
+  if (auto box = ReadPageBox(file, node.Find("CropBox"))) attributes.cropBox = box;
   InputValue rotate = file.Resolve(node.Find("Rotate"));
   if (rotate.kind == InputValue::Number)
     attributes.rotate = static_cast<int32_t>((rotate.AsInteger() % 360 + 360) % 360 / 90 * 90);
@@ -44,6 +33,14 @@ struct Level {
 };
 
 }  // namespace
+
+std::optional<RectF> ReadBox(const InputPdf& file, const InputValue& value) {
+  double numbers[4];
+  if (!file.ReadNumbers(value, numbers)) return std::nullopt;
+  const auto [left, right] = std::minmax(numbers[0], numbers[2]);
+  const auto [bottom, top] = std::minmax(numbers[1], numbers[3]);
+  return RectF{left, top, right, bottom};
+}
 
 std::vector<InputPage> ReadPages(InputPdf& file) {
   std::vector<InputPage> pages;

@@ -30,6 +30,7 @@ struct InputPage {
   double ShownHeight() const { return OnItsSide() ? Width() : Height(); }
 };
 
+std::optional<RectF> ReadBox(const InputPdf& file, const InputValue& value);  // its corners in order
 std::vector<InputPage> ReadPages(InputPdf& file);
 
 }  // namespace vexa

@@ -128,6 +128,45 @@ TEST_F(InputPages, FormsShowNothingThatTheFileCutsOff) {
   }
 }
 
+// A form of 20 x 10 points, red on its left side.
+TEST_F(InputPages, FormsShowWhatAnnotationsPrint) {
+  onPage = [this] { pdf.DrawXForm(u"inpage1", 0, 0, 0, 0, 0); };
+  const struct {
+    std::string_view entries;
+    bool isShown;
+    int redX = 15, redY = 55;  // from the upper left corner of the page
+  } cases[] = {
+      {"/F 4/AP<</N 11 0 R>>", true},
+      {"/F 4/AP<</N 12 0 R>>", true, 45, 75},  // turned to the left: its left side is below
+      {"/F 4/AS/On/AP<</N<</On 11 0 R>>>>", true},
+      {"/F 4/AS/Off/AP<</N<</On 11 0 R>>>>", false},
+      {"/F 0/AP<</N 11 0 R>>", false},
+      {"/F 6/AP<</N 11 0 R>>", false},
+      {"/F 4/AP<</N 11 0 R>>/OC 13 0 R", false},
+      {"/F 4/AP<</N 11 0 R>>/Rect[0 0 (]", false},
+      {"/F 4/AP<</N 99 0 R>>", false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.entries);
+    MadePdf input = TwoPages();
+    input.Object(1, "<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[13 0 R]/D<</OFF[13 0 R]>>>>>>");
+    input.Object(4, "<</Type/Page/Parent 3 0 R/Contents 6 0 R/Annots[10 0 R]>>");
+    input.Stream(6, "0 0 1 rg 290 50 10 10 re f 0 0 0 0 0 0 cm");
+    input.Object(10, "<</Type/Annot/Subtype/Stamp/Rect[110 70 150 100]" + std::string(c.entries) + ">>");
+    constexpr std::string_view kDrawing = "1 0 0 rg 0 0 10 10 re f 0 1 0 rg 10 0 10 10 re f";
+    input.Stream(11, kDrawing, "/Type/XObject/Subtype/Form/BBox[0 0 20 10]");
+    input.Stream(12, kDrawing, "/Type/XObject/Subtype/Form/BBox[0 0 20 10]/Matrix[0 1 -1 0 0 0]");
+    input.Object(13, "<</Type/OCG/Name(A)>>");
+    input.Finish();
+    const std::string file = Write(input.bytes, 3);
+    EXPECT_EQ(CheckPdf(file), "");
+    const test::RenderedPage page = test::RenderPdf(file);
+    EXPECT_EQ(page.At(195, 95), 0x0000FFu) << "the page itself";
+    EXPECT_EQ(page.Ink(10, 50, 50, 80) > 0, c.isShown);
+    EXPECT_EQ(page.At(c.redX, c.redY) == 0xFF0000u, c.isShown);
+  }
+}
+
 TEST_F(InputPages, TheNewestTableHolds) {
   MadePdf changed = TwoPages();
   changed.Object(3, "<</Type/Pages/Count 1/Kids[4 0 R 5 0 R]/Parent 2 0 R>>");

@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "pdf/device/pdf_device.h"
+#include "pdf/input/appearances.h"
 #include "pdf/input/copy.h"
 #include "pdf/input/page_content.h"
 #include "pdf/objects/page.h"
@@ -126,6 +127,40 @@ RectF ShownPart(const InputPage& page) {
   return part.left < part.right && part.bottom < part.top ? part : box;
 }
 
+void WriteContents(TQXPDFStream& form, const InputContent& contents) {
+  form.FNoFilter = true;
+  form.FContents = contents.Data();
+  form.FPresetFilter = contents.filter;
+  if (!contents.parameters.empty())
+    form.AnyStreamParams.append("/DecodeParms ").append(contents.parameters).append("\n");
+  form.WriteEnd();
+}
+
+struct Drawing {
+  std::string operators, resources;
+};
+
+// The contents of a page, which are a form themselves, and its annotations above them.
+Drawing DrawAll(const std::string& contents, const std::vector<InputAppearance>& annotations) {
+  std::string operators = "/Page Do\n", forms = "/Page " + contents, layers;
+  for (size_t i = 0; i < annotations.size(); ++i) {
+    const auto& [form, place, layer] = annotations[i];
+    const std::string number = IntToStr(static_cast<int64_t>(i));
+    forms.append("/A").append(number).append(" ").append(form);
+    if (!layer.empty()) {
+      layers.append("/L").append(number).append(" ").append(layer);
+      operators.append("/OC/L").append(number).append(" BDC ");
+    }
+    operators += "q ";
+    for (const double value : {place.m11, place.m12, place.m21, place.m22, place.dx, place.dy}) {
+      AppendFixed(operators, value, 5);
+      operators += ' ';
+    }
+    operators.append("cm /A").append(number).append(layer.empty() ? " Do Q\n" : " Do Q EMC\n");
+  }
+  return {std::move(operators), "<</XObject<<" + forms + ">>/Properties<<" + layers + ">>>>"};
+}
+
 void CountPage(TQXPDFDevice& device, const InputPage& page) {
   constexpr int64_t kWidth = 10000;
   ++device.FInputFilePageCount;
@@ -177,28 +212,45 @@ void TakePagesOver(TQXPDFDevice& device, const InputPdf& file, const std::vector
 void ImportPagesAsForms(TQXPDFDevice& device, const InputPdf& file, const std::vector<InputPage>& pages) {
   InputCopy copy(file);
   InputContentReader reader(device, file);
-  std::vector<InputContent> contents;
+  struct Parts {
+    InputContent contents;
+    std::vector<InputAppearance> annotations;
+  };
+  std::vector<Parts> parts;
   for (const InputPage& page : pages) {
-    contents.push_back(reader.Stored(page));
+    const Parts& read = parts.emplace_back(reader.Stored(page), PrintedAppearances(file, page));
     copy.Take(page.attributes.resources);
-    copy.Take(contents.back().filter);
-    copy.Take(contents.back().parameters);
+    copy.Take(read.contents.filter);
+    copy.Take(read.contents.parameters);
+    for (const InputAppearance& annotation : read.annotations) {
+      copy.Take(annotation.form);
+      copy.Take(annotation.layer);
+    }
   }
   WriteObjects(device, file, copy, pages, reader);
   for (size_t i = 0; i < pages.size(); ++i) {
     const InputPage& page = pages[i];
+    Parts& read = parts[i];
     CountPage(device, page);
+    const std::string box = BoxText(ShownPart(page));
+    Drawing drawing{{}, page.attributes.resources};
+    if (!read.annotations.empty()) {
+      TQXPDFStream contents(&device, 'I');
+      contents.AnyStreamParams =
+          "\n/Type/XObject/Subtype/Form\n/BBox " + box + "\n/Resources " + drawing.resources + "\n";
+      WriteContents(contents, read.contents);
+      drawing = DrawAll(contents.AsReferenceString(), read.annotations);
+    }
     TQXPDFStream& form =
         *device.AddXFORM(u"inpage" + IntToStr16(device.FInputFilePageCount), Round(page.ShownWidth()),
-                         Round(page.ShownHeight()), 72, 72, 0, page.attributes.resources,
-                         BoxText(ShownPart(page)), ShownMatrix(page));
-    form.FNoFilter = true;
-    form.FContents = contents[i].Data();
-    form.FPresetFilter = contents[i].filter;
-    if (!contents[i].parameters.empty())
-      form.AnyStreamParams.append("/DecodeParms ").append(contents[i].parameters).append("\n");
-    form.WriteEnd();
-    contents[i] = {};
+                         Round(page.ShownHeight()), 72, 72, 0, drawing.resources, box, ShownMatrix(page));
+    if (read.annotations.empty()) {
+      WriteContents(form, read.contents);
+    } else {
+      form.FContents = drawing.operators;
+      form.WriteEnd();
+    }
+    read = {};
   }
 }
 
