@@ -81,6 +81,7 @@ int ListCounters::CountSimple(const TQXRTFDataCollectionBase& document, const TP
   if (&style == lastStyle_ ? mode != simpleMode_ : !resumes) simple_ = 0;
   if (simple_ == 0) simple_ = NumberAbove(document, par, style);
   simpleMode_ = mode;
+  lastLevel_ = 0;
   lastStyle_ = lastSimpleStyle_ = &style;
   return simple_ = start.value_or(simple_ + 1);
 }

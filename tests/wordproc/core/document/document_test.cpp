@@ -182,13 +182,11 @@ TEST_F(Block, ListsAreNumbered) {
   styles.InitOutlineStyles(false);
   // "s" is an item of a simple list, "S" one that starts at 5, "l" one with a letter and "b" one with a
   // bullet; a digit is a level of an outline.
-  const std::pair<std::string, std::string> cases[] = {{"s|S|s", "156"},
-                                                       {"s|s|t|s", "1201"},
-                                                       {"1|2|2|3|1|2", "112121"},
-                                                       {"1|t|1", "102"},
-                                                       {"s|s|b|s|l|l|b|s", "12131211"},
-                                                       {"[[s[s]|s]]|s", "1234"},
-                                                       {"[[t|t]|[s|t]|[s|t]|[s[s]|t]|[s|t]]", "00102012010"}};
+  const std::pair<std::string, std::string> cases[] = {
+      {"s|S|s", "156"},         {"s|s|t|s", "1201"},
+      {"1|s|s|t|s", "11201"},   {"1|2|2|3|1|2", "112121"},
+      {"1|t|1", "102"},         {"s|s|b|s|l|l|b|s", "12131211"},
+      {"[[s[s]|s]]|s", "1234"}, {"[[t|t]|[s|t]|[s|t]|[s[s]|t]|[s|t]]", "00102012010"}};
   for (const auto& [text, expected] : cases) {
     TQXRTFDataBlock& body = Given(text);
     for (TParagraph* par = body._FirstPar(); par; par = par->Next()) {
