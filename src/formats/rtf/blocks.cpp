@@ -313,7 +313,7 @@ void Reading::BeginTextBox() {
     if (origin_.HasEmptyInsets() && box->GetShapeParamValue(side) == u"0")
       box->ShapeParam().Delete(box->ShapeParam().IndexOfName(side));
   ApplyTextBoxDefaults(*box, object);
-  shape->textBox = box.get();
+  shape->object = &object;
   object.SetObjRef(std::move(box));
   EnterBlock(*document_.Append(qxIsOwnerSelected, qxraNamed, name));
   flow_.boxWidth = width;

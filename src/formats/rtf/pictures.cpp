@@ -277,7 +277,7 @@ void Reading::PrintPicture(std::unique_ptr<TQXObject> object) {
   if (!isDummy) {
     const std::u16string link = object->StreamName();
     image.SetObjRef(std::move(object));
-    if (group_->shape) group_->shape->picture = &image;
+    if (group_->shape) group_->shape->object = &image;
     if (!link.empty()) {
       document_.RequestHTTPImage(&reader_, reader_.load.path, link, &image);
       image.SetSource(link);

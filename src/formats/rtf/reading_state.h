@@ -17,10 +17,6 @@
 #include "wordproc/core/textobjects/drawing_place.h"
 #include "wordproc/core/textobjects/text_object.h"
 
-namespace vexa {
-class TQXORTFTextBox;
-}
-
 namespace vexa::rtf {
 
 // Real files stay far below these; they keep the cost of hostile ones in step with their size.
@@ -291,12 +287,12 @@ struct Shape {
   bool fromCharacter = false;
   bool fromColumn = false;  // not from the margin
   bool isWatermark = false, isRule = false;
-  TQXTextObj* picture = nullptr;
-  bool isPicture = false;  // then its text is the object that the picture stands for
+  bool isHidden = false;         // by its author
+  TQXTextObj* object = nullptr;  // that shows it: a picture or text box
+  bool isPicture = false;        // then its text is the object that the picture stands for
   int ruleHeight = 0;
   std::u16string propertyName = {};
   std::vector<std::u16string> properties = {};  // name=value
-  TQXORTFTextBox* textBox = nullptr;
 };
 
 }  // namespace vexa::rtf

@@ -9,6 +9,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/units.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/objects/cropping.h"
 #include "wordproc/objects/image.h"
 #include "wordproc/objects/text_box.h"
@@ -48,8 +49,7 @@ Shape PartOf(Shape& drawing) {
   part.unitEdges = {};
   part.isWatermark = part.isRule = false;
   part.properties.clear();
-  part.textBox = nullptr;
-  part.picture = nullptr;
+  part.object = nullptr;
   return part;
 }
 
@@ -186,6 +186,8 @@ void Reading::EndShapeProperty() {
   const int value = StrToIntDef(collected_, 0);
   if (name == u"fHorizRule") {
     shape.isRule = StrToIntDef(collected_, 1) != 0;
+  } else if (name == u"fHidden") {
+    shape.isHidden = value != 0;
   } else if (name == u"dxHeightHR") {
     shape.ruleHeight = value;
   } else if (const auto unitEdge = SideNamed(name, u"group")) {
@@ -333,11 +335,15 @@ void Reading::ApplyObjectFlags(TQXTextObj& object) const {
 
 void Reading::EndShape() {
   const Shape& shape = shapes_.back();
-  if (TQXORTFTextBox* box = shape.textBox) box->ApplyDoParams(drawing_);
-  if (auto* image = dynamic_cast<TQXOCustomImage*>(ObjRefOf(shape.picture)))
+  if (auto* box = dynamic_cast<TQXORTFTextBox*>(ObjRefOf(shape.object))) box->ApplyDoParams(drawing_);
+  if (auto* image = dynamic_cast<TQXOCustomImage*>(ObjRefOf(shape.object)))
     if (const auto toned = QXPictureInTone(*image->Graphic(), ToneOf(shape), reader_.Pictures()))
       image->SetGraphic(&*toned);
-  if (shape.hasParts && !shape.drawing && WrapOf(shape) != qxwrNone) KeepRoomOf(shape);
+  if (shape.isHidden) {
+    if (shape.object) HideCharacter(*shape.object->ParentPar(), shape.object->ParentPosInPar());
+  } else if (shape.hasParts && !shape.drawing && WrapOf(shape) != qxwrNone) {
+    KeepRoomOf(shape);
+  }
   drawing_ = {};
   shapes_.pop_back();
 }

@@ -388,6 +388,22 @@ TEST(DocxDrawings, PartsOfGroupsStandInTheirPlaces) {
   }
 }
 
+TEST(DocxDrawings, AreHiddenWhereTheirAuthorHidesThem) {
+  const std::string box = "<wps:txbx><w:txbxContent>" + P(R("box")) + "</w:txbxContent></wps:txbx>";
+  const auto document =
+      LoadDocx(P("<w:r><wp:anchor><wp:docPr hidden='1'/><a:blip r:embed='image'/></wp:anchor>"
+                 "<v:shape style='width:9pt;visibility:hidden'><v:textbox>" +
+                 box +
+                 "</v:textbox></v:shape><wp:inline><wp:docPr hidden='0'/><wpg:wgp><wps:wsp>"
+                 "<wps:cNvPr hidden='true'/>" +
+                 box + "</wps:wsp><wps:wsp>" + box + "</wps:wsp></wpg:wgp></wp:inline></w:r>"),
+               {{"image", kOnePixelGif}});
+  const TParagraph& par = Par(*document);
+  ASSERT_EQ(par.CharCount(), 5);  // with one that keeps the room of the group
+  for (int pos = 0; pos < par.CharCount(); ++pos)
+    EXPECT_EQ(par.IsCharStyle(pos, {afsHidden}), pos < 3) << pos;
+}
+
 // In twips, on a page of 10,000 by 20,000 with different margins, which stand behind the text.
 TEST(DocxDrawings, AlignsDrawingsOnTheirPage) {
   const auto drawing = [](const std::string& across, const std::string& down) {

@@ -280,6 +280,21 @@ TEST(RtfShapes, EachPartOfADrawingKeepsItsTextAndItsPlace) {
   EXPECT_EQ(std::pair(first.Width(), second.Width()), std::pair(500, 2000));
 }
 
+TEST(RtfShapes, AreHiddenWhereTheirAuthorHidesThem) {
+  const std::string hidden = R"({\sp{\sn fHidden}{\sv 1}})",
+                    picture = R"({\sp{\sn pib}{\sv{\pict)" + std::string(kPixel) + "}}}",
+                    text = R"({\shptxt box\par})";
+  const auto shape = [](const std::string& contents, const std::string& kind = "shp") {
+    return "{\\" + kind + R"({\*\shpinst)" + contents + "}}";
+  };
+  const auto document = LoadRtf(shape(picture + hidden) + shape(hidden + text) +
+                                shape(hidden + shape(text), "shpgrp") + shape(text) + "a");
+  const TParagraph& par = Par(*document);
+  ASSERT_EQ(par.CharCount(), 5);
+  for (int pos = 0; pos < par.CharCount(); ++pos)
+    EXPECT_EQ(par.IsCharStyle(pos, {afsHidden}), pos < 3) << pos;
+}
+
 TEST(RtfShapes, AreNoPartOfThemselvesWhenSaidTwice) {
   const auto document = LoadRtf(R"({\shp\shp{\*\shpinst\shpright900\shpbottom500{\shptxt a}}})");
   const TQXTextObj& box = ObjectAt(Par(*document), 0);

@@ -107,6 +107,7 @@ void Reading::ReadDrawing(const Tag& tag) {
 
 void Reading::FillDrawing(const Tag& tag, Drawing& drawing) {
   const Restored outer(drawing_, &drawing);
+  const Restored ofRun(look_);
   ReadContents(tag);
   if (!drawing.parts.empty()) PlaceParts(drawing);
   TQXTextObj* object = drawing.object;
@@ -189,6 +190,8 @@ void Reading::PlaceAlignedDrawings() {
 }
 
 void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
+  if ((tag.name == "docPr" || tag.name == "cNvPr") && tag.IsTrue("hidden"))
+    look_.DecideStyles({afsHidden}, {afsHidden});
   if (tag.name == "wgp" || tag.name == "grpSp" || tag.name == "wpc") {
     ReadGroup(tag, drawing);
   } else if (drawing.units && (tag.name == "wsp" || tag.name == "pic")) {

@@ -49,6 +49,7 @@ GroupUnits Reading::ReadTransform(const Tag& tag) {
 
 void Reading::ReadGroup(const Tag& tag, Drawing& whole) {
   const Restored around(whole.units);
+  const Restored ofRun(look_);
   const UnitBox twips{0, 0, static_cast<double>(whole.width), static_cast<double>(whole.height)};
   const bool isOutermost = !whole.units;
   if (isOutermost)

@@ -136,6 +136,8 @@ void ReadOldWrapping(const Tag& tag, Drawing& drawing) {
 }
 
 void Reading::ReadOldShape(const Tag& tag) {
+  const Restored ofRun(look_);
+  if (ValueInStyle(tag.Word("style"), "visibility") == "hidden") look_.DecideStyles({afsHidden}, {afsHidden});
   if (SameText(tag.name, "imagedata")) return ReadOldPicture(tag);
   if (tag.name == "textbox") return ReadOldTextBox(tag);
   if (tag.name == "textpath") return ReadTextAsShape(tag);

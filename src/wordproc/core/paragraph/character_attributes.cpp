@@ -116,6 +116,11 @@ void HideWords(TParagraph& par) {
 
 }  // namespace
 
+void HideCharacter(TParagraph& par, int pos) {
+  ChangeRecords(par, par.CharAttr().subspan(pos, 1),
+                [](TQXCharAttr& record) { record.DecideStyles({afsHidden}, {afsHidden}); });
+}
+
 void HideOnlyWords(TParagraph& par) {
   HideWords(par);
   par.SetHidden(false);

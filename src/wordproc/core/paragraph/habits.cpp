@@ -3,7 +3,7 @@
 #include "wordproc/core/attributes/values.h"
 #include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/document/text_block.h"
-#include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/neighbours.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -26,13 +26,6 @@ bool ShowsNothing(const TParagraph& par) {
   return true;
 }
 
-void Hide(TParagraph& par, int pos) {
-  TQXStoredCharAttrInterface look(par.RTFProps());
-  look.SetCharAttr(par.CharAttr(pos));
-  look.IncludeStyle(afsHidden);
-  par.SetCharAttr(pos, look.CharAttr());
-}
-
 void HideValuesOfFields(TParagraph* first) {
   const TQXTextObj* end = nullptr;  // of the field that is being hidden
   for (TParagraph* par = first; par; par = par->Next()) {
@@ -42,7 +35,7 @@ void HideValuesOfFields(TParagraph* first) {
       const bool setsValue = object && !object->IsEndTag() && KindForHosts(*object) == qxobjTextObject &&
                              (object->NameIs(u"ASK") || object->NameIs(u"SET"));
       if (!end && setsValue && object->IsStartTag()) end = object->EndTag();
-      if (end || setsValue) Hide(*par, pos);
+      if (end || setsValue) HideCharacter(*par, pos);
       if (object == end) end = nullptr;
     }
   }

@@ -65,6 +65,7 @@ void LeaveBorders(TParagraph& par);
 // Characters that move to another paragraph take along what they have from theirs and its styles. With
 // plainToo, what only the other paragraph decides is written as the document's plain look.
 void KeepCharacterLook(TParagraph& par, const TParagraph& home, bool plainToo = false, int firstPos = 0);
+void HideCharacter(TParagraph& par, int pos);
 // The words of a hidden paragraph are hidden by themselves, so that others in it show.
 void HideOnlyWords(TParagraph& par);
 // Before the text of another paragraph joins one. Only where both are hidden is the whole; else the words of
