@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+#include "platform/text/code_pages.h"
 #include "reports/bands/super_merge.h"
 #include "reports/formula/engine.h"
 #include "reports/formula/function_table.h"
+#include "reports/formula/shown_text.h"
 #include "wordproc/core/document/linked_content.h"
 #include "wordproc/core/tables/cell_text.h"
 #include "wordproc/core/textobjects/object.h"
@@ -15,9 +17,9 @@ std::optional<double> QXRepExtractNumber(const TParagraph& cell, std::span<const
   if (fieldNames.empty()) {
     // The currency may have a paragraph of its own.
     for (const TParagraph* par = &cell; par; par = NextTextIn(cell, *par))
-      if (const std::u16string text = par->Text(); !text.empty())
+      if (const std::u16string text = ShownText(*par); !text.empty())
         if (const std::optional<double> number = QXRepExtractNumber(text)) return number;
-    return QXRepExtractNumber(FirstTextOf(cell).Text());
+    return QXRepExtractNumber(ShownText(FirstTextOf(cell)));
   }
   const auto isNamed = [&](const TQXTextObj* object) {
     return IsStartTag(object) && object->ObjType() == qxobjMergeField &&
@@ -122,6 +124,10 @@ void SetBookmark(Call& call, TQXEvalVarType) {
 void Field(Call& call, TQXEvalVarType) {
   if (!VariableOf(call)) return;
   const std::u16string text = ReportOf(call)->ReadVariable(TextArgument(call));
+  // The number of a formatted answer takes as long as placing it.
+  constexpr size_t kShort = 1000;
+  constexpr int64_t kWorkOfLetter = 3;
+  if (text.size() > kShort) call.Engine()->Spend(kWorkOfLetter * ReadingInLetters(ToSystem(text)));
   const bool wantsNumber = call.ExpectedType() == qxevFloat || call.ExpectedType() == qxevInteger;
   const std::optional<double> number = wantsNumber ? QXRepExtractNumber(text) : std::nullopt;
   number ? call.SetFloatValue(*number) : call.SetFieldText(text);

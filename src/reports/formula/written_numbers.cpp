@@ -8,6 +8,7 @@
 #include "platform/text/locale.h"
 #include "platform/text/number_texts.h"
 #include "platform/text/unicode.h"
+#include "reports/formula/shown_text.h"
 
 namespace vexa {
 namespace {
@@ -21,6 +22,7 @@ bool HasCase(char16_t c) {
 // The letters around the number; nothing for a text that is no amount.
 std::optional<std::u16string> UnitOf(std::u16string_view text) {
   constexpr std::u16string_view kBetweenDigits = u"0123456789.,' \u00A0\u2019\u202F";
+  if (const auto shown = ShownTextOfFormatted(text)) return UnitOf(*shown);
   const size_t first = text.find_first_of(kDigits), last = text.find_last_of(kDigits);
   if (first == text.npos) return text.empty() ? std::optional(std::u16string()) : std::nullopt;
   if (text.substr(first, last - first).find_first_not_of(kBetweenDigits) != text.npos) return std::nullopt;
@@ -30,6 +32,28 @@ std::optional<std::u16string> UnitOf(std::u16string_view text) {
   return unit;
 }
 
+bool IsDigitAt(std::u16string_view text, size_t at) {
+  return at < text.size() && text[at] >= u'0' && text[at] <= u'9';
+}
+
+// Blanks and apostrophes only part thousands; any others stand between two numbers.
+size_t EndOfNumber(std::u16string_view text, size_t at, char16_t separator) {
+  constexpr std::u16string_view kBetweenThousands = u" '\u00A0\u2009\u2019\u202F";
+  constexpr size_t kThousand = 3;
+  for (bool isWhole = true;; ++at) {
+    const size_t start = at;
+    while (IsDigitAt(text, at)) ++at;
+    if (!IsDigitAt(text, at + 1)) return at;
+    size_t next = at + 1;
+    while (IsDigitAt(text, next)) ++next;
+    const char16_t mark = text[at];
+    const bool isThousand = isWhole && at - start <= kThousand && next - at - 1 == kThousand &&
+                            kBetweenThousands.find(mark) != kBetweenThousands.npos;
+    if (mark != u'.' && mark != u',' && mark != separator && !isThousand) return at;
+    isWhole &= mark != separator;
+  }
+}
+
 }  // namespace
 
 std::optional<double> QXRepExtractNumber(std::u16string_view text) {
@@ -37,27 +61,40 @@ std::optional<double> QXRepExtractNumber(std::u16string_view text) {
   // As amounts are written in some languages, and in print.
   constexpr char16_t kMinusSign = u'\u2212', kEnDash = u'\u2013';
   if (text.empty()) return 0;
+  if (const auto shown = ShownTextOfFormatted(text)) return QXRepExtractNumber(*shown);
   const char16_t separator = HostDecimalSeparator();
+  enum { None, InRemark, InWord, Amount } best = None;
   std::u16string digits;
-  bool negative = false, hasDigit = false, minusBehind = false;
-  const auto isDigitAt = [&](size_t at) { return at < text.size() && text[at] >= u'0' && text[at] <= u'9'; };
+  bool isNegative = false, turnsSign = false, isRemark = false;
   for (size_t at = 0; at < text.size(); ++at) {
     const char16_t c = text[at];
-    const bool isDigit = isDigitAt(at);
+    const bool behindLetter = at > 0 && HasCase(text[at - 1]);
     // The point of "Fr. 12.50" belongs to the word.
-    const bool parts = c == separator && isDigitAt(at + 1) && (at == 0 || !HasCase(text[at - 1]));
-    if ((isDigit || parts) && digits.size() < kMostDigits) digits += c;
-    const bool isMinus = c == u'-' || c == kMinusSign || (c == kEnDash && isDigitAt(at + 1));
-    if (digits.empty() && (c == u'(' || isMinus)) negative = !negative;
-    // Credits in accounts, as "5.00-"; "5.-" is no cents.
-    if (isMinus && at > 0 && isDigitAt(at - 1)) minusBehind = at + 1 == text.size() || text[at + 1] == u' ';
-    minusBehind &= !isDigit;
-    hasDigit |= isDigit;
+    if (!IsDigitAt(text, at) && (c != separator || behindLetter || !IsDigitAt(text, at + 1))) {
+      // Only before the first number, a minus may stand apart and brackets mean one.
+      const bool isMinus = c == u'-' ? best == None || IsDigitAt(text, at + 1)
+                                     : c == kMinusSign || (c == kEnDash && IsDigitAt(text, at + 1));
+      if (isMinus || (c == u'(' && best == None)) turnsSign = !turnsSign;
+      if (c == u'(' || c == u')') isRemark = c == u'(';
+      continue;
+    }
+    const size_t end = EndOfNumber(text, at, separator);
+    const bool minusBehind = end < text.size() && (text[end] == u'-' || text[end] == kMinusSign) &&
+                             (end + 1 == text.size() || text[end + 1] == u' ');  // credits, as "5.00-"
+    if (const auto kind = isRemark ? InRemark : behindLetter ? InWord : Amount; kind >= best) {
+      best = kind;
+      isNegative = turnsSign || minusBehind;
+      digits.clear();
+      for (const char16_t digit : text.substr(at, end - at))
+        if (digit == separator || (digit >= u'0' && digit <= u'9')) digits += digit;
+    }
+    turnsSign = false;
+    at = end - (minusBehind ? 0 : 1);
   }
-  if (!hasDigit) return std::nullopt;
-  const std::optional<double> value = TextToFloat(digits);
+  if (best == None) return std::nullopt;
+  const std::optional<double> value = TextToFloat(digits.substr(0, kMostDigits));
   if (!value) throw ConvertError("'" + ToUtf8(digits) + "' is not a valid floating point value");
-  return negative || minusBehind ? -*value : *value;
+  return isNegative ? -*value : *value;
 }
 
 std::optional<double> AmountIn(std::u16string_view text) {

@@ -6,9 +6,9 @@
 
 namespace vexa {
 
-// The digits of a text, whatever stands between them; "(" and "-" before the first one turn the sign, and
-// one behind the last makes it negative. An empty text is 0. Throws a ConvertError for two decimal
-// separators.
+// The last number of a text, as in "3 x 4.00". What stands in brackets behind another one is a remark, and
+// the 2 of "5.00 m2" part of a word. "(" and "-" before the first number turn its sign, and a minus behind it
+// makes it negative. An empty text is 0. Throws a ConvertError for two decimal separators.
 std::optional<double> QXRepExtractNumber(std::u16string_view text);
 // The same, but a text with two decimal separators, such as "28.12.2026", has no number.
 std::optional<double> AmountIn(std::u16string_view text);

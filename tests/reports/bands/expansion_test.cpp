@@ -526,18 +526,28 @@ TEST(Expansion, HandlersPrintAndCollectText) {
 }
 
 TEST(ReportFunctions, NumbersInTexts) {
-  const std::pair<std::u16string_view, std::optional<double>> cases[] = {{u"(12.50)", -12.5},
-                                                                         {u"-(3)", 3},
-                                                                         {u"12 apples 34", 1234},
-                                                                         {u"abc", {}},
-                                                                         {u"etc.", {}},
-                                                                         {u"", 0},
-                                                                         {u"\u22121.5 kr", -1.5},
-                                                                         {u"\u20132", -2},
-                                                                         {u"Hotel \u2013 120", 120},
-                                                                         {u"5.00- EUR", -5},
-                                                                         {u"12.-", 12},
-                                                                         {u"10- 1", 101}};
+  const std::pair<std::u16string_view, std::optional<double>> cases[] = {
+      {u"(12.50)", -12.5},
+      {u"-(3)", 3},
+      {u"12 apples 34", 34},
+      {u"Item 4: 1 012.50 EUR", 1012.5},
+      {u"3 x 4.00", 4},
+      {u"2 -1,200.50", -1200.5},
+      {u"Room 7 - 90.00", 90},
+      {u"120.00 (3 nights)", 120},
+      {u"45.50 m2", 45.5},
+      {u"EUR12.50", 12.5},
+      {u"{\\rtf1\\fs20 5.00{\\v 9}}", 5},
+      {u"<html><h1>-1.5</h1></html>", -1.5},
+      {u"abc", {}},
+      {u"etc.", {}},
+      {u"", 0},
+      {u"\u22121.5 kr", -1.5},
+      {u"\u20132", -2},
+      {u"Hotel \u2013 120", 120},
+      {u"5.00- EUR", -5},
+      {u"12.-", 12},
+      {u"10- 1", 1}};
   for (const auto& [text, number] : cases) EXPECT_EQ(QXRepExtractNumber(text), number) << ToUtf8(text);
 }
 

@@ -39,6 +39,8 @@ std::u16string Trimmed(std::u16string text, TQXMailMergeContinueOptions options)
   return text;
 }
 
+constexpr std::string_view kStartOfRtf = "{\\rtf";
+
 // A formatted text with every character beyond ASCII spelt the way of its format.
 std::string WithEscapes(std::u16string_view text, bool rtf) {
   std::string bytes;
@@ -274,6 +276,11 @@ void TQXRTFDataBlockEd::DoMergeAfterLoadText(TQXRTFDataCollectionBase& document,
   ImposeFieldLook(*first, *dest, *contents);
 }
 
+bool IsFormattedValue(std::string_view bytes) {
+  return StartsWithText(bytes, kStartOfRtf) || StartsWithText(bytes, "<html>") ||
+         StartsWithText(bytes, "<!Quorile_Format");
+}
+
 void ReadValue(TQXRTFDataCollectionBase& document, const std::function<void()>& read) {
   try {
     read();
@@ -379,11 +386,9 @@ void FieldValue::PutString() {
                                      : options.Has(mmMergeAsRTF)     ? u"RTF"
                                      : options.Has(mmMergeAsQUORILE) ? u"QUORILE"
                                                                      : u"AUTO";
-  const bool startsAsRtf = StartsWithText(bytes, "{\\rtf");
-  const bool formatted = format != u"AUTO" || startsAsRtf || StartsWithText(bytes, "<html>") ||
-                         StartsWithText(bytes, "<!Quorile_Format");
+  const bool formatted = format != u"AUTO" || IsFormattedValue(bytes);
   if (!formatted || bytes.empty()) return PutFieldText(contents_, Trimmed(contents_.GivenText(), options));
-  const bool rtf = format == u"RTF" || (format == u"AUTO" && startsAsRtf);
+  const bool rtf = format == u"RTF" || (format == u"AUTO" && StartsWithText(bytes, kStartOfRtf));
   TMemoryStream text(contents_.wideText_.empty() ? bytes : WithEscapes(contents_.wideText_, rtf));
   Load(text, format, options.Has(mmAppendTextBlockAtEnd));
 }

@@ -20,6 +20,8 @@ struct FormattedParagraphs {
   uint32_t restored = 0, fromValue = 0;
 };
 
+bool IsFormattedValue(std::string_view bytes);  // by its start; all others are plain text
+
 // Notes as damage that a value cannot be read. The fields behind it are merged all the same, or they would
 // show what the last letter had there.
 void ReadValue(TQXRTFDataCollectionBase& document, const std::function<void()>& read);
