@@ -356,7 +356,8 @@ std::string TQXHTMLWriter::MarkOfItem(const TParagraph& par, bool isOfGroup) con
       lists_.back().closedTag != kEndOfNumbers)
     return {};
   const std::u16string text(Trim(std::u16string_view(par.GetNumberText().text))), end = EndOfNumber(par);
-  if (text.empty() || end == u"." || (end == u")" && !isOfGroup)) return {};
+  if (text.empty()) return "list-style-type:none;";
+  if (end == u"." || (end == u")" && !isOfGroup)) return {};
   return "list-style-type:" + CssString(text + u' ') + ';';
 }
 

@@ -417,6 +417,7 @@ void TQXRTFWriterEx::WriteListLevel(const TQXRTFNumberingStyle& style, int level
   values.AGetCharProps(own);
   if (own.StyleMask().Has(afsBold)) Put(own.StylesOn().Has(afsBold) ? "\\b" : "\\b0");
   if (own.StyleMask().Has(afsItalic)) Put(own.StylesOn().Has(afsItalic) ? "\\i" : "\\i0");
+  if (own.StylesOn().Has(afsHidden)) Put("\\v");
   if (const auto colour = values.AGet(attr::CharColor)) Put("\\cf", MapColor(*colour));
   if (const auto colour = values.AGet(attr::CharBGColor)) Put("\\cb", MapColor(*colour));
   if (style.UsePrev()) Put("\\levelprev1");

@@ -166,7 +166,9 @@ std::vector<OuterLevel> TParagraph::OuterLevels(int group, int level) const {
 NumberText TParagraph::GetNumberText(bool ignoreUsePrev) const {
   const NumberingInfo info = NumberingOf(*this);
   const TQXTextStyle* style = info.style;
-  if (!style || info.skipNumber) return {{}, style};
+  const bool isHidden =
+      !ignoreUsePrev && style && style->AGetFlag(attr::CharStyleON, 1u << afsHidden) == tsTRUE;
+  if (!style || info.skipNumber || isHidden) return {{}, style};
   const std::u16string number =
       QXNumberText(number_, style->AGetDef(attr::NumberMode, AGetDef(attr::NumberMode, 0)));
   const std::u16string pattern = style->AGetDefStringProp(attr::NumberTEXT, {});
