@@ -42,9 +42,10 @@ InputPdf::InputPdf(std::string source)
     : content(std::move(source)), bytes(content), budget(std::max(Size() * kReadPerByte, kAlwaysRead)) {
   size_t header = bytes.substr(0, kHeaderWithin).find(kHeader);
   if (header != bytes.npos) bytes.remove_prefix(header);
-  size_t end = bytes.rfind("%%EOF");
-  size_t start = end == bytes.npos ? end : bytes.rfind("startxref", end);
-  if (start == bytes.npos) throw Error("Invalid File");
+  const size_t start = bytes.rfind("startxref");
+  if (start == bytes.npos || bytes.find("%%EOF") == bytes.npos) throw Error("Invalid File");
+  // Readers repair such a file and show it; without its last change it would say something else.
+  if (bytes.find(" obj", start) != bytes.npos) throw Error("The last change of the file is cut off");
   ReadSections(InputScanner(bytes, start + std::string_view("startxref").size()).Token().AsInteger());
   if (trailer.Find("Encrypt").kind != InputValue::None) throw Error("The file is encrypted");
 }

@@ -173,10 +173,12 @@ TEST_F(InputPages, TheNewestTableHolds) {
   changed.Object(5, "<</Type/Page/Parent 3 0 R/Contents 11 0 R>>");
   changed.Stream(11, "1 0 0 1 100 50 cm " + Words("changed"));
   changed.Finish();
-  std::string file = Write(changed.bytes, 1);
-  EXPECT_EQ(CheckPdf(file), "");
-  EXPECT_NE(PdfText(file, 2).find("changed"), std::string::npos);
-  EXPECT_EQ(file.find("(sec"), std::string::npos);
+  for (const size_t missing : {0, 2}) {  // bytes at the end
+    std::string file = Write(changed.bytes.substr(0, changed.bytes.size() - missing), 1);
+    EXPECT_EQ(CheckPdf(file), "");
+    EXPECT_NE(PdfText(file, 2).find("changed"), std::string::npos);
+    EXPECT_EQ(file.find("(sec"), std::string::npos);
+  }
 }
 
 TEST_F(InputPages, AHostReadsTheContents) {
@@ -358,6 +360,7 @@ TEST_F(InputPages, WhatCannotBeReadIsReported) {
   std::string whole = TwoPages().bytes;
   std::string stream = whole;
   stream.replace(stream.find("xref\n"), 5, "20 0 obj<</Type/XRef>>");
+  const std::string changed = with([](MadePdf& file) { file.Object(10, "(changed)"); });
   std::string early = whole;
   early.replace(early.find("6 0 obj"), 7, "7 0 obj");
   // Two pages, the second in a string of the first, and a table in a string of the trailer around it.
@@ -385,6 +388,7 @@ TEST_F(InputPages, WhatCannotBeReadIsReported) {
       {"tables inside each other", tables},
       {"no PDF", "Once upon a time"},
       {"cut off", whole.substr(0, whole.size() - 30)},
+      {"its last change cut off", changed.substr(0, changed.size() - 30)},
       {"a table in a stream", stream},
       {"another object in its place", early},
       {"encrypted", with([](MadePdf&) {}, "/Root 1 0 R/Encrypt<</Filter/Standard>>")},
