@@ -46,6 +46,7 @@ class BandExpansion {
   std::optional<bool> RunStartCode(Level& level);
   void PrintHeaders(Level& level);
   static bool HasOwnText(Level& level);
+  bool OwnTextComes(const Level& level);
   void PrintHeadersEarly(Level& level);
   bool PrintBands(Level& level, TQXParagraphType type, bool outsideData);
   bool Printable(Level& level, TParagraph& marker, bool outsideData);

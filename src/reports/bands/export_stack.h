@@ -108,6 +108,7 @@ class TQXTextCombineStack {
   int count_ = 1;
   bool isLastRun_ = false;
   bool hasDataInGroup_ = false;  // it has printed its first headers, and content if it has any
+  bool hasDataInRun_ = false;    // likewise in this run
   bool abort_ = false;
 
   std::optional<ReportTarget> target_;

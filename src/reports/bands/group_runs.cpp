@@ -64,6 +64,7 @@ bool BandExpansion::BeginRun(Level& level, bool wanted) {
   engine_.RunBandCode(band.prepareCode);
   level.processed_.clear();
   level.headersWait_ = true;
+  level.hasDataInRun_ = false;
   level.hasOwnText_.reset();
   level.runStart_ = nullptr;
   level.paragraph_ = level.group_->ChildPar();
@@ -142,7 +143,7 @@ void BandExpansion::PrintHeaders(Level& level) {
     else if (level.count_ > 1 && level.headersWait_)
       level.headersWait_ = PrintBands(level, qxIsReportHeaderBand, false);
   }
-  level.hasDataInGroup_ = true;
+  level.hasDataInGroup_ = level.hasDataInRun_ = true;
 }
 
 // Paragraphs outside header and footer bands. Headers wait for them. It is asked for each of the group's
@@ -159,12 +160,26 @@ bool BandExpansion::HasOwnText(Level& level) {
   return *(level.hasOwnText_ = false);
 }
 
+// Whether any of it is printed in this run.
+bool BandExpansion::OwnTextComes(const Level& level) {
+  bool inText = true;
+  for (TParagraph* child = level.group_->ChildPar(); child; child = child->NextPar()) {
+    if (!IsReportBand(child) && inText) return true;
+    if (!IsReportBand(child)) continue;
+    const TQXParagraphType type = child->ParagraphType();
+    TQXBand& band = *GetBandObj(child);
+    inText = type == qxIsReportGroup || (type == qxIsReportDataBand && band.showOnPage != qxmHide &&
+                                         engine_.CheckBandConditions(band, level.count_));
+  }
+  return false;
+}
+
 void BandExpansion::PrintHeadersEarly(Level& level) {
   if (!level.group_ || NaturalOrder()) return;
-  if (!HasOwnText(level)) return PrintHeaders(level);
+  if (!HasOwnText(level) || !OwnTextComes(level)) return PrintHeaders(level);
   if (!Has(qxProcessGroupHeadersInAutoOrder) || level.hasDataInGroup_) return;
   PrintBands(level, qxIsReportHeaderBand, level.count_ == 1);
-  level.hasDataInGroup_ = true;
+  level.hasDataInGroup_ = level.hasDataInRun_ = true;
 }
 
 // Each at most once in a run. Returns whether one that was left out may still be printed in this run, as its
@@ -194,6 +209,9 @@ bool BandExpansion::Printable(Level& level, TParagraph& marker, bool outsideData
     return false;
   if (band.showOnPage == qxmHide || (band.cond.Has(qxmUseIfSelected) && !band.Selected())) return false;
   if (!level.group_) return true;
+  // A record of which nothing is shown has no end either.
+  const bool isEndOfRecord = marker.ParagraphType() == qxIsReportFooterBand && band.cond.Has(qxmBetweenData);
+  if (isEndOfRecord && !NaturalOrder() && !level.hasDataInRun_ && !level.runStart_) return false;
   return outsideData ? band.cond.Has(qxmOutsideData)
                      : band.cond.Has(qxmBetweenData) && !engine_.suppressAutomaticHeaderFooter;
 }

@@ -33,6 +33,11 @@ TEST(Expansion, GroupsAndBands) {
       {"<<#A>>|<<:HEADER>>|h|<<:FOOTER>>|sum|<<#/A>>", 3, 0, "h|sum"},
       {"<<#A>>|<<:DATA ?a=\"x\">>|d|<<:FOOTER>>|sum|<<#/A>>", 3, 0, "sum"},
       {"<<#A>>|<<:DATA ?a=\"a2\">>|two|<<:DATA ?a#\"a2\">>|<<a>>|<<#/A>>", 3, 0, "a1|two|a3"},
+      {"<<#A>>|<<:HEADER +between>>|h<<a>>|<<:DATA ?a=\"a2\">>|d|<<:FOOTER +between>>|f<<a>>|<<#/A>>", 3, 0,
+       "ha2|d|fa2"},
+      {"<<#A>>|<<:HEADER +between>>|h<<a>>|<<#B>>|<<b>>|<<#/B>>|<<:DATA ?a=\"a2\">>|d|<<:FOOTER +between>>|"
+       "f<<a>>|<<#/A>>",
+       3, 1, "ha1|b1.1|fa1|b2.1|ha2|d|fa2|ha3|b3.1|fa3"},
       {"<<#A ?a#\"a3\">>|<<a>>|<<:FOOTER>>|f|<<#/A>>", 9, 0, "a1|a2|f"},
       {"<<#A +ff>>|<<:HEADER +between>>|h|<<:DATA>>|<<a>>|<<:FOOTER>>|f|<<#/A>>|z", 2, 0, "h|a1|^h|a2|f|^z"},
       {R"(<<#A>>|<<a>>|\page <<#/A>>|z)", 2, 0, "a1|^a2|^z"},
