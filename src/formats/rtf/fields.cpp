@@ -350,7 +350,7 @@ TQXTextObj* Reading::CloseField(Field& field) {
   if (word == u"TOC" || word.empty() || staysText) return nullptr;
   if (IsButtonField(word)) {
     instruction.GetNext();
-    const std::u16string shown = instruction.GetRest();
+    const std::u16string shown = TextOfButton(instruction.GetRest());
     PrintText(Trim(Trim(field.parameters).empty() ? shown : field.parameters));
     return nullptr;
   }

@@ -23,6 +23,7 @@ TEST(RtfFields, BecomeObjectsOrPairsAroundTheirResult) {
       {R"({\field\fldlock{\*\fldinst DATE}{\fldrslt 1 May}})", "1 May"},
       {R"({\field{\*\fldinst MACROBUTTON None Type here}})" + FieldOf("GOTOBUTTON None a", "b"),
        "Type hereb"},
+      {R"({\field{\*\fldinst MACROBUTTON Place \\* MERGEFORMAT (1)}})", "(1)"},
       {R"({\field\qxfopen4{\*\fldinst QUORILEOBJ Type:5;Name:"s";}}a{\field\qxfclose4{\*\fldinst QUORILEOBJ}})",
        "<s>a</s>"},
   });

@@ -255,7 +255,7 @@ TQXTextObj* Reading::PrintField(const Field& field, bool hasResult) {
     return &PrintObject(qxobjReference, words.GetNext());
   if (IsButtonField(word)) {  // unless a result tells what the reader sees
     words.GetNext();
-    if (!hasResult) PrintText(Trim(words.GetRest()));
+    if (!hasResult) PrintText(TextOfButton(words.GetRest()));
     return nullptr;
   }
 

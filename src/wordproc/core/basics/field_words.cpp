@@ -50,6 +50,16 @@ bool IsButtonField(std::u16string_view name) {
   return name == u"MACROBUTTON" || name == u"GOTOBUTTON";
 }
 
+std::u16string TextOfButton(std::u16string_view arguments) {
+  std::u16string text;
+  for (size_t at = 0; at < arguments.size();) {
+    const size_t start = std::min(arguments.find(u"\\*", at), arguments.size());
+    text += arguments.substr(at, start - at);
+    at = std::min(arguments.find(u' ', arguments.find_first_not_of(u' ', start + 2)), arguments.size());
+  }
+  return std::u16string(Trim(text));
+}
+
 TQXWordCommands::TQXWordCommands(std::u16string_view instruction) {
   size_t position = 0;
   auto skipBlanks = [&] {

@@ -22,6 +22,8 @@ std::u16string AsFieldWord(std::u16string_view name);
 
 // MACROBUTTON name text, GOTOBUTTON mark text: all behind the first argument is what the reader sees.
 bool IsButtonField(std::u16string_view name);
+// That text, without \* MERGEFORMAT and its like.
+std::u16string TextOfButton(std::u16string_view arguments);
 
 class TQXWordCommands : public TStringList {
  public:
