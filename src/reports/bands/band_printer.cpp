@@ -105,6 +105,18 @@ bool HasMarginTexts(TQXRTFDataCollectionBase& document, int section) {
   return false;
 }
 
+bool HasMarginFields(const TQXRTFDataCollectionBase& document, int section) {
+  const auto hasFields = [](const TQXRTFDataBlock& text) {
+    for (const TParagraph* par = text._FirstPar(); par; par = par->NextPar())
+      if (HasFields(*par)) return true;
+    return false;
+  };
+  return std::ranges::any_of(document.Blocks(), [&](const auto& text) {
+    return (text->Kind() == qxIsHeader || text->Kind() == qxIsFooter) &&
+           text->UsedForSectionID() == section && hasFields(*text);
+  });
+}
+
 TParagraph* LastPrinted(const TQXRTFDataBlock& block) {
   TParagraph* last = block.LastPar();
   return last && last->ParagraphType() == qxIsTable && last->HasChildren() ? last->LastChild() : last;
@@ -141,6 +153,7 @@ void BandPrinter::ReturnToColumns(const ColumnsStart& columns) {
 }
 
 void BandPrinter::StartOwnPages(int section) {
+  marginTexts_.filled = section;
   engine_.currentSectionID_ = section;
   engine_.needANewTable_ = sectionStart_ = pageBreak = true;
 }
@@ -176,6 +189,11 @@ void BandPrinter::BeginSectionAgain(int id, bool restartsPageNumbers) {
   if (result.Find(qxIsHeader, qxraOnFirstPage, u"*", id) ||
       result.Find(qxIsFooter, qxraOnFirstPage, u"*", id))
     result.GetSectionProps(engine_.currentSectionID_)->Layout().hasTitlePg = true;
+}
+
+void BandPrinter::BeginSectionOfRun(int id, bool restartsPageNumbers) {
+  BeginSectionAgain(id, restartsPageNumbers);
+  sectionIsRun_ = true;
 }
 
 void BandPrinter::Print(TQXTextCombineStack& level, TParagraph& source, Rows rows) {
@@ -359,18 +377,27 @@ std::optional<int> BandPrinter::SourceOfMarginTexts(int original, bool isFirst) 
 
 // They come along with those of the template, and their fields are the record's.
 void BandPrinter::TakeMarginTexts(bool isFirst) {
+  const bool isRun = std::exchange(sectionIsRun_, false);
   TQXRTFDataCollectionBase& result = *engine_.GetDestination();
   const int id = engine_.currentSectionID_, original = sectionsOfTemplate_[id];
   TQXRTFSectionProps* section = result.FindSectionProps(id);
   if (!section || HasMarginTexts(result, id)) return;
-  const std::optional<int> source = SourceOfMarginTexts(original, isFirst);
-  if (!source) return;
   constexpr TQXRTFSectionPropsSelect kOnlyOwnTexts{qxsec_SelectHeaderFooter};
-  if (engine_.takesMarginTexts) {
+  const std::optional<int> source = SourceOfMarginTexts(original, isFirst);
+  if (!engine_.takesMarginTexts) {
+    if (source && *source != 0) section->SetSelect(section->Select() - kOnlyOwnTexts);
+  } else if (source) {
     if (original == 0) section->SetSelect(section->Select() | kOnlyOwnTexts);
     engine_.CopyMarginTexts(*source, id);
-  } else if (*source != 0) {
-    section->SetSelect(section->Select() - kOnlyOwnTexts);
+    marginTexts_ = {*source, id, false};
+  } else if (isRun ? HasMarginFields(*engine_.GetSource(), marginTexts_.source) : marginTexts_.replaced) {
+    // They would go on with those of another record.
+    section->SetSelect(section->Select() | kOnlyOwnTexts);
+    if (isRun)
+      engine_.CopyMarginTexts(marginTexts_.source, id);
+    else
+      engine_.CopyFilledMarginTexts(marginTexts_.filled, id);
+    marginTexts_.replaced = isRun;
   }
 }
 
@@ -396,12 +423,13 @@ void BandPrinter::FillFields(TQXRTFDataBlock& block, TParagraph* only) {
   engine_.CheckTemplate();
 }
 
-void TQXSuperMerge::CopyMarginTexts(int fromSection, int toSection) {
+std::vector<int> TQXSuperMerge::CopyFilledMarginTexts(int fromSection, int toSection, Document* from) {
   constexpr TQXPagePropertyRanges kCopied{qxraOnAllPages, qxraOnOddPages, qxraOnEvenPages, qxraOnFirstPage};
   Document& result = *GetDestination();
+  if (!from) from = &result;
   std::vector<int> copies;
-  for (int index = 0, count = GetSource()->Count(); index < count; ++index) {
-    const TQXRTFDataBlock& block = *GetSource()->Items(index);
+  for (int index = 0, count = from->Count(); index < count; ++index) {
+    const TQXRTFDataBlock& block = *from->Items(index);
     if ((block.Kind() != qxIsHeader && block.Kind() != qxIsFooter) || !kCopied.Has(block.Range()) ||
         block.UsedForSectionID() != fromSection)
       continue;
@@ -410,9 +438,14 @@ void TQXSuperMerge::CopyMarginTexts(int fromSection, int toSection) {
     copies.push_back(copy->ID());
     Pay(ReportCosts::OfTextFrom(copy->_FirstPar()));
   }
+  return copies;
+}
+
+void TQXSuperMerge::CopyMarginTexts(int fromSection, int toSection) {
   // By number, since a handler may change the result.
-  for (const int id : copies)
-    if (TQXRTFDataBlock* copy = result.FindItemID(id)) BandPrinter(*this, false).FillFields(*copy, nullptr);
+  for (const int id : CopyFilledMarginTexts(fromSection, toSection, GetSource()))
+    if (TQXRTFDataBlock* copy = GetDestination()->FindItemID(id))
+      BandPrinter(*this, false).FillFields(*copy, nullptr);
 }
 
 void BandPrinter::PutBookmark(PrintedRange range, std::u16string_view name) {

@@ -28,6 +28,7 @@ class BandPrinter {
   void StartSection(const TQXRTFSectionProps* like);
   void ReturnToSection(int id);  // unless it is the current one
   void BeginSectionAgain(int id, bool restartsPageNumbers);
+  void BeginSectionOfRun(int id, bool restartsPageNumbers);  // each run of a group has one
   const ColumnsStart& Columns() const { return columns_; }
   void ReturnToColumns(const ColumnsStart& columns);
   void PutBookmark(PrintedRange range, std::u16string_view name);
@@ -61,6 +62,13 @@ class BandPrinter {
   // Of the sections of the result, by their numbers, and whether one of them has headers of its own.
   std::unordered_map<int, int> sectionsOfTemplate_;
   bool hasOwnMarginTexts_ = false;
+  // The last ones that are no record's: their section in the template and in the result, and whether those of
+  // a record stand in their place.
+  struct {
+    int source = 0, filled = 0;
+    bool replaced = false;
+  } marginTexts_;
+  bool sectionIsRun_ = false;
 
   // The copy of a header row that its table repeats, by the row of the template.
   struct RepeatedRow {

@@ -111,7 +111,7 @@ bool BandExpansion::EndRun(Level& level) {
   if (!BeginRun(level, true)) return false;
   if (level.pagebreakAtGroupEnd) printer_.pageBreak = engine_.needANewTable_ = true;
   if (!band.GetProp(TQXBand::kRunsAreSections).empty())
-    printer_.BeginSectionAgain(level.section_, level.group_->Has(paprPagenrRestart));
+    printer_.BeginSectionOfRun(level.section_, level.group_->Has(paprPagenrRestart));
   else
     printer_.ReturnToSection(level.section_);
   printer_.ReturnToColumns(level.columns_);

@@ -200,6 +200,8 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   void ExportChildPars(TParagraph* parent);
   // The headers and footers that a section of the template has, with their fields filled.
   void CopyMarginTexts(int fromSection, int toSection);
+  // Those that a section of the result has, or of another document. Answers the numbers of the copies.
+  std::vector<int> CopyFilledMarginTexts(int fromSection, int toSection, Document* from = nullptr);
   TParagraph* ExportText(std::u16string_view text, TQXRepExportTextModes modes = {}, uint32_t charAttr = 0);
   virtual void SnapTableColumns(TParagraph& row);
 
