@@ -66,6 +66,15 @@ bool InputCopy::HasForms() const {
   });
 }
 
+bool InputCopy::HidesByShownLayers() const {
+  return std::ranges::any_of(objects, [&](const InputObject& object) {
+    const InputDictionary rule(object.value);
+    return file.Resolve(rule.Find("Type")).AsName() == "OCMD" &&
+           (file.Resolve(rule.Find("P")).AsName().ends_with("Off") ||
+            rule.Find("VE").kind != InputValue::None);
+  });
+}
+
 void InputCopy::Write(TQXPDFFile& output) const {
   for (const InputObject& object : objects) {
     output.XRef().at(static_cast<size_t>(object.number)) = {

@@ -22,6 +22,7 @@ class InputCopy {
   bool NamesFonts() const;  // that readers must have, since the file does not hold them
   bool HasSoftMasks() const;
   bool HasForms() const;
+  bool HidesByShownLayers() const;  // what is to be seen only while a layer is off, or by another rule
 
  private:
   void FindReferences(std::string_view text);

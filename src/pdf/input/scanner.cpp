@@ -154,11 +154,12 @@ InputScanner EntriesOf(const InputValue& dictionary) {
 InputValue EntryOf(const InputValue& dictionary, std::string_view key) {
   if (dictionary.kind != InputValue::Dictionary) return {};
   InputScanner scanner = EntriesOf(dictionary);
+  InputValue found;
   for (InputValue name = scanner.Token(); name.kind != InputValue::None; name = scanner.Token()) {
     const InputValue value = scanner.Value();
-    if (name.AsName() == key) return value;
+    if (name.AsName() == key) found = value;
   }
-  return {};
+  return found;
 }
 
 InputDictionary::InputDictionary(const InputValue& value) {
@@ -175,9 +176,9 @@ InputDictionary::InputDictionary(const InputValue& value) {
 }
 
 InputValue InputDictionary::Find(std::string_view key) const {
-  for (const Entry& entry : entries)
-    if (entry.key == key) return entry.value;
-  return {};
+  const auto found =
+      std::find_if(entries.rbegin(), entries.rend(), [&](const Entry& entry) { return entry.key == key; });
+  return found == entries.rend() ? InputValue() : found->value;
 }
 
 void InputDictionary::ForEach(

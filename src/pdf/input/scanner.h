@@ -42,7 +42,8 @@ class InputScanner {
   size_t at;
 };
 
-// One entry of a dictionary that may be large, without the others. None when it has no such entry.
+// One entry of a dictionary that may be large, without the others. None when it has no such entry; the last
+// of several, as readers take it.
 InputValue EntryOf(const InputValue& dictionary, std::string_view key);
 
 class InputDictionary {

@@ -4,6 +4,7 @@
 #include "made_pdf.h"
 #include "pdf/device/pdf_device.h"
 #include "pdf/input/actions.h"
+#include "pdf/input/scanner.h"
 #include "pdf/objects/filters.h"
 #include "platform/runtime/error.h"
 #include "platform/text/code_pages.h"
@@ -234,6 +235,12 @@ TEST_F(InputPages, AnnotationsDoNothingByThemselves) {
   EXPECT_NE(PdfText(written, 2).find("named"), std::string::npos);
 }
 
+TEST(InputDictionaries, TheLastOfSeveralEntriesCounts) {
+  const InputValue value = InputScanner("<</A 1/B 2/A 3>>").Value();
+  EXPECT_EQ(InputDictionary(value).Find("A").text, "3");
+  EXPECT_EQ(EntryOf(value, "A").text, "3");
+}
+
 TEST(InputActions, StrayWordsDoNotHideThem) {
   for (const std::string stray : {"", "null", "}", " 7 ", "(x)", " 5 0 R"})
     EXPECT_EQ(TextWithoutActions("[<</Rect[0 0 9 9]" + stray + "/AA<</PO 5 0 R>>/F 4>>]"),
@@ -276,16 +283,25 @@ TEST_F(InputPages, LayersThatAreOffStayHidden) {
   onPage = [this] {
     if (pdf.FindXForm(u"inpage1")) pdf.DrawXForm(u"inpage1", 0, 0, 0, 0, 0);
   };
-  for (const std::string_view off : {"/OFF[11 0 R]", "/BaseState/OFF/ON[12 0 R]"}) {
+  const struct {
+    std::string_view off;
+    int number;
+    TQXPDFAMode archive;
+  } cases[] = {{"/OFF[11 0 R]", 11, vexaaOff},
+               {"/BaseState/OFF/ON[12 0 R]", 11, vexaaOff},
+               {"/ON[11 0 R 12 0 R]", 14, vexaaLevel3B}};
+  for (const auto& [off, number, archive] : cases) {
+    pdf.FPDFAMode = archive;
     MadePdf file = TwoPages();
     file.Object(1, "<</Type/Catalog/Pages 2 0 R/OCProperties 13 0 R>>");
     file.Object(4, "<</Type/Page/Parent 3 0 R/Contents 6 0 R/Resources<<" + std::string(kFont) +
-                       "/Properties<</A 11 0 R/B 12 0 R>>>>>>");
+                       "/Properties<</A " + std::to_string(number) + " 0 R/B 12 0 R>>>>>>");
     file.Stream(6,
                 "1 0 0 1 100 50 cm /OC/A BDC " + Words("hidden") + "EMC /OC/B BDC " + Words("shown") + "EMC");
     file.Object(11, "<</Type/OCG/Name(A)>>");
     file.Object(12, "<</Type/OCG/Name(B)>>");
     file.Object(13, "<</OCGs[11 0 R 12 0 R]/D<<" + std::string(off) + ">>>>");
+    file.Object(14, "<</Type/OCMD/OCGs[11 0 R]/P/AllOff>>");
     file.Finish();
     for (const int32_t mode : {1, 2, 3, 4}) {
       const std::string written = Write(file.bytes, mode);

@@ -31,7 +31,7 @@ class MadePdf {
                (offset ? " 00000 n \n" : " 00001 f \n");
     }
     bytes.append("trailer\n<</Size 100").append(trailer);
-    if (lastTable > 0) bytes += "/Prev " + std::to_string(lastTable);
+    if (lastTable > 0 && trailer.find("/Prev") == trailer.npos) bytes += "/Prev " + std::to_string(lastTable);
     bytes += ">>\nstartxref\n" + std::to_string(start) + "\n%%EOF\n";
     lastTable = start;
     offsets.clear();

@@ -65,12 +65,19 @@ std::string LayersOf(const InputPdf& file) {
   return file.IsDictionary(layers) ? std::string(layers.text) : std::string();
 }
 
-bool HidesLayers(const InputPdf& file, const std::string& layers) {
+struct HiddenLayers {
+  bool any = false, switchThemselves = false;  // as those that are only seen on paper
+};
+
+HiddenLayers FindHiddenLayers(const InputPdf& file, const std::string& layers) {
   const InputDictionary all(file.Resolve(InputScanner(layers).Value()));
   const InputDictionary shown(file.Resolve(all.Find("D")));
-  const InputValue off = file.Resolve(shown.Find("OFF"));
-  return file.Resolve(shown.Find("BaseState")).AsName() == "OFF" ||
-         (off.kind == InputValue::Array && InputScanner(off.Inside()).Value().kind != InputValue::None);
+  const auto lists = [&](std::string_view key) {
+    const InputValue list = file.Resolve(shown.Find(key));
+    return list.kind == InputValue::Array && InputScanner(list.Inside()).Value().kind != InputValue::None;
+  };
+  const bool isOff = file.Resolve(shown.Find("BaseState")).AsName() == "OFF" || lists("OFF");
+  return {isOff || lists("AS"), lists("AS")};
 }
 
 // The objects of the file come first and keep their numbers; those of the device follow behind the highest
@@ -80,7 +87,8 @@ void WriteObjects(TQXPDFDevice& device, const InputPdf& file, InputCopy& copy,
   if (device.Enciphers()) throw Error("Pages of a file cannot be taken into an encrypted document");
   std::string layers = LayersOf(file);
   // An archive has them only when it must: its first standard forbids them, the second asks for more.
-  const bool hidesLayers = HidesLayers(file, layers);
+  const HiddenLayers hidden = FindHiddenLayers(file, layers);
+  const bool hidesLayers = hidden.any || (!layers.empty() && copy.HidesByShownLayers());
   if (device.FPDFAMode != vexaaOff && !hidesLayers) layers.clear();
   layers = copy.TextFor(layers);
   copy.Take(layers);
@@ -98,7 +106,9 @@ void WriteObjects(TQXPDFDevice& device, const InputPdf& file, InputCopy& copy,
   if (copy.NamesFonts() && (copy.HasForms() || std::ranges::any_of(pages, showsText)))
     device.Error(qxeText, u"The file is no PDF/A: the pages taken over lack a font");
   if (firstStandard && hidesLayers)
-    device.Error(qxeText, u"The file is no PDF/A-1: the pages taken over have layers that are switched off");
+    device.Error(qxeText, u"The file is no PDF/A-1: the pages taken over have layers that hide something");
+  if (!firstStandard && hidden.switchThemselves)
+    device.Error(qxeText, u"The file is no PDF/A: the pages taken over have layers that switch themselves");
   if (firstStandard && copy.HasSoftMasks())
     device.Error(qxeText, u"The file is no PDF/A-1: the pages taken over are transparent in parts");
 }
