@@ -74,7 +74,10 @@ void BandExpansion::StartHeaderOrFooter(Level& level, TParagraph& marker) {
   level.band_ = &marker;
   level.target_.reset();
   printer_.breaksAllowed = level.group_ && !NaturalOrder();
-  if (printer_.breaksAllowed) return;
+  if (printer_.breaksAllowed) {
+    level.passedHeader_ |= marker.ParagraphType() == qxIsReportHeaderBand;
+    return;
+  }
 
   const bool printable = Printable(level, marker, level.group_ && level.count_ <= 1);
   if (level.group_) EnsureBody(level);

@@ -6,7 +6,7 @@
 //   finish code, the footers that are left, OnPostProcessBandData, bookmark, OnFinalizeGroup       once
 //
 // Headers and footers of a group are passed over where they stand, and printed when their time comes: headers
-// before the first paragraph of the group's own, or before a group inside it when it has none.
+// before the first paragraph of the group's own, and before a group inside that stands below them.
 #pragma once
 
 #include <optional>
@@ -46,7 +46,6 @@ class BandExpansion {
   std::optional<bool> RunStartCode(Level& level);
   void PrintHeaders(Level& level);
   static bool HasOwnText(Level& level);
-  bool OwnTextComes(const Level& level);
   void PrintHeadersEarly(Level& level);
   bool PrintBands(Level& level, TQXParagraphType type, bool outsideData);
   bool Printable(Level& level, TParagraph& marker, bool outsideData);

@@ -107,8 +107,9 @@ class TQXTextCombineStack {
   std::optional<bool> hasOwnText_;  // the group, in this run
   int count_ = 1;
   bool isLastRun_ = false;
+  bool passedHeader_ = false;    // of the group, in this run
   bool hasDataInGroup_ = false;  // it has printed its first headers, and content if it has any
-  bool hasDataInRun_ = false;    // likewise in this run
+  bool hasDataInRun_ = false;    // likewise in this run, or it has come to a group inside
   bool abort_ = false;
 
   std::optional<ReportTarget> target_;

@@ -13,7 +13,11 @@ void BandExpansion::OpenGroup(Level& outer, TParagraph& group) {
   FinishBand(outer);
   printer_.breaksAllowed = true;
   EnsureBody(outer);
-  PrintHeadersEarly(outer);
+  if (outer.passedHeader_)
+    PrintHeaders(outer);
+  else
+    PrintHeadersEarly(outer);
+  outer.hasDataInRun_ = true;
   printer_.TakeBreaksOf(group);
 
   Level& level = engine_.Push(false);
@@ -64,7 +68,7 @@ bool BandExpansion::BeginRun(Level& level, bool wanted) {
   engine_.RunBandCode(band.prepareCode);
   level.processed_.clear();
   level.headersWait_ = true;
-  level.hasDataInRun_ = false;
+  level.passedHeader_ = level.hasDataInRun_ = false;
   level.hasOwnText_.reset();
   level.runStart_ = nullptr;
   level.paragraph_ = level.group_->ChildPar();
@@ -101,7 +105,7 @@ bool BandExpansion::EndRun(Level& level) {
   engine_.DoAfterProcessGroup(band, level.dataObject, stop);
   engine_.CheckTemplate();
   // Where the start code decides, nobody knows yet whether this run was the last.
-  if (!endsPage && level.hasDataInGroup_)
+  if (!endsPage && (level.hasDataInGroup_ || level.hasDataInRun_))
     PrintBands(level, qxIsReportFooterBand, stop && !level.groupStartCodeResult);
 
   if (band.options.Has(qxpDontContinueTable)) engine_.needANewTable_ = true;
@@ -138,10 +142,12 @@ void BandExpansion::CloseGroup(Level& level) {
 
 void BandExpansion::PrintHeaders(Level& level) {
   if (level.group_ && !NaturalOrder()) {
-    if (!level.hasDataInGroup_)
+    if (!level.hasDataInGroup_) {
       PrintBands(level, qxIsReportHeaderBand, true);
-    else if (level.count_ > 1 && level.headersWait_)
+      level.headersWait_ = false;
+    } else if (level.count_ > 1 && level.headersWait_) {
       level.headersWait_ = PrintBands(level, qxIsReportHeaderBand, false);
+    }
   }
   level.hasDataInGroup_ = level.hasDataInRun_ = true;
 }
@@ -160,23 +166,9 @@ bool BandExpansion::HasOwnText(Level& level) {
   return *(level.hasOwnText_ = false);
 }
 
-// Whether any of it is printed in this run.
-bool BandExpansion::OwnTextComes(const Level& level) {
-  bool inText = true;
-  for (TParagraph* child = level.group_->ChildPar(); child; child = child->NextPar()) {
-    if (!IsReportBand(child) && inText) return true;
-    if (!IsReportBand(child)) continue;
-    const TQXParagraphType type = child->ParagraphType();
-    TQXBand& band = *GetBandObj(child);
-    inText = type == qxIsReportGroup || (type == qxIsReportDataBand && band.showOnPage != qxmHide &&
-                                         engine_.CheckBandConditions(band, level.count_));
-  }
-  return false;
-}
-
 void BandExpansion::PrintHeadersEarly(Level& level) {
   if (!level.group_ || NaturalOrder()) return;
-  if (!HasOwnText(level) || !OwnTextComes(level)) return PrintHeaders(level);
+  if (!HasOwnText(level)) return PrintHeaders(level);
   if (!Has(qxProcessGroupHeadersInAutoOrder) || level.hasDataInGroup_) return;
   PrintBands(level, qxIsReportHeaderBand, level.count_ == 1);
   level.hasDataInGroup_ = level.hasDataInRun_ = true;
@@ -209,9 +201,10 @@ bool BandExpansion::Printable(Level& level, TParagraph& marker, bool outsideData
     return false;
   if (band.showOnPage == qxmHide || (band.cond.Has(qxmUseIfSelected) && !band.Selected())) return false;
   if (!level.group_) return true;
-  // A record of which nothing is shown has no end either.
-  const bool isEndOfRecord = marker.ParagraphType() == qxIsReportFooterBand && band.cond.Has(qxmBetweenData);
-  if (isEndOfRecord && !NaturalOrder() && !level.hasDataInRun_ && !level.runStart_) return false;
+  // A record that its conditions leave out has no footer of its own, as it has no header.
+  if (marker.ParagraphType() == qxIsReportFooterBand && band.cond.Has(qxmBetweenData) && !NaturalOrder() &&
+      !level.hasDataInRun_)
+    return false;
   return outsideData ? band.cond.Has(qxmOutsideData)
                      : band.cond.Has(qxmBetweenData) && !engine_.suppressAutomaticHeaderFooter;
 }

@@ -37,7 +37,7 @@ TEST(Expansion, GroupsAndBands) {
        "ha2|d|fa2"},
       {"<<#A>>|<<:HEADER +between>>|h<<a>>|<<#B>>|<<b>>|<<#/B>>|<<:DATA ?a=\"a2\">>|d|<<:FOOTER +between>>|"
        "f<<a>>|<<#/A>>",
-       3, 1, "ha1|b1.1|fa1|b2.1|ha2|d|fa2|ha3|b3.1|fa3"},
+       3, 1, "ha1|b1.1|fa1|ha2|b2.1|d|fa2|ha3|b3.1|fa3"},
       {"<<#A ?a#\"a3\">>|<<a>>|<<:FOOTER>>|f|<<#/A>>", 9, 0, "a1|a2|f"},
       {"<<#A +ff>>|<<:HEADER +between>>|h|<<:DATA>>|<<a>>|<<:FOOTER>>|f|<<#/A>>|z", 2, 0, "h|a1|^h|a2|f|^z"},
       {R"(<<#A>>|<<a>>|\page <<#/A>>|z)", 2, 0, "a1|^a2|^z"},

@@ -11,6 +11,7 @@ struct Part {
   std::string name;
   int runs = 0;                          // of a group
   bool outside = true, between = false;  // where a header or footer is printed
+  bool ofOddRuns = false;                // a data band with a condition
   std::vector<Part> inside = {};         // a group's texts, bands and groups, in their order
 
   bool IsMarker() const { return kind != Text; }
@@ -36,6 +37,7 @@ class Author {
         part.between = Below(2);
         part.outside = Below(4) > 0;
       }
+      part.ofOddRuns = part.kind == Part::Data && Below(2);
       parts.push_back(std::move(part));
     }
     return parts;
@@ -56,7 +58,7 @@ std::string Template(const std::vector<Part>& parts, std::map<std::u16string, in
       case Part::Text: text += "<<" + part.name + ".>>|"; break;
       case Part::Header: text += "<<:HEADER" + where + ">>|"; break;
       case Part::Footer: text += "<<:FOOTER" + where + ">>|"; break;
-      case Part::Data: text += "<<:DATA>>|"; break;
+      case Part::Data: text += part.ofOddRuns ? "<<:DATA ?odd=\"yes\">>|" : "<<:DATA>>|"; break;
       case Part::Group:
         runs[FromUtf8(part.name)] = part.runs;
         text += "<<#" + part.name + ">>|" + Template(part.inside, runs) + "<<#/" + part.name + ">>|";
@@ -81,40 +83,46 @@ class Reader {
     printed += '|';
   }
 
-  void PrintBands(const Part& group, Part::Kind kind, bool outside) {
+  void PrintBands(const Part& group, Part::Kind kind, bool outside, bool ofRecord = true) {
     bool open = false;
     for (const Part& part : group.inside)
       if (part.IsMarker())
-        open = part.kind == kind && (outside ? part.outside : part.between);
+        open = part.kind == kind && (outside ? part.outside : part.between) && (ofRecord || !part.between);
       else if (open)
         PrintText(part);
   }
 
-  // Headers come before the first record and between the records, above what the group itself prints. Footers
-  // come between the records and after the last one.
+  // Headers come before the first record and between the records, above what the group itself prints and the
+  // groups inside that stand below them. Footers come between the records and after the last one. A record
+  // that has only text which its conditions leave out has neither.
   void PrintGroup(const Part& group) {
-    bool inText = true, hasText = false;
+    bool inText = true, hasText = false, isFirst = true;
     for (const Part& part : group.inside) {
       if (part.IsMarker()) inText = part.HoldsText();
       hasText |= !part.IsMarker() && inText;
     }
     runs_.push_back(0);
     while (++runs_.back() <= group.runs) {
-      bool headed = false;
+      bool headed = false, belowHeader = false, isShown = false;
       const auto head = [&] {
-        if (!std::exchange(headed, true)) PrintBands(group, Part::Header, runs_.back() == 1);
+        if (!std::exchange(headed, true)) PrintBands(group, Part::Header, std::exchange(isFirst, false));
+        isShown = true;
       };
       inText = true;
       for (const Part& part : group.inside) {
-        if (part.IsMarker()) inText = part.HoldsText();
-        if (part.kind == Part::Group && !hasText) head();
-        if (part.kind == Part::Group) PrintGroup(part);
+        if (part.IsMarker()) inText = part.HoldsText() && (!part.ofOddRuns || runs_.back() % 2);
+        belowHeader |= part.kind == Part::Header;
+        if (part.kind == Part::Group) {
+          if (belowHeader || !hasText) head();
+          isShown = true;
+          PrintGroup(part);
+        }
         if (part.kind != Part::Text || !inText) continue;
         head();
         PrintText(part);
       }
-      head();
-      PrintBands(group, Part::Footer, runs_.back() == group.runs);
+      if (!hasText) head();
+      PrintBands(group, Part::Footer, runs_.back() == group.runs, isShown);
     }
     runs_.pop_back();
   }
@@ -131,6 +139,9 @@ TEST(RandomTemplates, PrintEachHeadingRowAndSumOnceAndInItsPlace) {
     reader.PrintAll(parts);
     TestReport report(text);
     report.runs = runs;
+    report.engine.InternalOnMailMergeGetText = [&](std::u16string_view name, TQXMMInsertTextContents&) {
+      if (name == u"odd") report.values[u"odd"] = report.engine.Stack()->Count() % 2 ? u"yes" : u"no";
+    };
     ASSERT_EQ(report.Run(), reader.printed + "end") << "seed " << seed << ": " << text;
   }
 }
