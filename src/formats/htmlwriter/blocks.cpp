@@ -19,6 +19,7 @@
 #include "wordproc/core/paragraph/frame.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -30,13 +31,23 @@ namespace {
 constexpr int kNumberLevelIndent = 360;  // twips
 constexpr std::string_view kEndOfNumbers = "</ol>";
 
-// Neither a number nor a sign stands before its items.
+// Neither a number of their own nor a sign stands before its items, but there may be words.
 bool IsBare(const TQXTextStyle& numbering) {
   if (const int mode = numbering.AGetDefInherited(attr::NumberMode, 0); mode != 0)
     return !IsSymbolNumberMode(mode) && QXNumberText(1, mode).empty();
   return numbering.AGetDefStringProp(attr::NumberTEXT, {}).empty() &&
          numbering.AGetDefStringProp(attr::NumberTEXTB, {}).empty() &&
          numbering.AGetDefStringProp(attr::NumberTEXTA, {}).empty();
+}
+
+// What stands before an item that has no number. Empty for the signs that browsers draw themselves, which
+// also take the place of those of Wingdings and its like.
+std::u16string TextBeforeItem(const TParagraph& par) {
+  const NumberText number = par.GetNumberText();
+  const std::u16string text(Trim(std::u16string_view(number.text)));
+  const SymbolCharacters signs(number.style ? number.style->AGetFontName() : std::u16string());
+  const bool isText = std::ranges::all_of(text, [&](char16_t c) { return signs.Of(c) == c; });
+  return isText && text != u"\u2022" ? text : std::u16string();
 }
 // Without the number itself; the whole text where that does not come first.
 std::u16string EndOfNumber(const TParagraph& par) {
@@ -161,12 +172,10 @@ std::string_view TQXHTMLWriter::OpenList(const TParagraph& par, const TQXTextSty
   const bool marks = mode == bullet || mode == NumberModeOf(qx_circle) || isBare || (!writesType && !counts);
   std::string css;
   if (marks && writesType) {
-    // Wingdings and its like are drawn by no browser, and have a usual bullet there.
-    const NumberText sign = numbering && mode == bullet ? par.GetNumberText() : NumberText{};
-    const std::u16string text(Trim(std::u16string_view(sign.text)));
-    const bool isText = !text.empty() && text != u"\u2022" && numbering->AGetFontName().empty();
+    const std::u16string text =
+        numbering && (mode == bullet || isBare) ? TextBeforeItem(par) : std::u16string();
     css = "list-style-type:" +
-          (isText           ? CssString(text + u' ')
+          (!text.empty()    ? CssString(text + u' ')
            : isBare         ? "none"
            : mode == bullet ? "disc"
                             : "circle") +
@@ -200,7 +209,12 @@ void TQXHTMLWriter::ArrangeLists(const TParagraph& par, const TQXTextStyle* numb
          (!numbering || group != lists_.back().numGroup || level <= lists_.back().numLevel))
     CloseLists(lists_.size() - 1);
   if (numbering && (lists_.size() <= OuterLists() || !isOwn(lists_.back())))
-    lists_.push_back({numbering, group, level, OpenList(par, numbering, PlacesItem(par)), par.Number()});
+    BeginList(par, numbering, group, level);
+}
+
+void TQXHTMLWriter::BeginList(const TParagraph& par, const TQXTextStyle* numbering, int group, int level) {
+  const std::string_view closing = OpenList(par, numbering, PlacesItem(par));
+  lists_.push_back({numbering, group, level, closing, par.Number(), TextBeforeItem(par)});
 }
 
 // ---- Paragraphs
@@ -210,7 +224,7 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartText(TParagraph& par) {
   const std::u16string tag = IsTextBlockTag(ofStyle) ? ofStyle : par.AClass();
 
   const bool inList = !open_.empty() && open_.back().isList;
-  const NumberingInfo numbering = inList || htmlOpt.writeNumbers ? NumberingInfo{} : par.GetNumberStyleEx();
+  const NumberingInfo numbering = inList || htmlOpt.writeNumbers ? NumberingInfo{} : ShownNumbering(par);
   // The levels of items from web pages count numbered lists alone. Their indent tells how deep they lie.
   const int group = numbering.element ? std::max(numbering.element->Group(), 0) : 0;
   const bool isSimple = numbering.element && group == 0;
@@ -265,7 +279,7 @@ std::unique_ptr<TQXTextStyle> TQXHTMLWriter::LookInFrame(const TParagraph& par) 
 void TQXHTMLWriter::WriteTextAttributes(TParagraph& par, std::u16string_view className, std::string_view tag,
                                         std::string_view moreCss) {
   WriteClassAttribute(className, tag);
-  const bool numberInText = htmlOpt.writeNumbers && par.GetNumberStyle();
+  const bool numberInText = htmlOpt.writeNumbers && ShownNumbering(par).style;
   const bool isItem = tag == "li", isPlacedItem = isItem && PlacesItem(par);
   std::unique_ptr<TQXTextStyle> look = par.Has(paprIsTable) ? LookWithoutCell(par)
                                        : par.Cell()         ? nullptr
@@ -315,7 +329,7 @@ void TQXHTMLWriter::WriteTextAttributes(TParagraph& par, std::u16string_view cla
 
 bool TQXHTMLWriter::PlacesItem(const TParagraph& par) const {
   return !opt.noStyles && !htmlOpt.dontWriteStyleParam && !htmlOpt.dontWriteListType &&
-         !htmlOpt.writeNumbers && (open_.empty() || !open_.back().isList) && par.GetNumberStyle() &&
+         !htmlOpt.writeNumbers && (open_.empty() || !open_.back().isList) && ShownNumbering(par).style &&
          !par.Has(paprRightToLeft);
 }
 
@@ -352,9 +366,12 @@ std::string TQXHTMLWriter::PlaceOfItem(const TParagraph& par) {
 // Browsers count each level for itself, with a dot behind it. For "2.1." and "(a)" the item has a sign of its
 // own. The "1)" of a simple list is what its reader makes of any number.
 std::string TQXHTMLWriter::MarkOfItem(const TParagraph& par, bool isOfGroup) const {
-  if (htmlOpt.dontWriteListType || par.Number() == 0 || lists_.empty() ||
-      lists_.back().closedTag != kEndOfNumbers)
-    return {};
+  if (htmlOpt.dontWriteListType || par.Number() == 0 || lists_.empty()) return {};
+  if (const TQXHTNumberRef& list = lists_.back(); list.closedTag != kEndOfNumbers) {
+    // Words may hold the numbers of the levels above.
+    const std::u16string text = TextBeforeItem(par);
+    return text.empty() || text == list.textBefore ? "" : "list-style-type:" + CssString(text + u' ') + ';';
+  }
   const std::u16string text(Trim(std::u16string_view(par.GetNumberText().text))), end = EndOfNumber(par);
   if (text.empty()) return "list-style-type:none;";
   if (end == u"." || (end == u")" && !isOfGroup)) return {};

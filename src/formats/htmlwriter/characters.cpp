@@ -19,6 +19,7 @@
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/special_text.h"
 #include "wordproc/core/properties/style_sheet.h"
@@ -97,7 +98,7 @@ std::string TQXHTMLWriter::StyleOfTab() {
   const int line = par.LineOfPos(pos), first = par.Lines()[line].charStart;
   if (pos < first || resolution <= 0) return {};
 
-  const bool isItem = par.GetNumberStyle() != nullptr;  // whose text starts at the indent
+  const bool isItem = ShownNumbering(par).style != nullptr;  // whose text starts at the indent
   const int origin = line == 0 && !isItem ? IndentsOf(par, nullptr).first.value_or(0) : 0;
   const auto placeOf = [&](int column) {
     return origin +
@@ -111,7 +112,7 @@ std::string TQXHTMLWriter::StyleOfTab() {
                                : "padding-left:" + CssLength(std::max(end - start - kWidthOfBlank, 0));
   std::string_view fill;
   if (const TQXTextStyle* giver = TabStopsOf(par)) {
-    const int left = IndentsOf(par, par.GetNumberStyle()).left.value_or(0);
+    const int left = IndentsOf(par, ShownNumbering(par).style).left.value_or(0);
     const TabStop stop = giver->TabstopGet(giver->TabstopGetNext(left + start, kMaxTabPosition, end).index);
     fill = kFills[stop.fill];
   }

@@ -18,6 +18,7 @@
 #include "wordproc/core/io/number_format.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
@@ -170,7 +171,7 @@ std::string TQXHTMLWriter::RoomForHangingText() {
     const bool isOfPage =
         TQXPagePropertyKinds{qxIsBody, qxIsHeader, qxIsFooter, qxIsFootnote}.Has(block->Kind());
     if (!isOfPage || par->CharCount() == 0 || par->Cell()) return;
-    const Indents indents = IndentsOf(*par, par->GetNumberStyle());
+    const Indents indents = IndentsOf(*par, ShownNumbering(*par).style);
     int start = indents.left.value_or(0) + std::min(indents.first.value_or(0), 0);
     int end = indents.right.value_or(0);
     if (par->Has(paprRightToLeft)) std::swap(start, end);

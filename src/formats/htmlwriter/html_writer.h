@@ -88,7 +88,8 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
     int numGroup;  // of an outline; 0 for simple lists
     int numLevel;
     std::string_view closedTag;
-    int next = 0;  // the number that a browser gives the next item
+    int next = 0;                    // the number that a browser gives the next item
+    std::u16string textBefore = {};  // its items, where that is no number
   };
   struct OpenPair {
     const TQXTextObj* object;
@@ -119,6 +120,7 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   size_t OuterLists() const { return open_.empty() ? 0 : open_.back().lists; }
   std::u16string ClassName(TParagraph& par, std::optional<TQXCustomTextIORulesType> rule) const;
   std::string_view OpenList(const TParagraph& par, const TQXTextStyle* numbering, bool placed);
+  void BeginList(const TParagraph& par, const TQXTextStyle* numbering, int group, int level);
   void CloseLists(size_t staying);
   void ArrangeLists(const TParagraph& par, const TQXTextStyle* numbering, int group, int level);
   bool LeavesOut(const TParagraph& par) const;

@@ -10,6 +10,7 @@
 #include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -199,7 +200,7 @@ void TQXHTMLWriter::WriteCellWidth(std::span<const SavedCell> parts, std::string
 std::string TQXHTMLWriter::TakeLookOfText(const TParagraph& cell, TQXTextStyle& look) const {
   const bool isOneOfMany = HasLookOfItsOwn(cell);
   if (opt.noStyles || htmlOpt.dontWriteStyleParam || cell.CharCount() == 0 ||
-      (cell.HasChildren() && !isOneOfMany) || (cell.GetNumberStyle() && !PlacesItem(cell)))
+      (cell.HasChildren() && !isOneOfMany) || (ShownNumbering(cell).style && !PlacesItem(cell)))
     return {};
   TQXTextStyle ofText(&RTFProps());
   for (uint8_t code = attr::kFirstPar; code <= attr::kLastLayout; ++code) {
@@ -254,9 +255,10 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartCell(TParagraph& cell) {
   OpenElement element{.tag = "td", .lists = lists_.size()};
   if (htmlOpt.writeNumbers) {
     WriteNumberText(cell);
-  } else if (const NumberingInfo numbering = cell.GetNumberStyleEx(); numbering.style) {
+  } else if (const NumberingInfo numbering = ShownNumbering(cell); numbering.style) {
     const bool placed = PlacesItem(cell);
-    lists_.push_back({numbering.style, 0, numbering.level, OpenList(cell, numbering.style, placed)});
+    BeginList(cell, numbering.style, 0, numbering.level);
+    lists_.back().next = cell.Number() + 1;
     WriteString("<li");
     if (placed)
       WriteStyleParam(ofText + PlaceOfItem(cell) +

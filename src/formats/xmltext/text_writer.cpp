@@ -11,6 +11,7 @@
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/number_format.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -31,11 +32,6 @@ StartTag ListTag(TQXNumberStyle kind, bool withType) {
   if (kind == qx_circle) return StartTag(u"ul").Set(u"style", u"list-style-type:circle;");
   if (kind == qx_bullet) return StartTag(u"ul").Set(u"style", u"list-style-type:bullet;");
   return StartTag(u"ol").Set(u"type", type);
-}
-
-const TQXTextStyle* ShownNumbering(const TParagraph& par) {
-  const NumberingInfo numbering = par.GetNumberStyleEx();
-  return numbering.skipNumber ? nullptr : numbering.style;
 }
 
 }  // namespace
@@ -149,7 +145,7 @@ StartTag TQXTextWriterXML::PlainParagraphTag(const TParagraph& par) const {
 
 void TQXTextWriterXML::StartParagraph(const TParagraph& par) {
   EndParagraph();
-  const TQXTextStyle* numbering = ShownNumbering(par);
+  const TQXTextStyle* numbering = ShownNumbering(par).style;
   if (InnermostIs(Kind::List)) {
     const OpenElement& list = open_.back();
     const bool goesOn = list.source == numbering && (list.name == u"ul" || list.nextNumber == par.Number());
@@ -244,7 +240,7 @@ bool TQXTextWriterXML::WriteCell(TParagraph& cell, bool start) {
   }
   const bool inRow = InnermostIs(Kind::Row);  // a selection may start inside one
   if (inRow) Open(Kind::Cell, StartTag(cell.ABaseStyleName() == u"th" ? u"th" : u"td"), &cell);
-  if (!cell.HasChildren() && (!inRow || ShownNumbering(cell))) StartParagraph(cell);
+  if (!cell.HasChildren() && (!inRow || ShownNumbering(cell).style)) StartParagraph(cell);
   return true;
 }
 

@@ -202,6 +202,19 @@ TEST(HtmlWriter, NumbersOfAnOutlineAreWhole) {
   }
 }
 
+TEST(HtmlWriter, ItemsShowWhatThePageShows) {
+  TestEngine test(LoadRtf(
+      R"({\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}{\levelnumbers\'01;}}\listid1})"
+      R"({\list{\listlevel\levelnfc255{\leveltext\'05Note:;}{\levelnumbers;}\f0}\listid2}})"
+      R"({\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}})"
+      R"(\ls1 a\par\ls1{\*\pn\pnlvlcont}between\par\pard\ls1 b\par\pard\ls2 c)"));
+  test.Layout();
+  EXPECT_EQ(Written(*test.document, u"HTML-onlybody,-nostyles,-dontwritefontparams,"),
+            "<ol type=\"1\" style=\"-qx-behind-numbers:'.';\"><li>a</li></ol><div>between</div>"
+            "<ol type=\"1\" start=\"2\" style=\"-qx-behind-numbers:'.';\"><li>b</li></ol>"
+            "<ul style=\"list-style-type:'Note: ';\"><li>c</li></ul>");
+}
+
 TEST(HtmlWriter, ParagraphsInOneFrameStayInIt) {
   const auto document =
       LoadRtf(R"(\pard\sa100\brdrl\brdrs\brdrr\brdrs\brdrt\brdrs\brdrb\brdrs a\par b\par c\par\pard d)");

@@ -9,6 +9,7 @@
 #include "wordproc/core/document/natural_heights.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa {
@@ -30,7 +31,7 @@ BorderIndents GroundEdgesOf(const TParagraph& par) {
   BorderIndents edges = TextEdgesOf(par);
   const TQXRTFDataCollectionBase* document = par.Document();
   if (par.Cell() || !HasNaturalHeights(par, document && document->state.naturalHeights)) return edges;
-  const Indents own = IndentsOf(par, par.GetNumberStyle());
+  const Indents own = IndentsOf(par, ShownNumbering(par).style);
   edges.left = own.left.value_or(0) + std::min(own.first.value_or(0), 0);
   return edges;
 }

@@ -5,6 +5,7 @@
 
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/shown_number.h"
 
 namespace vexa {
 namespace {
@@ -88,7 +89,7 @@ Indents IndentsOf(const TQXTextStyle& style, const TQXTextStyle* list) {
 }
 
 BorderIndents TextEdgesOf(const TParagraph& par) {
-  const Indents own = IndentsOf(par, par.GetNumberStyle());
+  const Indents own = IndentsOf(par, ShownNumbering(par).style);
   const int left = own.left.value_or(0);
   return {left < 1 ? 0 : left + std::min(own.first.value_or(0), 0), own.right.value_or(0)};
 }

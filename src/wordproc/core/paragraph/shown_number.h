@@ -8,6 +8,12 @@ namespace vexa {
 // A bit of attr::NumberFLAGS: the item shows "2.1" also where the level above counts "II".
 constexpr uint32_t kNumberLegal = 0x20;
 
+// Without a style where it has none or, as the text between two items, shows none.
+inline NumberingInfo ShownNumbering(const TParagraph& par) {
+  const NumberingInfo numbering = par.GetNumberStyleEx();
+  return numbering.skipNumber ? NumberingInfo{} : numbering;
+}
+
 inline bool ShowsNumber(const TParagraph& par) {
   return par.Number() > 0 || (par.Number() == 0 && par.AGet(attr::NumberStart) == 0 && par.IsNumbered());
 }
