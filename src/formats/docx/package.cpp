@@ -7,15 +7,6 @@
 namespace vexa {
 namespace {
 
-std::string Utf16AsUtf8(std::string_view bytes, bool highByteFirst) {
-  std::u16string text(bytes.size() / 2, u'\0');
-  for (size_t i = 0; i < text.size(); ++i) {
-    const uint8_t first = bytes[2 * i], second = bytes[2 * i + 1];
-    text[i] = static_cast<char16_t>(highByteFirst ? first << 8 | second : second << 8 | first);
-  }
-  return ToUtf8(text);
-}
-
 int DeclaredCodePage(std::string_view xml) {
   constexpr size_t kLongestDeclaration = 200;
   const std::string head = FoldAscii(xml.substr(0, std::min(xml.find("?>"), kLongestDeclaration)));
@@ -36,9 +27,7 @@ TQXXMLOneLevel* NodeBehind(const TQXXMLOneLevel& node) {
 }  // namespace
 
 std::string_view XmlAsUtf8(std::string_view bytes, std::string& storage) {
-  if (bytes.starts_with("\xEF\xBB\xBF")) return bytes.substr(3);
-  if (bytes.starts_with("\xFF\xFE")) return storage = Utf16AsUtf8(bytes.substr(2), false);
-  if (bytes.starts_with("\xFE\xFF")) return storage = Utf16AsUtf8(bytes.substr(2), true);
+  if (const std::string_view text = WithoutMark(bytes, storage); text.data() != bytes.data()) return text;
   const int page = DeclaredCodePage(bytes);
   if (page == kUtf8CodePage) return bytes;
   return storage = ToUtf8(DecodeText(bytes, page));

@@ -3,8 +3,9 @@
 #include <algorithm>
 
 namespace vexa::html {
+namespace {
 
-ElementInfo ElementOfName(std::u16string_view lowercaseName) {
+const std::unordered_map<std::u16string_view, ElementInfo>& Elements() {
   using enum Element;
   constexpr bool kEmpty = true;
   // clang-format off
@@ -44,8 +45,24 @@ ElementInfo ElementOfName(std::u16string_view lowercaseName) {
       {u"pagenr", {PageNumber, kEmpty}}, {u"pagecount", {PageCount, kEmpty}}, {u"pageref", {PageReference}},
       {u"pagebreak", {PageBreak}}, {u"page", {Page, kEmpty}}, {u"section", {Section}}};
   // clang-format on
-  const auto found = kElements.find(lowercaseName);
-  return found == kElements.end() ? ElementInfo{} : found->second;
+  return kElements;
+}
+
+}  // namespace
+
+ElementInfo ElementOfName(std::u16string_view lowercaseName) {
+  const auto found = Elements().find(lowercaseName);
+  return found == Elements().end() ? ElementInfo{} : found->second;
+}
+
+bool IsElementName(std::u16string_view lowercaseName) {
+  constexpr std::u16string_view kOthers[] = {
+      u"acronym", u"applet",  u"audio", u"bdi",   u"bdo",      u"big",    u"canvas", u"cite",    u"colgroup",
+      u"dfn",     u"dir",     u"form",  u"frame", u"frameset", u"iframe", u"ins",    u"kbd",     u"map",
+      u"mark",    u"marquee", u"menu",  u"nobr",  u"noscript", u"object", u"option", u"picture", u"q",
+      u"ruby",    u"samp",    u"small", u"svg",   u"textarea", u"tt",     u"var",    u"video"};
+  return Elements().contains(lowercaseName) || IsPartOfTable(lowercaseName) ||
+         std::ranges::count(kOthers, lowercaseName) > 0;
 }
 
 int OpenTags::Innermost(const std::u16string& name) const {

@@ -35,9 +35,15 @@ struct ElementInfo {
   TOneWrtStyle style = afsBold;  // of Element::CharStyle
 };
 ElementInfo ElementOfName(std::u16string_view lowercaseName);
+bool IsElementName(
+    std::u16string_view lowercaseName);  // also of those that are read as if they were not there
 constexpr bool IsHeading(std::u16string_view lowercaseName) {
   return lowercaseName.size() == 2 && lowercaseName[0] == u'h' && lowercaseName[1] >= u'1' &&
          lowercaseName[1] <= u'7';
+}
+
+constexpr bool IsAsciiLetter(char c) {
+  return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
 }
 
 constexpr bool IsPartOfTable(std::u16string_view lowercaseName) {

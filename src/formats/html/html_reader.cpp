@@ -38,30 +38,7 @@ constexpr TagCode kTagCodes[] = {{u"color", u"font", u"color"},
                                  {u"url", u"a", u"href"},
                                  {u"email", u"a", u"href", u"mailto:"}};
 
-std::string Utf8OfUnits(TQXCustomTextReader& reader, bool highByteFirst) {
-  std::u16string text;
-  for (int unit; (unit = highByteFirst ? reader.ReadWordBE() : reader.ReadWordLE()) >= 0;)
-    text += static_cast<char16_t>(unit);
-  return (text.starts_with(u'\uFEFF') ? "" : "\xEF\xBB\xBF") + ToUtf8(text);
-}
-
 }  // namespace
-
-// One short tag of nothing but letters is the proof.
-bool TQXHTMLReader::UseForContents(std::string_view firstBytes) {
-  constexpr size_t kShortTag = 20;
-  if (firstBytes.starts_with("{\\rtf") || firstBytes.starts_with("%PDF-") ||
-      firstBytes.find("<!Quorile_Format") != firstBytes.npos)
-    return false;
-  const auto plain = [](char c) { return c == ' ' || c == '/' || html::IsAsciiLetter(c); };
-  for (size_t start, end = 0; (start = firstBytes.find_first_of("<>", end)) != firstBytes.npos; ++end) {
-    end = firstBytes.find_first_of("<>", start + 1);
-    if (firstBytes[start] != '<' || end == firstBytes.npos || firstBytes[end] != '>') return false;
-    const std::string_view tag = firstBytes.substr(start + 1, end - start - 1);
-    if (tag.size() < kShortTag && std::ranges::all_of(tag, plain)) return true;
-  }
-  return false;
-}
 
 void TQXHTMLReader::SetOptions(std::u16string_view format) {
   const QXOptionWords words(format);
@@ -84,10 +61,9 @@ TQXRTFDataBlock* TQXHTMLReader::Parse(TStream& stream) {
 
 TQXRTFDataBlock* TQXHTMLReader::ParsePage(TStream& stream, html::PageBudget& budget) {
   TQXRTFDataBlock* loaded = TQXCustomTextReader::Parse(stream);
-  // The reading knows bytes only.
-  const bool highByteFirst = Rest().starts_with("\xFE\xFF");
-  if (opt.unicode || highByteFirst || Rest().starts_with("\xFF\xFE"))
-    ReadFromCopy(std::make_unique<TMemoryStream>(Utf8OfUnits(*this, highByteFirst)));
+  if (opt.unicode && !Rest().starts_with("\xFF\xFE") && !Rest().starts_with("\xFE\xFF"))
+    ReadInstead("\xFF\xFE" + std::string(Rest()));
+  TakeUtf16AsUtf8();
   const Restored bytes(opt.unicode, false);
   try {
     html::Reading(*this, budget).Run();
@@ -98,14 +74,7 @@ TQXRTFDataBlock* TQXHTMLReader::ParsePage(TStream& stream, html::PageBudget& bud
     Problems().Add(FromUtf8(error.what()));
   }
   SyncStreamPosition();
-  if (copy_) SetInputStream(stream);
-  copy_.reset();
   return loaded;
-}
-
-void TQXHTMLReader::ReadFromCopy(std::unique_ptr<TMemoryStream> utf8) {
-  SetInputStream(*utf8);
-  copy_ = std::move(utf8);
 }
 
 bool TQXHTMLReader::ProcessBBCode(std::u16string_view code, std::optional<TQXCustomHTMLTag>& tag) {

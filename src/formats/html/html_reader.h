@@ -51,7 +51,7 @@ class TQXHTMLReader : public TQXCustomTextReader {
  public:
   using TQXCustomTextReader::TQXCustomTextReader;
 
-  static bool UseForContents(std::string_view firstBytes);
+  static bool UseForContents(const InputHead& head);
   void SetOptions(std::u16string_view format) override;
   TQXRTFDataBlock* Parse(TStream& stream) override;
 
@@ -66,10 +66,6 @@ class TQXHTMLReader : public TQXCustomTextReader {
 
  private:
   friend class html::Reading;
-
-  void ReadFromCopy(std::unique_ptr<TMemoryStream> utf8);  // in place of the rest of the input
-
-  std::unique_ptr<TMemoryStream> copy_;
 };
 
 void StartHtmlReader();

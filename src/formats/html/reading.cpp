@@ -195,8 +195,7 @@ std::u16string Reading::Decoded(std::string_view bytes) const {
 }
 
 void Reading::DecodeRest() {
-  auto decoded = std::make_unique<TMemoryStream>(ToUtf8(DecodeText(reader_.Rest(), reader_.opt.codePage)));
-  reader_.ReadFromCopy(std::move(decoded));
+  reader_.ReadInstead(ToUtf8(DecodeText(reader_.Rest(), reader_.opt.codePage)));
   reader_.opt.utf8 = true;
 }
 

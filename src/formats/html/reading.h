@@ -24,10 +24,6 @@
 
 namespace vexa::html {
 
-constexpr bool IsAsciiLetter(char c) {
-  return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-}
-
 constexpr int kPageMargin = 360;  // twips
 
 int TwipsOfPixels(int pixels);

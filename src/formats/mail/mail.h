@@ -20,7 +20,7 @@ class TQXMimeReader : public TQXHTMLReader {
  public:
   using TQXHTMLReader::TQXHTMLReader;
 
-  static bool UseForContents(std::string_view firstBytes);
+  static bool UseForContents(const InputHead& head);
   TQXRTFDataBlock* Parse(TStream& stream) override;  // nullptr for a message without text and pictures
   // By its content ID, or by its address, which the page may name as seen from its own.
   TQXTextReaderWriterEmbeddedData* FindEmbeddedElement(std::u16string_view cidOrLocation) const override;

@@ -64,8 +64,11 @@ bool ShowsAnything(const TQXRTFDataBlock& text) {
 }  // namespace
 
 TQXRTFDataBlock* TQXMimeReader::Parse(TStream& stream) {
-  std::string storage;
-  const std::string_view bytes = RestOfStream(stream, storage);
+  std::string storage, utf8;
+  std::string_view bytes = WithoutMark(RestOfStream(stream, storage), utf8);
+  // Mailboxes and templates leave empty lines before a message; a header cannot be missing there.
+  const std::string_view behindLines = bytes.substr(std::min(bytes.find_first_not_of("\r\n"), bytes.size()));
+  if (UseForContents({.text = behindLines})) bytes = behindLines;
   if (bytes.empty()) return nullptr;
   TMimeMess message;
   message.DecodeMessage(bytes);

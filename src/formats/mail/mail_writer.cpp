@@ -14,9 +14,8 @@ namespace vexa {
 namespace {
 
 constexpr std::string_view kMailNames[] = {"MIME", "MHT", "MSG", "EML"};
-const TQXReaderClass kMailReaderClass{"TQXMimeReader",    CreateReaderOf<TQXMimeReader>,
-                                      kMailNames,         TQXMimeReader::UseForContents,
-                                      /*mayRefuse=*/true, /*looksAtWholeHead=*/true};
+const TQXReaderClass kMailReaderClass{"TQXMimeReader", CreateReaderOf<TQXMimeReader>, kMailNames,
+                                      TQXMimeReader::UseForContents, /*mayRefuse=*/true};
 const TQXWriterClass kMailWriterClass{"TQXMimeWriter", CreateWriterOf<TQXMimeWriter>, kMailNames};
 
 TMimePart TextPart(std::string_view subtype, std::string_view text) {

@@ -39,14 +39,13 @@ bool MayBeOfMails(std::string_view name) {
 
 }  // namespace
 
-bool TQXMimeReader::UseForContents(std::string_view firstBytes) {
-  const bool isWhole = firstBytes.find('\0') != firstBytes.npos;
+bool TQXMimeReader::UseForContents(const InputHead& head) {
   std::string storage;
-  std::string_view rest = WithLineFeeds(firstBytes.substr(0, firstBytes.find('\0')), storage);
-  if (rest.starts_with("\xEF\xBB\xBF")) rest.remove_prefix(3);
+  std::string_view rest = WithLineFeeds(head.text, storage);
+  rest.remove_prefix(std::min(rest.find_first_not_of("\r\n"), rest.size()));
   const MimeFields fields(rest);
   // What has nothing but fields would be a blank page.
-  if (fields.begin() == fields.end() || (isWhole && Trim(rest).empty())) return false;
+  if (fields.begin() == fields.end() || (head.isWhole && Trim(rest).empty())) return false;
   const auto isSign = [](const auto& field) { return IsOfMailsAlone(field.first, Trim(field.second)); };
   const auto mayBe = [](const auto& field) { return MayBeOfMails(field.first); };
   const auto signs = std::ranges::count_if(fields, isSign);

@@ -7,8 +7,9 @@
 namespace vexa {
 namespace {
 
-bool LooksNative(std::string_view firstBytes) {
-  return firstBytes.find(native::kSignature) != std::string_view::npos;
+bool LooksNative(const InputHead& head) {
+  constexpr size_t kLatest = 500;  // some programs put lines of their own before it
+  return head.text.substr(0, kLatest).find(native::kSignature) != head.text.npos;
 }
 
 constexpr std::string_view kNativeNames[] = {"QUORILE", "VMQ"};

@@ -49,6 +49,7 @@ TQXRTFDataBlock* TQUORILEReader::Parse(TStream& stream) {
   TQXRTFDataBlock* loaded = TQXCustomTextReader::Parse(stream);
   file_ = {};
   load.fieldsHaveLook = true;
+  if (!opt.unicode) TakeUtf16AsUtf8();
   if (SkipUTF8BOM()) opt.utf8 = true;
   SetNowUTF8(opt.utf8 && !opt.unicode);
   if (opt.ignoreFontSize || LoadOptions().Has(loIgnoreFontSize))

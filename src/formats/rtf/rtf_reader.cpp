@@ -8,8 +8,11 @@ namespace {
 
 constexpr std::string_view kRtfReaderNames[] = {"RTF", "DOC", "TQXRTFReader"};
 
-bool StartsLikeRtf(std::string_view firstBytes) {
-  return firstBytes.starts_with("{\\rtf") || firstBytes.starts_with("\xEF\xBB\xBF{\\rtf");
+// Forms and templates leave empty lines before it. Behind a blank it is plain text: so hosts mark what
+// strangers have typed.
+bool StartsLikeRtf(const InputHead& head) {
+  const size_t start = head.text.find_first_not_of("\r\n");
+  return start != head.text.npos && head.text.substr(start).starts_with("{\\rtf");
 }
 
 const TQXReaderClass kRtfReaderClass{"TQXRTFReaderEx", CreateReaderOf<TQXRTFReaderEx>, kRtfReaderNames,
@@ -49,6 +52,7 @@ void TQXRTFReaderEx::SetOptions(std::u16string_view format) {
 
 TQXRTFDataBlock* TQXRTFReaderEx::Parse(TStream& stream) {
   TQXRTFDataBlock* loaded = TQXCustomTextReader::Parse(stream);
+  TakeUtf16AsUtf8();
   SkipUTF8BOM();  // programs that fill a template as a text put one before it
   SelectDestination(qxIsBody, qxraIgnored);
   rtf::Reading(*this).Run();

@@ -16,7 +16,15 @@ constexpr std::u16string_view TrimLeft(std::u16string_view text) {
   while (!text.empty() && IsBlank(text.front())) text.remove_prefix(1);
   return text;
 }
+constexpr std::string_view TrimLeft(std::string_view text) {
+  while (!text.empty() && IsBlank(text.front())) text.remove_prefix(1);
+  return text;
+}
 constexpr std::u16string_view TrimRight(std::u16string_view text) {
+  while (!text.empty() && IsBlank(text.back())) text.remove_suffix(1);
+  return text;
+}
+constexpr std::string_view TrimRight(std::string_view text) {
   while (!text.empty() && IsBlank(text.back())) text.remove_suffix(1);
   return text;
 }
@@ -24,9 +32,7 @@ constexpr std::u16string_view Trim(std::u16string_view text) {
   return TrimLeft(TrimRight(text));
 }
 constexpr std::string_view Trim(std::string_view text) {
-  while (!text.empty() && IsBlank(text.front())) text.remove_prefix(1);
-  while (!text.empty() && IsBlank(text.back())) text.remove_suffix(1);
-  return text;
+  return TrimLeft(TrimRight(text));
 }
 
 // A text cut at its first separator. Without one, all of it is the name. Both halves look into the text.

@@ -25,6 +25,8 @@ std::string ToSystem(std::u16string_view text, bool* lost = nullptr);
 std::u16string FromUtf8(std::string_view bytes);
 std::string ToUtf8(std::u16string_view text);
 bool IsValidUtf8(std::string_view bytes);
+// Without its byte order mark. One in UTF-16 has become UTF-8, and lies in the storage.
+std::string_view WithoutMark(std::string_view text, std::string& storage);
 
 // The code page of a font's character set (0 ANSI, 2 symbol, 128 Japanese, 204 Russian and so on).
 int CharsetToCodePageNumber(int charset);

@@ -74,6 +74,18 @@ std::u16string FromUtf8(std::string_view bytes) {
   return text;
 }
 
+std::string_view WithoutMark(std::string_view text, std::string& storage) {
+  if (text.starts_with("\xEF\xBB\xBF")) return text.substr(3);
+  const bool highByteFirst = text.starts_with("\xFE\xFF");
+  if (!highByteFirst && !text.starts_with("\xFF\xFE")) return text;
+  std::u16string units(text.size() / 2 - 1, u'\0');
+  for (size_t i = 0; i < units.size(); ++i) {
+    const uint8_t first = text[2 * i + 2], second = text[2 * i + 3];
+    units[i] = static_cast<char16_t>(highByteFirst ? first << 8 | second : second << 8 | first);
+  }
+  return storage = ToUtf8(units);
+}
+
 bool IsValidUtf8(std::string_view bytes) {
   const char* in = bytes.data();
   const char* end = in + bytes.size();

@@ -50,6 +50,9 @@ class TQXTextObjList;
 // engine_link.h
 class EngineLink;
 
+// io/
+struct InputHead;
+
 // pages/
 class TQXVirtPage;
 

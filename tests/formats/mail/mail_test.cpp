@@ -88,13 +88,13 @@ TEST(Mail, WhatOnlySpeaksOfItsFieldsIsNoMessage) {
        {"Received: 5 letters\nSent: 2\n\nTotal: 7", "Anna: see Content-Type: text/html\n\nBen: yes",
         "Support: call\nContent-Type: text/html\n\nback", "Return-Path: <a>\nReceived: from b",
         "POST /a HTTP/1.1\nContent-Type: text/html\nMIME-Version: 1.0\n\nb",
-        "\xEF\xBB\xBF<html><p>MIME-Version: 1.0</p>\n\n</html>"})
-    EXPECT_FALSE(TQXMimeReader::UseForContents(text + std::string(9, '\0'))) << text;
+        "<html><p>MIME-Version: 1.0</p>\n\n</html>"})
+    EXPECT_FALSE(TQXMimeReader::UseForContents({text})) << text;
   for (const char* mail :
        {"From a@b Fri Feb 19 08:41:30 2010\nReturn-Path: <a@b>\nFrom: a@b\n\nc",
         "Received:\n\tfrom a by b\nMailer: c\nMime-Version: 1.0\n\nd", "Content-Type: text/html\n\na",
-        "Path: a!b\nFrom: c\nNewsgroups: d\nMessage-ID: <e>\n\nf"})
-    EXPECT_TRUE(TQXMimeReader::UseForContents(mail + std::string(9, '\0'))) << mail;
+        "Path: a!b\nFrom: c\nNewsgroups: d\nMessage-ID: <e>\n\nf", "\r\n\r\nMIME-Version: 1.0\r\n\r\na"})
+    EXPECT_TRUE(TQXMimeReader::UseForContents({mail})) << mail;
 }
 
 // Earlier versions wrote both forms of a text as two texts.

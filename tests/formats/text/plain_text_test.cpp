@@ -70,7 +70,7 @@ TEST(PlainText, ATextIsNoPageForAWordInAngleBrackets) {
        {std::tuple("Dear <name>,"sv, u".txt", true), std::tuple("<name>, dear"sv, u".txt", true),
         std::tuple("Begin with <html>, end with </html>"sv, u".txt", true),
         std::tuple("\xEF\xBB\xBF\n<b>a</b>"sv, u".txt", false), std::tuple("Dear <name>,"sv, u".2024", true),
-        std::tuple("Dear <name>,<br>"sv, u".2024", false), std::tuple("Dear <b>,"sv, u".html", false)}) {
+        std::tuple("Dear Anna,<br>"sv, u".2024", false), std::tuple("Dear <b>,"sv, u".html", false)}) {
     TMemoryStream stream(bytes);
     EXPECT_EQ(document->GetReaderClass(stream, u"AUTO", extension)->name == "TQXTextReader", isText) << bytes;
   }

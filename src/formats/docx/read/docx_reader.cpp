@@ -16,8 +16,8 @@ bool IsCompoundFile(std::string_view bytes) {
 }
 
 // What cannot be read is claimed too, or it would pass for plain text.
-bool StartsLikePackage(std::string_view firstBytes) {
-  return firstBytes.starts_with("PK\3\4") || IsCompoundFile(firstBytes);
+bool StartsLikePackage(const InputHead& head) {
+  return head.text.starts_with("PK\3\4") || IsCompoundFile(head.text);
 }
 
 const TQXReaderClass kDocxReaderClass{"TQXDOCXReader", CreateReaderOf<TQXDOCXReader>, kDocxReaderNames,

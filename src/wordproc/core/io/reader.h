@@ -99,6 +99,9 @@ class TQXCustomTextReader : public TQuorileReaderWriter {
   void SetNowUTF8(bool utf8) { nowUtf8_ = utf8; }
 
   bool SkipUTF8BOM();
+  void ReadInstead(std::string bytes);  // of the rest of the input, which counts as read
+  // For formats that are read byte by byte: text in UTF-16, which its mark tells, becomes UTF-8 with a mark.
+  void TakeUtf16AsUtf8();
   int ReadInteger();  // nine digits count; 0 without any
   // The text before the character, which is consumed. Empty, with nothing read, when the line ends first.
   std::u16string ReadStringUntil(char16_t stop);
@@ -202,7 +205,8 @@ class TQXCustomTextReader : public TQuorileReaderWriter {
   const char* next_ = nullptr;
   const char* end_ = nullptr;
   int64_t beginPosition_ = 0;
-  int64_t readPastEnd_ = 0;  // bytes that were asked for and not there
+  std::optional<int64_t> endOfReplaced_;  // the stream's position behind an input that was replaced
+  int64_t readPastEnd_ = 0;               // bytes that were asked for and not there
   bool nowUtf8_ = false;
 
   PictureBudget pictureBudget_;

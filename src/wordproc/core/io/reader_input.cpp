@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "platform/text/base64.h"
+#include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/hex_data.h"
 #include "wordproc/core/io/reader.h"
@@ -22,10 +23,25 @@ void TQXCustomTextReader::SetInputStream(TStream& stream) {
   begin_ = next_ = bytes.data();
   end_ = begin_ + bytes.size();
   readPastEnd_ = 0;
+  endOfReplaced_.reset();
 }
 
 void TQXCustomTextReader::SyncStreamPosition() {
-  if (stream_) stream_->SetPosition(GetReadPosition());
+  if (stream_) stream_->SetPosition(endOfReplaced_.value_or(GetReadPosition()));
+}
+
+void TQXCustomTextReader::ReadInstead(std::string bytes) {
+  if (!endOfReplaced_) endOfReplaced_ = beginPosition_ + InputSize();
+  input_ = std::move(bytes);
+  begin_ = next_ = input_.data();
+  end_ = begin_ + input_.size();
+}
+
+void TQXCustomTextReader::TakeUtf16AsUtf8() {
+  if (!Rest().starts_with("\xFF\xFE") && !Rest().starts_with("\xFE\xFF")) return;
+  std::string utf8;
+  WithoutMark(Rest(), utf8);
+  ReadInstead("\xEF\xBB\xBF" + utf8);
 }
 
 int TQXCustomTextReader::ReadWordLE() {

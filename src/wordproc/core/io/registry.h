@@ -1,7 +1,7 @@
 // The classes that the process knows: readers, writers, embedded objects and editors inside paragraphs.
 // Units register theirs at their start and take them away at their end; in between the lists are only read.
 //
-//   const TQXReaderClass kReader{"TQXTextReader", CreateReaderOf<TQXTextReader>, kNames, LooksLikeText};
+//   const TQXReaderClass kReader{"TQXRTFReader", CreateReaderOf<TQXRTFReader>, kNames, LooksLikeRtf};
 //   QuorileGlobalEnviroment->RegisterReader({&kReader});
 #pragma once
 
@@ -21,20 +21,25 @@ namespace vexa {
 class TCanvas;
 struct TQXObjectClass;
 
+// How an input begins, for readers to say whether it is theirs.
+struct InputHead {
+  std::string_view text;    // 64 KB at most, without a byte order mark; UTF-16 has become UTF-8
+  bool isWhole = true;      // no more follows
+  bool isTextFile = false;  // its name speaks of plain text, or of a format that another reader has
+};
+
 template <class Base>
 struct TQXFormatClass {
   std::string_view name;
   std::unique_ptr<Base> (*create)(TQXRTFDataCollectionBase& document);
-  std::span<const std::string_view> formatNames = {};         // and extensions, without their dot
-  bool (*recognizes)(std::string_view firstBytes) = nullptr;  // only readers
+  std::span<const std::string_view> formatNames = {};   // and extensions, without their dot
+  bool (*recognizes)(const InputHead& head) = nullptr;  // only readers
   // Only readers. This one may fail for damaged input, where others give the text before the damage.
   bool mayRefuse = false;
-  bool looksAtWholeHead = false;  // recognizes by the first 64 KB
 
   // Whether the text is the name of the class or one of its format names, in any letter case.
   bool UseForFilterName(std::u16string_view format) const;
-  // Given the first 500 bytes of the input, or more if they are not all, filled up with zeros.
-  bool UseForContents(std::string_view firstBytes) const { return recognizes && recognizes(firstBytes); }
+  bool UseForContents(const InputHead& head) const { return recognizes && recognizes(head); }
 };
 using TQXReaderClass = TQXFormatClass<TQXCustomTextReader>;
 using TQXWriterClass = TQXFormatClass<TQXCustomTextWriter>;

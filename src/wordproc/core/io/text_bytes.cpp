@@ -25,13 +25,6 @@ std::string RtfBytes(std::u16string_view text) {
 
 constexpr std::u16string_view kUtf16Format = u"UNICODE";
 
-// A heading or a picture alone proves no page to the readers, since that could be anything in a file.
-bool IsPieceOfPage(std::u16string_view text) {
-  const std::u16string start = FoldAscii(text.substr(0, 4));
-  return start == u"<img" || (start.starts_with(u"<h") && start.size() == 4 && start[2] >= u'1' &&
-                              start[2] <= u'6' && (start[3] == u'>' || start[3] == u' '));
-}
-
 // The name of a format without its options.
 std::u16string_view NameIn(std::u16string_view format) {
   return format.substr(0, format.find_first_of(u"-,"));
@@ -44,7 +37,8 @@ bool IsUtf16Format(std::u16string_view format) {
 }
 
 std::string BytesForReader(std::u16string_view text) {
-  if (text.starts_with(u"{\\rtf")) return RtfBytes(text);
+  const size_t start = std::min(text.find_first_not_of(u"\r\n"), text.size());
+  if (text.substr(start).starts_with(u"{\\rtf")) return RtfBytes(text);
   const bool ascii = std::ranges::all_of(text, [](char16_t c) { return c < 0x80; });
   return (ascii || text.starts_with(u'\uFEFF') ? "" : "\xEF\xBB\xBF") + ToUtf8(text);
 }
@@ -57,7 +51,6 @@ std::string BytesForReader(std::u16string_view text, std::u16string_view format)
 
 std::u16string_view FormatOfText(std::u16string_view text, std::u16string_view format) {
   const bool isOpen = format.empty() || SameText(format, u"AUTO");
-  if (isOpen && IsPieceOfPage(text)) return u"HTML";
   return isOpen && text.starts_with(u' ') ? u"ANSI" : format;
 }
 

@@ -176,25 +176,24 @@ TEST_F(Loading, TheReaderIsToldOfSourceAndStyleLock) {
 TEST_F(Loading, ReadersAreChosenByNameThenContentsThenExtension) {
   static constexpr std::string_view html[] = {"HTML"}, rtf[] = {"RTF"}, unicode[] = {"UNICODE"},
                                     xml[] = {"XML"};
-  const auto markup = [](std::string_view bytes) { return bytes.starts_with("<"); };
   const TQXReaderClass classes[] = {
-      {"TQXHTMLReader", nullptr, html, markup},
       {"TQXRTFReader", nullptr, rtf},
       {"TQXRTFReaderEx", nullptr, rtf},
       {"Unicode", nullptr, unicode},
-      {"Xml", nullptr, xml, [](std::string_view bytes) { return bytes.starts_with("<?"); }}};
+      {"Xml", nullptr, xml, [](const InputHead& head) { return head.text.starts_with("<?"); }},
+      {"Html", nullptr, html, [](const InputHead& head) { return head.text.starts_with("<"); }}};
   for (const TQXReaderClass& each : classes) formats.RegisterReader({&each});
   const std::tuple<std::string, std::u16string, std::u16string, std::string_view, int> cases[] = {
       {"<p>", u"RTF-onlybody,", u"", "TQXRTFReaderEx", 0},
-      {"<p>", u"XYZ", u".rtf", "TQXHTMLReader", 0},
+      {"<p>", u"XYZ", u".rtf", "Html", 0},
       {"<?xml", u"AUTO", u"", "Xml", 0},
       {"<p>", u"AUTO", u".XML", "Xml", 0},
       {"\xFF\xFEx", u"AUTO", u"", "Unicode", 2},
       {"\xFF\xFEx", u"AUTO", u".xml", "Xml", 0},
       {"\xFF\xFEx", u"RTF", u"", "TQXRTFReaderEx", 0},
-      {"<!-- " + std::string(600, '-') + " -->\n<!DOCTYPE html><p>", u"AUTO", u"", "TQXHTMLReader", 0},
-      {std::string("\xFE\xFF\0<\0h\0t\0m\0l\0>", 14), u"AUTO", u"", "TQXHTMLReader", 0},
-      {"<p>if amount<limit and rate=5", u"AUTO", u"", "TQXHTMLReader", 0},
+      {std::string("\xFE\xFF\0<", 4), u"AUTO", u"", "Html", 0},
+      {std::string("\xFF\xFE<\0", 4), u"AUTO", u"", "Html", 0},
+      {std::string("\xFF\xFEx\0\0\1", 6), u"AUTO", u".rtf", "Unicode", 2},
       {"a {\\b word}", u"", u".doc", "TQXRTFReaderEx", 0},
       {"in C:\\beta", u"", u".doc", "OutlineReader", 0},
       {"text", u"AUTO", u".log", "OutlineReader", 0}};
