@@ -66,10 +66,25 @@ bool BlockIndex::Remove(TQXRTFDataBlock& block) {
   } catch (const std::bad_alloc&) {  // without the key
     for (auto& [name, blocks] : byName_) std::erase(blocks, &block);
   }
-  std::erase_if(series_, [&](const Series& series) {
-    return series.highest > 0 && series.NumberOf(block) == series.highest;
+  std::erase_if(series_, [&](Series& series) {
+    return series.highest > 0 && series.NumberOf(block) == series.highest && !FindsNextLower(series);
   });
   return true;
+}
+
+// Merged values bring a note and lose it again, in a text that may have thousands.
+bool BlockIndex::FindsNextLower(Series& series) const {
+  constexpr int kMostSteps = 10;
+  const auto isOfKind = [&](const TQXRTFDataBlock* block) { return block->Kind() == series.kind; };
+  try {
+    for (int step = 0; step < kMostSteps; ++step)
+      if (--series.highest == 0 ||
+          std::ranges::any_of(OfName(series.prefix + IntToStr16(series.highest)), isOfKind))
+        return true;
+  } catch (const std::bad_alloc&) {
+    // It is counted anew.
+  }
+  return false;
 }
 
 void BlockIndex::Remove(std::span<const std::unique_ptr<TQXRTFDataBlock>> blocks) {

@@ -40,6 +40,8 @@ class BlockIndex {
     int64_t NumberOf(const TQXRTFDataBlock& block) const;
   };
 
+  bool FindsNextLower(Series& series) const;
+
   std::unordered_set<const TQXRTFDataBlock*> members_;
   std::unordered_map<int64_t, std::vector<TQXRTFDataBlock*>> byUse_;
   std::unordered_map<std::u16string, std::vector<TQXRTFDataBlock*>> byName_;

@@ -525,8 +525,11 @@ TQXRTFDataBlock* TQXRTFDataCollectionBase::LoadFromStreamWithReader(
     if (parsed) {
       const std::unordered_set<int> emptied =
           PutInnerNotesBehindTexts(traces.Texts(*parsed), reader.load.destKind);
-      if (!emptied.empty())
+      constexpr size_t kFew = 10;  // as a merged value brings
+      if (emptied.size() > kFew)
         DeleteTexts([&](const TQXRTFDataBlock& block) { return emptied.contains(block.ID()); });
+      else
+        for (const int id : emptied) DeleteRTFData(FindItemID(id));
       traces.Settle(traces.Texts(*parsed), arrival.OfWholePiece());
     }
     if (plainText != ansiTextAttr_->CA()) {
