@@ -191,6 +191,11 @@ void BandPrinter::BeginSectionAgain(int id, bool restartsPageNumbers) {
     result.GetSectionProps(engine_.currentSectionID_)->Layout().hasTitlePg = true;
 }
 
+void BandPrinter::BeginFirstSectionOfRuns() {
+  sectionIsRun_ = sectionStart_;
+  engine_.FillMarginTexts();
+}
+
 void BandPrinter::BeginSectionOfRun(int id, bool restartsPageNumbers) {
   BeginSectionAgain(id, restartsPageNumbers);
   sectionIsRun_ = true;
@@ -442,8 +447,22 @@ std::vector<int> TQXSuperMerge::CopyFilledMarginTexts(int fromSection, int toSec
 }
 
 void TQXSuperMerge::CopyMarginTexts(int fromSection, int toSection) {
+  const std::vector<int> copies = CopyFilledMarginTexts(fromSection, toSection, GetSource());
+  marginTextsToFill_.insert(marginTextsToFill_.end(), copies.begin(), copies.end());
+  if (running_ || !BeginsWithRecordsAsSections()) FillMarginTexts();
+}
+
+bool TQXSuperMerge::BeginsWithRecordsAsSections() const {
+  for (TParagraph* par = GetSource()->FirstBodyPar(); par && !par->Has(paprNewSection); par = par->Next())
+    if (par->ParagraphType() == qxIsReportGroup &&
+        !GetBandObj(par)->GetProp(TQXBand::kRunsAreSections).empty())
+      return true;
+  return false;
+}
+
+void TQXSuperMerge::FillMarginTexts() {
   // By number, since a handler may change the result.
-  for (const int id : CopyFilledMarginTexts(fromSection, toSection, GetSource()))
+  for (const int id : std::exchange(marginTextsToFill_, {}))
     if (TQXRTFDataBlock* copy = GetDestination()->FindItemID(id))
       BandPrinter(*this, false).FillFields(*copy, nullptr);
 }

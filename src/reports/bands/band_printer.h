@@ -28,7 +28,9 @@ class BandPrinter {
   void StartSection(const TQXRTFSectionProps* like);
   void ReturnToSection(int id);  // unless it is the current one
   void BeginSectionAgain(int id, bool restartsPageNumbers);
-  void BeginSectionOfRun(int id, bool restartsPageNumbers);  // each run of a group has one
+  // Each run of a group has one. The first may have begun before the group.
+  void BeginFirstSectionOfRuns();
+  void BeginSectionOfRun(int id, bool restartsPageNumbers);
   const ColumnsStart& Columns() const { return columns_; }
   void ReturnToColumns(const ColumnsStart& columns);
   void PutBookmark(PrintedRange range, std::u16string_view name);

@@ -31,7 +31,10 @@ void BandExpansion::OpenGroup(Level& outer, TParagraph& group) {
   for (TParagraph* child = group.ChildPar(); child; child = child->NextPar())
     if (IsReportBand(child)) GetBandObj(child)->runCount = 0;
   band.runCount = 0;
-  if (BeginRun(level, RunStartCode(level).value_or(true))) return;
+  if (BeginRun(level, RunStartCode(level).value_or(true))) {
+    if (RunsAreSections(level)) printer_.BeginFirstSectionOfRuns();
+    return;
+  }
 
   // Handlers hear of the end of a group without runs too, and cannot prolong it.
   bool stop = true;
@@ -41,6 +44,10 @@ void BandExpansion::OpenGroup(Level& outer, TParagraph& group) {
   engine_.DoAfterProcessGroup(band, level.dataObject, stop = true);
   engine_.CheckTemplate();
   CloseGroup(level);
+}
+
+bool BandExpansion::RunsAreSections(const Level& level) {
+  return !level.GroupBand()->GetProp(TQXBand::kRunsAreSections).empty();
 }
 
 // Nothing unless the code decides whether the group runs.
@@ -114,7 +121,7 @@ bool BandExpansion::EndRun(Level& level) {
   ++level.count_;
   if (!BeginRun(level, true)) return false;
   if (level.pagebreakAtGroupEnd) printer_.pageBreak = engine_.needANewTable_ = true;
-  if (!band.GetProp(TQXBand::kRunsAreSections).empty())
+  if (RunsAreSections(level))
     printer_.BeginSectionOfRun(level.section_, level.group_->Has(paprPagenrRestart));
   else
     printer_.ReturnToSection(level.section_);

@@ -85,6 +85,7 @@ class TQXSuperMerge::RunScope {
     engine_.ClearStack();
     engine_.running_ = engine_.templateChanged_ = false;
     engine_.costs_.reset();
+    engine_.marginTextsToFill_.clear();
     result_.state.reportDestination = false;
     result_.UndoEnable();
     end_.Do([&] { result_.EndUpdateData(); });
@@ -156,6 +157,7 @@ bool TQXSuperMerge::Execute(bool initPage) {
   {
     const RunScope run(*this, *source, *result);
     ExportParagraph(body->_FirstPar(), {qxLoopAllParagraphsAndGroups});
+    FillMarginTexts();
     DeleteEmptyEnd(*result->Body());
   }
   looks.Settle();

@@ -198,8 +198,10 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   // Without qxLoopAllParagraphsAndGroups only that one, where the stack stands.
   void ExportParagraph(TParagraph* start, TQXExportParagraphModes modes = {});
   void ExportChildPars(TParagraph* parent);
-  // The headers and footers that a section of the template has, with their fields filled.
+  // The headers and footers that a section of the template has, with their fields filled. Those of the first
+  // pages are filled when the first record begins, if each record is a section.
   void CopyMarginTexts(int fromSection, int toSection);
+  bool BeginsWithRecordsAsSections() const;  // the template
   // Those that a section of the result has, or of another document. Answers the numbers of the copies.
   std::vector<int> CopyFilledMarginTexts(int fromSection, int toSection, Document* from = nullptr);
   TParagraph* ExportText(std::u16string_view text, TQXRepExportTextModes modes = {}, uint32_t charAttr = 0);
@@ -295,6 +297,7 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
     Document& document_;
   };
 
+  void FillMarginTexts();
   void AnswerCalculatedFieldsOf(Document& document);
   void PrepareResultPages();
   void ClearStack();
@@ -342,6 +345,7 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   int currentSectionID_ = 0;  // the one most recently started in the result
   TParagraph* lastOfTemplate_ = nullptr;
   std::unordered_set<int> begunBlocks_;
+  std::vector<int> marginTextsToFill_;
   std::unordered_set<std::u16string> suspendedFields_, unansweredFields_;
   TQXStoredCharAttrInterface* mergeAttr_ = nullptr;
   TQXTextStyle* mergePar_ = nullptr;

@@ -105,21 +105,6 @@ TEST(Expansion, ADataBandCanStartATableAndATextASection) {
   EXPECT_EQ(report.result.FindSectionProps(annex.SectionID())->PageWidth(), 16838);
 }
 
-TEST(Expansion, RecordsThatAreSectionsHaveTheirOwnHeaders) {
-  TestReport report(R"({\header <<a>>\par}<<#A>>|letter\sect\sectd <<#/A>>|end)");
-  ConvertTokens(report.source, {kConvertFields}, report.source.Find(qxIsHeader, qxraOnAllPages));
-  report.runs[u"A"] = 3;
-  report.engine.takesMarginTexts = true;
-  report.engine.CopyMarginTexts(0, 0);
-  report.engine.Execute(false);
-  std::string headers;
-  for (const TParagraph* par = report.result.FirstBodyPar(); par; par = par->NextPar()) {
-    const int section = par->Has(paprNewSection) ? par->SectionID() : 0;
-    headers += PrintBlock(*report.result.Find(qxIsHeader, qxraOnAllPages, u"*", section)) + " ";
-  }
-  EXPECT_EQ(headers, "a a2 a3 a ");
-}
-
 // "wide" where a section begins in landscape, else "tall"; "1" where the page numbers start anew.
 TEST(Expansion, EachRecordHasTheSectionsOfItsGroup) {
   const std::string annex = R"(\sect\sectd\pgnrestart\lndscpsxn\pgwsxn16838\pghsxn11906 )";
@@ -240,6 +225,19 @@ TEST(Expansion, SectionsKeepTheirHeadersWithThoseOfTheTemplate) {
   report.runs[u"A"] = 2;
   ASSERT_EQ(definition.CreateReportEx(false), 0);
   EXPECT_EQ(HeadersOf(report), "top for a1 top for a2 ");
+}
+
+TEST(Expansion, RecordsThatAreSectionsHaveTheirOwnHeaders) {
+  TestReport report(R"({\header for <<a>>\par}<<#A>>|letter\sect\sectd <<#/A>>|end)");
+  TQXReport definition;
+  definition.SetReport(&report.engine);
+  ASSERT_TRUE(definition.ConvertTokens());
+  report.runs[u"A"] = 3;
+  ASSERT_EQ(definition.CreateReportEx(false), 0);
+  EXPECT_EQ(HeadersOf(report), "for a1 for a2 for a3 for a1 ");
+  report.runs[u"A"] = 2;
+  ASSERT_EQ(definition.CreateReportEx(true), 0);
+  EXPECT_EQ(HeadersOf(report), "for a1 for a2 for a3 for a1 for a1 for a2 for a1 ");
 }
 
 TEST(Expansion, AnAppendedReportLeavesTheLookOfWhatStandsBeforeIt) {
