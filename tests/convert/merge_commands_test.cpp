@@ -467,6 +467,58 @@ TEST_F(MergingHost, ALetterLooksTheSameAfterAValueBehindOneOfSeveralParagraphs) 
   }
 }
 
+// Whatever the values of the letters before have brought, and also when one of these was saved and loaded.
+TEST_F(MergingHost, ALetterAfterOthersIsTheLetterAlone) {
+  const std::string text =
+      R"({\rtf1{\stylesheet{\s2\i\li600 Quote;}}{\*\listtable{\list{\listlevel\levelnfc0\levelstartat1)"
+      R"({\leveltext\'02\'00.;}{\levelnumbers\'01;}}\listid5}}{\*\listoverridetable{\listoverride\listid5\ls1}})"
+      R"(\s2\i\li600 Dear <a>, this {\b <b>} is <c> for you.\par\pard\plain\ls1 first <d>\par\ls1 second <a>\par)"
+      R"(\trowd\cellx4000\pard\intbl\qr in <b> a <c> cell\cell\row\pard end})";
+  const std::u16string_view table,
+      values[] = {
+          u"plain",
+          u"a\r\nb\fc",
+          uR"({\rtf1{\stylesheet{\s1\v\qr hidden;}}\s1 a\par\pard\plain\v b\par})",
+          u"<html><h1>Heading</h1><ol start=7><li>c<li>d",
+          u"<html>words<p style='font-size:30pt;color:red'>large",
+          uR"({\rtf1\qc\sb900\keepn x{\footnote n}\par\pard\trowd\cellx900\pard\intbl y\cell\row\pard\plain})",
+          table};
+  constexpr size_t kValues = std::size(values);
+  const auto merge = [&](size_t letter) {
+    onField = [&, letter](std::u16string_view name, IQXFieldContents& field) {
+      const size_t value = (letter + name[0]) % kValues;
+      field.Set_Options(name == u"b" ? 0 : kFieldTakesFirstPar);
+      if (values[value].data() == nullptr) return void(field.AddTable(1, 2, ToWordBool(true), 0, 0, 0));
+      field.Set_StringValue(WideText(values[value]));
+    };
+    EXPECT_EQ(Command(VEXA_CMD_MERGE), 0);
+  };
+  const auto load = [&](std::string file) {
+    ASSERT_EQ(VEXA_ExecCommandIntPtr(environment, VEXA_CMD_LOAD_MEMORY, 0, file.data(), file.size()), 1);
+    Command(VEXA_CMD_TOKENS_TO_FIELDS);
+  };
+  for (size_t letter = 0; letter < kValues; ++letter) {
+    SCOPED_TRACE(letter);
+    std::string alone;
+    for (const bool isSaved : {false, true}) {
+      load(text);
+      if (alone.empty()) {
+        merge(letter);
+        alone = Ask(Pdf(VEXA_CMD_PRINT), "pdftotext -bbox $F - | grep '<word'");
+      }
+      merge(letter + 3);
+      if (isSaved) {
+        const std::string file = folder.Path("letter.vmq");
+        Command(VEXA_CMD_SAVE_FILE, FromUtf8(file).data());
+        load(ReadFile(file));
+      }
+      merge(letter + 1);
+      merge(letter);
+      EXPECT_EQ(Ask(Pdf(VEXA_CMD_PRINT), "pdftotext -bbox $F - | grep '<word'"), alone) << isSaved;
+    }
+  }
+}
+
 TEST_F(MergingHost, AReportTellsOfValuesThatBreakOff) {
   LogLines log;
   IQXReport& report = Template(R"(<<#A>>\par <<n>>\par <<#/A>>\par )");

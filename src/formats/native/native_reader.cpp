@@ -5,6 +5,8 @@
 #include <utility>
 
 #include "formats/native/native_format.h"
+#include "platform/runtime/blanks.h"
+#include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/characters.h"
@@ -144,6 +146,7 @@ void TQUORILEReader::ClosedTag(const Tag& tag) {
       {u"globalpageformat", &TQUORILEReader::ReadGlobalPageFormat},
       {u"sectionpageformat", &TQUORILEReader::ReadSectionPageFormat},
       {u"newsection", &TQUORILEReader::ReadNewSection},
+      {u"unfilled", &TQUORILEReader::ReadUnfilled},
   };
   if (tag.NameEqual(u"c")) {
     if (const auto look = file_.looks.find(tag.ParamValue(u"nr", 0)); look != file_.looks.end())
@@ -303,6 +306,22 @@ void TQUORILEReader::ReadNewSection(const Tag& tag) {
   if (!opt.noPageBreaks && tag.ParamValue(u"pagebreak", 1) == 1 && par->Prev()) par->Include(paprNewPage);
   file_.newSection = par->StartNewSection();
   par->Include(paprCanRemoveInAppend);
+}
+
+void TQUORILEReader::ReadUnfilled(const Tag& tag) {
+  if (!currentParagraph_ || currentParagraph_->IsTable() || load.isInserted) return;
+  ParagraphPtr unfilled = TParagraph::Create(&RTFProps(), workRTFData_);
+  ReadParagraphAttributes(*unfilled, tag);
+  const std::u16string looks = tag.NormalizedParamString(u"looks");
+  for (std::u16string_view left = looks; !left.empty();) {
+    const size_t end = left.find(u';');
+    const auto run = SplitNameValue(left.substr(0, end), u',');
+    const auto known = file_.looks.find(StrToIntDef(run.value, 0));
+    unfilled->AppendChar(static_cast<char16_t>(StrToIntDef(run.name, 0)),
+                         known == file_.looks.end() ? 0 : known->second);
+    left.remove_prefix(end == left.npos ? left.size() : end + 1);
+  }
+  currentParagraph_->SetTemplatePar(std::move(unfilled));
 }
 
 }  // namespace vexa

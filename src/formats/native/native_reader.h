@@ -69,6 +69,7 @@ class TQUORILEReader : public TQXCustomTextReader {
   void RepairTableEnd();
   void ReadParagraphAttributes(TParagraph& par, const Tag& tag);
   void ReadNewSection(const Tag& tag);
+  void ReadUnfilled(const Tag& tag);
 
   // ---- Definitions (native_definitions.cpp)
   bool MayAddNamedThing();

@@ -359,12 +359,20 @@ bool TQUORILEWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType type)
   file_.currentLook = 0;
   if (type == qxIsTableTemplateList) return WriteString("<template>");
 
+  WriteParagraphTag(par, TagOf(par, type));
+  const bool written = WriteString('>');
+  if (TParagraph* unfilled = par.IsTable() ? nullptr : par.TemplatePar()) WriteUnfilled(*unfilled);
+  TQuorileInplaceEditorAbstractBase* editor = par.InplaceEditor();
+  return editor ? WriteEditor(*editor, nullptr) : written;
+}
+
+void TQUORILEWriter::WriteParagraphTag(TParagraph& par, std::u16string_view name) {
   const int base = WritesStyles() ? WriteStyleTag(par.ABaseStyleElement()) : 0;
   const uint32_t endIndex = CharAttrIndex(par.LoadedCharAttr());
   const bool endHasLook = !AsItIsRead(RTFProps().Attributes().GetCharAttr(endIndex)).Empty();
   const int endLook = endHasLook ? WriteCharAttrTag(endIndex) : 0;
   WriteString('<');
-  WriteString(TagOf(par, type));
+  WriteString(name);
   if (endLook > 0) WriteNumber("cs", endLook);
   if (const int mode = ModeOf(par)) WriteNumber("mode", mode);
   if (HasOwnFrame(par)) WriteNumber("web", 1);
@@ -373,9 +381,16 @@ bool TQUORILEWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType type)
   if (opt.baseText) WriteQuotedIfAny("class", par.ABaseStyleName());
   if (base > 0) WriteNumber("base", base);
   if (const std::string text = WriteNumberingAndGetAttrText(par); !text.empty()) WriteAttrText(text);
-  const bool written = WriteString('>');
-  TQuorileInplaceEditorAbstractBase* editor = par.InplaceEditor();
-  return editor ? WriteEditor(*editor, nullptr) : written;
+}
+
+void TQUORILEWriter::WriteUnfilled(TParagraph& par) {
+  std::string looks;
+  for (int run = 0; run < par.CharCount(); ++run)
+    looks += IntToStr(par.CharItem(run)) + ',' +
+             IntToStr(WriteCharAttrTag(CharAttrIndex(par.CharAttr(run)))) + ';';
+  WriteParagraphTag(par, u"unfilled");
+  WriteQuotedIfAny("looks", FromUtf8(looks));
+  WriteString("/>");
 }
 
 bool TQUORILEWriter::WriteParagraphEnd(TParagraph& par, TQXParagraphType type, bool) {

@@ -70,6 +70,8 @@ class TQUORILEWriter : public TQXCustomTextWriter {
   std::string WriteNumberingAndGetAttrText(const TQXTextStyle& style);
 
   // ---- Text
+  void WriteParagraphTag(TParagraph& par, std::u16string_view name);  // without its end
+  void WriteUnfilled(TParagraph& par);
   void WriteElementTag(const TQXRTFDataBlock& block, TQXPagePropertyKind kind);
   std::u16string_view TagOf(const TParagraph& par, TQXParagraphType type) const;
   int ModeOf(const TParagraph& par) const;

@@ -8,6 +8,7 @@
 #include "platform/text/code_pages.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/textobjects/object.h"
+#include "wordproc/engine/merge/field_text.h"
 
 namespace vexa {
 namespace {
@@ -66,7 +67,8 @@ class TQXMMInsertTextContentsOLE::Face final : public QXDispatch<IQXFieldContent
     return Try(u"Exception AddTable = ", [&] {
       TQXRTFDataCursor& cursor = *contents_.DataCollection()->Cursor();
       if (!editor_ || !Start() || !cursor.ActiveParagraph()) return;
-      cursor.ClearSelection();
+      ClearOldFieldText(contents_);
+      KeepTemplate(contents_);
       TParagraph* place = cursor.ActiveParagraph()->SplitAt(cursor.ActivePosInPar());
       place->SplitAt(0);
       cursor.SetPlace({place, 0});

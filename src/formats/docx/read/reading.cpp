@@ -108,12 +108,12 @@ void Reading::ReadSettings(const Tag& root) {
     if (tag.Is(qxdoc_prefix_w, "evenAndOddHeaders")) evenAndOddHeaders_ = tag.IsOn();
     if (tag.Is(qxdoc_prefix_w, "mirrorMargins")) mirrorsMargins_ = tag.IsOn();
     if (tag.Is(qxdoc_prefix_w, "gutterAtTop")) bindsAtTop_ = tag.IsOn();
-    if (tag.Is(qxdoc_prefix_qx, "linksHaveOwnLook"))
-      document_.state.linksHaveOwnLook = !reader_.load.bodyOnly;
-    if (tag.Is(qxdoc_prefix_qx, "naturalHeights")) document_.state.naturalHeights = !reader_.load.bodyOnly;
-    // Other programs print no colour of the page.
-    if (tag.Is(qxdoc_prefix_qx, "paper") && !reader_.load.bodyOnly)
-      document_.state.paper = ColourOf(tag, "val");
+    if (!reader_.load.bodyOnly) {
+      if (tag.Is(qxdoc_prefix_qx, "linksHaveOwnLook")) document_.state.linksHaveOwnLook = true;
+      if (tag.Is(qxdoc_prefix_qx, "naturalHeights")) document_.state.naturalHeights = true;
+      // Other programs print no colour of the page.
+      if (tag.Is(qxdoc_prefix_qx, "paper")) document_.state.paper = ColourOf(tag, "val");
+    }
     if (tag.Is(qxdoc_prefix_w, "docVars") && LoadsVariables()) ReadVariables(tag);
     if (tag.Is(qxdoc_prefix_w, "compat"))
       xml_->ForChildren(tag, [&](const Tag& setting) {

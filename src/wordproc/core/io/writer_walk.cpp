@@ -192,7 +192,7 @@ class TQXCustomTextWriter::Walk {
 
   void Start(TParagraph& par) {
     w_.WriteParagraphStart(par, par.ParagraphType());
-    TParagraph* templates = w_.opt.supportTableTemplate ? par.TemplatePar() : nullptr;
+    TParagraph* templates = w_.opt.supportTableTemplate && par.IsTable() ? par.TemplatePar() : nullptr;
     if (!templates) return;
     w_.WriteParagraphStart(*templates, qxIsTableTemplateList);
     for (TParagraph* each = templates; each; each = each->NextPar()) Tree(*each, 0, {.plain = true});

@@ -9,6 +9,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/page_bound.h"
 #include "wordproc/core/paragraph/look.h"
+#include "wordproc/engine/merge/template_paragraph.h"
 
 namespace vexa {
 
@@ -64,10 +65,16 @@ void ShowBehindHiddenValue(const TQXTextObj& field, TParagraph* last) {
 
 void ClearOldFieldText(TQXMMInsertTextContents& contents) {
   TQXRTFDataCursor& cursor = *contents.DataCollection()->Cursor();
-  const auto [start, end] = cursor.Selection();
+  auto [start, end] = cursor.Selection();
   if (!start || !end) return;
-  std::vector<KeptHalf> halves = TakeLoneHalves({start, end});
   cursor.HideSelection();
+  const TQXTextObj* field = contents.field.startInspObject;
+  TemplateParagraph* home = contents.superMerge || !field ? nullptr : contents.field.home;
+  if (home && home->MakeRoom(*field)) {
+    start = PlaceOfObject(field, 1);
+    end = field->GetEndTag();
+  }
+  std::vector<KeptHalf> halves = TakeLoneHalves({start, end});
   contents.field.currentTxtObject = nullptr;
   contents.field.currentObject = nullptr;
   cursor.SetPlace(start);
@@ -75,13 +82,19 @@ void ClearOldFieldText(TQXMMInsertTextContents& contents) {
     start.par->DeleteChars(start.pos, end.pos - start.pos);
   else
     cursor.ClearTextInbetween(start.par, start.pos, end.par, end.pos, {.overrideProtection = true});
+  if (home && home->StartAnew(*field)) cursor.SetPlace(PlaceOfObject(field, 1));
   PutHalvesBack(std::move(halves), cursor);
+}
+
+void KeepTemplate(TQXMMInsertTextContents& contents) {
+  if (!contents.superMerge && contents.field.home) contents.field.home->Keep(*contents.field.startInspObject);
 }
 
 void PutFieldText(TQXMMInsertTextContents& contents, std::u16string_view text) {
   ClearOldFieldText(contents);
   TQXRTFDataCursor& cursor = *contents.DataCollection()->Cursor();
   text = WithoutFloodOfLines(text, contents.DataCollection()->state);
+  if (text.find_first_of(u"\r\f") != text.npos) KeepTemplate(contents);
   ShowBehindHiddenValue(*contents.field.startInspObject, cursor.ActiveParagraph());
   for (TextPlace at = cursor.Place(); at;) {
     const size_t pageEnd = text.find(u'\f');

@@ -24,6 +24,7 @@
 #include "wordproc/core/textobjects/object_env.h"
 #include "wordproc/engine/base/engine_document.h"
 #include "wordproc/engine/merge/field_text.h"
+#include "wordproc/engine/merge/template_paragraph.h"
 
 namespace vexa {
 
@@ -55,48 +56,6 @@ std::string WithEscapes(std::u16string_view text, bool rtf) {
   return bytes;
 }
 
-// The template's own look of a paragraph, noted with one of its fields while a value has given it another.
-constexpr std::u16string_view kOwnLook = u"paragraphlook";
-
-std::optional<std::u16string> NotedLook(TParagraph& par, bool forget) {
-  std::optional<std::u16string> look;
-  for (int slot = 1; slot <= par.ObjectSlotCount(); ++slot) {
-    const TQXTextObj* object = par.GetQXTextObj(slot);
-    TStringList* lines = object ? object->Extra() : nullptr;
-    const int index = lines ? lines->IndexOfName(kOwnLook) : -1;
-    if (index < 0) continue;
-    if (!look) look = lines->ValueAt(index);
-    if (forget) lines->Delete(index);
-  }
-  return look;
-}
-
-// The opening half of the field before a place whose value has begun the place's paragraph.
-TextPlace StartOfSplittingField(TextPlace at) {
-  const TQXTextObj* end = nullptr;
-  int open = 0;
-  for (int pos = 0; pos < at.pos; ++pos) {
-    const TQXTextObj* object = at.par->GetObjectRef(pos);
-    if (!object || object->ObjType() != qxobjMergeField) continue;
-    if (object->IsStartTag()) ++open;
-    if (!object->IsEndTag() || --open >= 0) continue;
-    end = object;
-    open = 0;
-  }
-  return end ? end->GetStartTag() : TextPlace();
-}
-
-// Behind a value of several paragraphs, the template's one goes on in the last of them, which has a look of
-// that value.
-std::u16string LookOfTemplate(TextPlace at) {
-  for (;;) {
-    if (const auto noted = NotedLook(*at.par, false)) return *noted;
-    const TextPlace start = StartOfSplittingField(at);
-    if (!start || start.par == at.par) return FromUtf8(at.par->AGetQXSS({.names = true, .ownName = false}));
-    at = start;
-  }
-}
-
 void TakeCodes(TParagraph& par, const TParagraph& source, uint8_t first, uint8_t last) {
   par.ADelAllFromTo(first, last);
   par.AMerge(&source, true, first, last);
@@ -107,14 +66,6 @@ void TakeNumberStart(TParagraph& par, const TQXTextStyle& source) {
   start ? void(par.ASet(attr::NumberStart, *start)) : par.ADel(attr::NumberStart);
 }
 
-void RestoreLook(TParagraph& par, std::u16string_view noted) {
-  TQXTextStyle look(par.RTFProps());
-  look.ASetQXSS(noted);
-  par.TQXTextStyle::TakeLook(look, LookPart::Borders);
-  TakeNumberStart(par, look);
-  par.MarkStale();
-}
-
 void TakeLoadedLook(TParagraph& dest, const TParagraph& first, const TQXMMInsertTextContents& contents) {
   const TQXMailMergeContinueOptions options = contents.options;
   const bool always = options.Has(mmUseFirstLoadedParProps);
@@ -123,7 +74,10 @@ void TakeLoadedLook(TParagraph& dest, const TParagraph& first, const TQXMMInsert
   // What stands behind the field goes with the last paragraph, in the template's look and not in that of a
   // value before it. Later letters have it, too.
   if (first.NextPar()) {
-    if (const auto own = NotedLook(dest, false)) RestoreLook(dest, *own);
+    if (const TParagraph* own = contents.field.home ? contents.field.home->Kept() : nullptr) {
+      dest.TQXTextStyle::TakeLook(*own, LookPart::Borders);
+      TakeNumberStart(dest, *own);
+    }
     KeepCharacterLook(dest, first, true, contents.field.mergeParPos + 1);
   }
   const bool keepsBorders =
@@ -209,7 +163,7 @@ void ConfineToItself(TQXRTFDataBlock& value, int lastTextBefore) {
     return text && text->ID() <= lastTextBefore;
   };
   for (TParagraph* par = value._FirstPar(); par; par = par->Next()) {
-    NotedLook(*par, true);  // which is none of the template
+    if (par->ParagraphType() != qxIsTable) par->SetTemplatePar(nullptr);
     FieldMarks marks(*par);
     for (int pos = par->HasObjects() ? par->CharCount() - 1 : -1; pos >= 0; --pos) {
       TQXTextObj* object = par->GetObjectRef(pos);
@@ -291,11 +245,8 @@ void ReadValue(TQXRTFDataCollectionBase& document, const std::function<void()>& 
   }
 }
 
-FieldValue::FieldValue(TQXMMInsertTextContents& contents, FormattedParagraphs& formatted)
-    : contents_(contents),
-      document_(*contents.DataCollection()),
-      cursor_(*document_.Cursor()),
-      formatted_(formatted) {}
+FieldValue::FieldValue(TQXMMInsertTextContents& contents)
+    : contents_(contents), document_(*contents.DataCollection()), cursor_(*document_.Cursor()) {}
 
 void FieldValue::Place() {
   TQXTextObj* inside = contents_.field.currentTxtObject;
@@ -309,7 +260,6 @@ void FieldValue::Place() {
   ClearOldFieldText(contents_);
   if (TStringList* lines = contents_.field.startInspObject->Extra())
     if (const int line = lines->IndexOf(kHoldsValue); line >= 0) lines->Delete(line);
-  StartFromOwnLook();
   TQXTextObj* link = contents_.hyperlink.empty()
                          ? nullptr
                          : Open(qxobjHyperlink, contents_.hyperlinkName, contents_.hyperlink);
@@ -325,18 +275,6 @@ void FieldValue::Place() {
 void FieldValue::KeepOldText() {
   if (const TextPlace end = cursor_.Selection().end) cursor_.SetPlace(end);
   cursor_.HideSelection();
-}
-
-// A letter does not look like the one before. Within one, the first value that brings a look decides.
-void FieldValue::StartFromOwnLook() {
-  TQXTextObj* field = contents_.field.startInspObject;
-  TParagraph* par = field && !contents_.superMerge ? field->ParentPar() : nullptr;
-  if (!par || par->IDPTR() == formatted_.fromValue) return;
-  const bool isNew = std::exchange(formatted_.restored, par->IDPTR()) != par->IDPTR();
-  if (const auto noted = isNew ? NotedLook(*par, true) : std::nullopt) RestoreLook(*par, *noted);
-  if (!contents_.options.HasAny({mmUseFirstLoadedParProps, mmUseFirstLoadedParPropsAuto})) return;
-  formatted_.fromValue = par->IDPTR();
-  field->MakeExtra()->Add(std::u16string(kOwnLook) + u'=' + LookOfTemplate(PlaceOfObject(field)));
 }
 
 TQXTextObj* FieldValue::Open(TQXTextObjType type, std::u16string_view name, std::u16string_view source) {
@@ -419,6 +357,7 @@ void FieldValue::Load(TStream& text, std::u16string_view format, bool atEnd) {
   const KeptDamage damage(document_);
   const TextPlace inField = cursor_.Place();
   if (!atEnd) contents_.field.startInspObject->MakeExtra()->Add(kHoldsValue);
+  KeepTemplate(contents_);
   contents_.field.lastTextBefore = document_.Blocks().back()->ID();
   text.SetPosition(0);
   ReadValue(document_, [&] { document_.LoadFromStream(text, request); });

@@ -14,12 +14,6 @@ constexpr std::u16string_view kFromValue = u"fromvalue";
 // and the next value takes their place.
 constexpr std::u16string_view kHoldsValue = u"holdsvalue";
 
-// The numbers of paragraphs, which a merge keeps from one value to the next: the last one that was given its
-// own look again, and the last one that has had its look from a value of this merge.
-struct FormattedParagraphs {
-  uint32_t restored = 0, fromValue = 0;
-};
-
 bool IsFormattedValue(std::string_view bytes);  // by its start; all others are plain text
 
 // Notes as damage that a value cannot be read. The fields behind it are merged all the same, or they would
@@ -28,7 +22,7 @@ void ReadValue(TQXRTFDataCollectionBase& document, const std::function<void()>& 
 
 class FieldValue {
  public:
-  FieldValue(TQXMMInsertTextContents& contents, FormattedParagraphs& formatted);
+  explicit FieldValue(TQXMMInsertTextContents& contents);
 
   void Place();
   // For a sub group or sub report, which takes the place of the field itself. The cursor ends at its start.
@@ -37,7 +31,6 @@ class FieldValue {
 
  private:
   void KeepOldText();
-  void StartFromOwnLook();
   TQXTextObj* Open(TQXTextObjType type, std::u16string_view name, std::u16string_view source);
   void Close(TQXTextObj* opening);
   void PutValue();
@@ -49,7 +42,6 @@ class FieldValue {
   TQXMMInsertTextContents& contents_;
   TQXRTFDataCollectionBase& document_;
   TQXRTFDataCursor& cursor_;
-  FormattedParagraphs& formatted_;
 };
 
 }  // namespace vexa

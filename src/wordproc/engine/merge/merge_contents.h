@@ -73,6 +73,8 @@ enum TQXMMBooleanConversion : uint8_t { qxcvFormCheckbox };
 // Shows where a field starts that has no character of its own.
 constexpr char16_t kEditFieldStartChar = u'\u00AB';
 
+class TemplateParagraph;
+
 // What the merge has found of a field.
 struct MergedField {
   TQXRTFDataBlock* dataBlock = nullptr;
@@ -86,6 +88,7 @@ struct MergedField {
   uint32_t firstCharAttr = 0;
   bool oldIsPlain = true;  // the old text has that attribute throughout
   char16_t c = 0;          // the display character
+  TemplateParagraph* home = nullptr;
 };
 
 class TQXMMInsertTextContents;

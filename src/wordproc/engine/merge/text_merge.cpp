@@ -12,6 +12,7 @@
 #include "wordproc/engine/merge/field_value.h"
 #include "wordproc/engine/merge/paragraph_cuts.h"
 #include "wordproc/engine/merge/repeated_values.h"
+#include "wordproc/engine/merge/template_paragraph.h"
 
 namespace vexa {
 
@@ -31,12 +32,16 @@ class FieldMerge {
     contents_ = request_.contentsClass ? request_.contentsClass(document_)
                                        : std::make_unique<TQXMMInsertTextContents>(document_);
     contents_->field.dataBlock = &block_;
+    contents_->field.home = &home_;
     if (!request_.options.Has(qxDontUseTextCursor)) cursor_.HideSelection();
     TextPlace at{request_.startPar ? request_.startPar : block_._FirstPar(), 0};
     TParagraph* last = request_.lastPar == at.par ? at.par->LastInnerChild() : request_.lastPar;
     const TextMarker limit(cursor_, EndOfParagraph(last));
     ParagraphCuts cuts(cursor_);
-    const ScopeExit join([&] { cuts.Join(); });
+    const ScopeExit join([&] {
+      home_.Leave();
+      cuts.Join();
+    });
     while ((at = NextField(at, limit.Place()))) {
       cuts.CutBehind(at);
       at = Merge(at);
@@ -172,8 +177,7 @@ class FieldMerge {
       merged_ = true;
       if (mode == qxconSubGroup || mode == qxconSubReport) {
         const uint32_t parId = contents_->field.startInspObject->ParentPar()->IDPTR();
-        block_.merge.deletedDestPar |=
-            !FieldValue(*contents_, formatted_).PlaceAsParagraphs() && parId == startParId_;
+        block_.merge.deletedDestPar |= !FieldValue(*contents_).PlaceAsParagraphs() && parId == startParId_;
         return false;
       }
       if (request_.read) request_.read->Add(SourceOfValue(), contents_->calculated);
@@ -183,7 +187,7 @@ class FieldMerge {
       }
       const TQXRTFNumberStyleCollection& lists = block_.RTFProps()->NumberStyles();
       const int before = lists.Count();
-      FieldValue(*contents_, formatted_).Place();
+      FieldValue(*contents_).Place();
       repeated_.AddListLevels(lists.Count() - before);
     }
     RunSwitches(true);
@@ -195,11 +199,12 @@ class FieldMerge {
     ++block_.mergeFieldCount;
     contents_->Clear();
     repeated_.BeginField();
+    TQXTextObj& opening = *ObjectAt(start);
+    if (!request_.readonly) home_.Visit(opening);
     contents_->field.firstCharAttr = CharAttrIndex(start.par->CharAttr(start.pos));
     const TextSpan text = Inspect(start);
     if (!text) return {start.par, start.pos + 1};
 
-    TQXTextObj& opening = *ObjectAt(start);
     const TextMarker marker(cursor_, start);
     const auto stillThere = [&, number = opening.RunningNr()] {
       return ObjectAt(marker.Place()) && ObjectAt(marker.Place())->RunningNr() == number;
@@ -242,6 +247,7 @@ class FieldMerge {
     if (!contents_->options.Has(mmDeleteThisField) || request_.readonly) return {end.par, end.pos + 1};
 
     cursor_.HideSelection();
+    home_.Forget(*ObjectAt(start));
     const TextMarker behind(cursor_, {end.par, end.pos + 1});
     end.par->DeleteChars(end.pos, 1);
     start.par->DeleteChars(start.pos, 1);
@@ -267,7 +273,7 @@ class FieldMerge {
   const uint32_t startParId_;
   std::unique_ptr<TQXMMInsertTextContents> contents_;
   bool merged_ = false;
-  FormattedParagraphs formatted_;
+  TemplateParagraph home_{block_, [this](const TQXTextObj* field) { return Accepts(field); }};
   RepeatedValues repeated_;
 };
 
