@@ -22,23 +22,25 @@ bool IsOtherScript(char16_t c) {
 }
 
 int64_t SizeOf(const TQXTextObj& object) {
-  constexpr int64_t kObject = 48, kCheckBox = 200, kEmbedded = 400, kLine = 4, kShortTexts = 100,
-                    kOfTexts = 4;
+  constexpr int64_t kObject = 48, kNumberOfPages = 80, kCheckBox = 200, kEmbedded = 400, kLine = 4,
+                    kShortTexts = 100, kOfTexts = 4;
   int64_t texts = std::ssize(object.Name()) + std::ssize(object.StoredSource()) + std::ssize(object.Params());
   for (int line = 0; object.Extra() && line < object.Extra()->Count(); ++line)
     texts += kLine + std::ssize(object.Extra()->Line(line));
   return kOfTexts * std::max(texts - kShortTexts, int64_t{0}) +
          (object.ObjType() == qxobjFootnote || object.ObjRef() ? kEmbedded
           : object.IsFORMCHECKBOX()                            ? kCheckBox
+          : object.ObjType() == qxobjTextObject                ? kNumberOfPages
                                                                : kObject);
 }
 
 }  // namespace
 
 int64_t SizeInLetters(const TParagraph& par, int from, int to) {
-  constexpr int kParagraph = 64, kPage = 128, kLineEnd = 12, kOtherScript = 10, kRun = 12, kStyle = 3;
-  int64_t letters =
-      kParagraph + (par.Has(paprNewPage) ? kPage : 0) + kStyle * LengthOfStyleChain(par) + to - from;
+  constexpr int kParagraph = 64, kPage = 128, kSection = 80, kLineEnd = 12, kOtherScript = 10, kRun = 12,
+                kStyle = 3;
+  int64_t letters = kParagraph + (par.Has(paprNewPage) ? kPage : 0) +
+                    (par.Has(paprNewSection) ? kSection : 0) + kStyle * LengthOfStyleChain(par) + to - from;
   const std::u16string_view text = par.CharItem();
   for (int pos = from; pos < to; ++pos) {
     if (text[pos] == u'\n') letters += kLineEnd;
