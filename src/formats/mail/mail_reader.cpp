@@ -86,6 +86,7 @@ TQXRTFDataBlock* TQXMimeReader::Parse(TStream& stream) {
   const auto pageOf = [&pages](std::string html) {
     return &pages.emplace_back(TMimePart{.secondary = "html", .data = std::move(html)});
   };
+  mail::AddFrames(texts, message.messagePart);
   mail::EraseShownInPages(texts);
   for (const TMimePart*& text : texts)
     if (mail::IsPicture(*text)) text = pageOf(PageOfPicture(*text));

@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 
 #include "formats/mail/part_addresses.h"
@@ -59,6 +60,20 @@ bool IsText(const TMimePart& part) {
   if (IsPage(part) || part.Is("text", "plain")) return true;
   const bool isOfPages = part.secondary == "css" || part.secondary.find("script") != std::string::npos;
   return part.primary == "text" && !isOfPages && (part.fileName.empty() || part.disposition == "inline");
+}
+
+// The file or content ID at the end of an address.
+std::u16string NameIn(std::u16string_view address) {
+  const std::u16string whole = ContentAddress(address);
+  return whole.substr(whole.find_last_of(kAroundNames) + 1);
+}
+
+using PagesByName = std::unordered_map<std::u16string, const TMimePart*>;
+void CollectPages(const TMimePart& part, PagesByName& pages) {
+  if (IsPage(part))
+    for (const std::u16string* address : {&part.contentID, &part.location})
+      pages.try_emplace(NameIn(*address), &part);
+  for (const TMimePart& sub : part.subParts) CollectPages(sub, pages);
 }
 
 // Reports of mail servers hold the message that did not arrive.
@@ -135,15 +150,36 @@ Texts TextsIn(const TMimePart& part, bool repeatsPages) {
   return texts;
 }
 
+void AddFrames(Texts& texts, const TMimePart& message) {
+  constexpr std::u16string_view kFrame = u"<iframe",
+                                kHiding[] = {u"display:none", u"display: none", u"hidden"};
+  PagesByName pages;
+  CollectPages(message, pages);
+  if (pages.size() < 2) return;
+  std::unordered_set<const TMimePart*> known(texts.begin(), texts.end());
+  for (size_t i = 0; i < texts.size(); ++i) {
+    if (!IsPage(*texts[i])) continue;
+    const std::u16string page = ContentAddress(FromSystem(texts[i]->data));
+    for (size_t at = 0; (at = page.find(kFrame, at)) != page.npos;) {
+      const std::u16string_view tag = std::u16string_view(page).substr(at, page.find(u'>', at) - at);
+      at += tag.size();
+      const bool isHidden =
+          std::ranges::any_of(kHiding, [&](auto word) { return tag.find(word) != tag.npos; });
+      for (size_t word = 0, end; !isHidden && word < tag.size(); word = end + 1) {
+        end = std::min(tag.find_first_of(kAroundNames, word), tag.size());
+        const auto frame = pages.find(std::u16string(tag.substr(word, end - word)));
+        if (end > word && frame != pages.end() && known.insert(frame->second).second)
+          texts.push_back(frame->second);
+      }
+    }
+  }
+}
+
 void EraseShownInPages(Texts& texts) {
-  const auto nameIn = [](const std::u16string& address) {
-    return address.substr(address.find_last_of(kAroundNames) + 1);
-  };
   std::unordered_map<std::u16string, bool> isShown;
   for (const TMimePart* text : texts)
     if (IsPicture(*text))
-      for (const auto* address : {&text->contentID, &text->location})
-        isShown[nameIn(ContentAddress(*address))];
+      for (const auto* address : {&text->contentID, &text->location}) isShown[NameIn(*address)];
   if (isShown.empty()) return;
   for (const TMimePart* text : texts) {
     if (!IsPage(*text)) continue;
@@ -155,8 +191,7 @@ void EraseShownInPages(Texts& texts) {
     }
   }
   std::erase_if(texts, [&](const TMimePart* text) {
-    return IsPicture(*text) && (isShown[nameIn(ContentAddress(text->contentID))] ||
-                                isShown[nameIn(ContentAddress(text->location))]);
+    return IsPicture(*text) && (isShown[NameIn(text->contentID)] || isShown[NameIn(text->location)]);
   });
 }
 

@@ -13,7 +13,9 @@ using Texts = std::vector<const TMimePart*>;
 // address are its frames. Messages that earlier versions have saved repeat each page as plain text. A picture
 // that stands between texts is one of them, as phones write it.
 Texts TextsIn(const TMimePart& part, bool repeatsPages);
-void EraseShownInPages(Texts& texts);  // the pictures to which a page gives a place of its own
+void AddFrames(Texts& texts,
+               const TMimePart& message);  // the pages that others show within them, behind these
+void EraseShownInPages(Texts& texts);      // the pictures to which a page gives a place of its own
 bool SayNothing(const Texts& texts);
 const TMimePart* PlainText(const TMimePart& part);  // the first that says something
 // For a message without a text of its own: the first page that is attached, or else the first plain text.

@@ -40,6 +40,11 @@ TEST(Mail, TheBodyIsFoundAndDecoded) {
            {Multipart("related", {"Content-Type: text/html\n\n<frameset><frame src=a></frameset>",
                                   "Content-Location: a\nContent-Type: text/html\n\nframe"}),
             "|frame"},
+           {Multipart("related", {"Content-Type: text/html\n\nhtml<iframe src='cid:a%40b'></iframe>"
+                                  "<IFRAME src='http://c.d/e' style='display:none'></IFRAME>",
+                                  "Content-Location: http://c.d/e\nContent-Type: text/html\n\nhidden",
+                                  "Content-ID: <a@b>\nContent-Type: text/html\n\nframe"}),
+            "html|frame"},
            {Multipart("alternative", {kPlain, "Content-Type: text/html\n\n<img width=1 height='1px'>"}),
             "plain"},
            {Multipart("alternative", {kPlain, "Content-Type: text/html\n\n<img src='https://a.b/c.png'>"}),
