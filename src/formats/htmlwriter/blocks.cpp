@@ -33,6 +33,7 @@ constexpr std::string_view kEndOfNumbers = "</ol>";
 
 // Neither a number of their own nor a sign stands before its items, but there may be words.
 bool IsBare(const TQXTextStyle& numbering) {
+  if (numbering.AGetFlag(attr::NumberFLAGS, kNumberWholeText) == tsTRUE) return true;
   if (const int mode = numbering.AGetDefInherited(attr::NumberMode, 0); mode != 0)
     return !IsSymbolNumberMode(mode) && QXNumberText(1, mode).empty();
   return numbering.AGetDefStringProp(attr::NumberTEXT, {}).empty() &&

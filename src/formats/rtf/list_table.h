@@ -23,6 +23,7 @@ class ListTable {
   void SetListId(int id);
   TQXTextStyle* BeginLevel();  // nullptr for a tenth one
   TQXTextStyle* CurrentLevel();
+  int CurrentLevelIndex() const { return static_cast<int>(lists_.back().levels.size()) - 1; }
   void BeginOverride() { overrides_.emplace_back(); }
   void SetOverriddenList(int id);
   void BeginOverriddenLevel();

@@ -4,6 +4,8 @@
 
 #include "formats/rtf/reading.h"
 #include "platform/fonts/log_font.h"
+#include "wordproc/core/basics/number_text.h"
+#include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 
@@ -254,9 +256,15 @@ void Reading::EndListLevel() {
   if (const int indent = style_->AGetDef(attr::NumberINDENT, 0);
       indent > 0 && style_->AGet(attr::IndentFirst) == -indent && style_->AGet(attr::IndentLeft) == indent)
     style_->ADelAllIn({attr::IndentFirst, attr::IndentLeft});
+  const int mode = style_->AGetDef(attr::NumberMode, 0);
+  const bool counts = mode != kNoNumberFormat + 1 && !IsSymbolNumberMode(mode);
+  const bool hidesNumber = counts && origin_.HasWholeNumberTexts() && style_->AHasAttrib(attr::NumberTEXT) &&
+                           text.find(static_cast<char16_t>(lists_.CurrentLevelIndex())) == text.npos;
+  if (hidesNumber && !text.empty()) style_->ASetAdd(attr::NumberFLAGS, kNumberWholeText);
   // It shows nothing at all.
-  if (style_->AGetDef(attr::NumberMode, 0) == kNoNumberFormat + 1 &&
-      style_->AGetFlag(attr::NumberFLAGS, kNothingAfterNumber) == tsTRUE)
+  if (counts
+          ? hidesNumber && text.empty()
+          : mode == kNoNumberFormat + 1 && style_->AGetFlag(attr::NumberFLAGS, kNothingAfterNumber) == tsTRUE)
     style_->ADel(attr::NumberMode);
 }
 

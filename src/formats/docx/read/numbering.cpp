@@ -114,6 +114,8 @@ void Reading::ReadListLevel(const Tag& tag, TQXTextStyle& level, int index) {
   level.ASet(attr::NumberMode, known != std::end(QXDOCXNumberFormats) ? known->mode : kDocxDecimalMode);
   if (!pattern || pattern->empty()) return;
   level.ASetStringProp(attr::NumberTEXT, *pattern);
+  if (!bare && format != "bullet" && pattern->find(static_cast<char16_t>(index)) == pattern->npos)
+    level.ASetAdd(attr::NumberFLAGS, kNumberWholeText);
   if (format == "bullet" && !look.Has(attr::CharFont) && IsSymbolCode(pattern->front()))
     level.ASetFontName(u"Wingdings");
 }

@@ -38,7 +38,7 @@ LevelFormat GetNumberLevelFormat(const TQXRTFNumberingStyle& style, int index) {
                                                                                        : "decimal",
                      {}};
   const bool counts = result.format != "bullet" && mode != kDocxBareMode;
-  const std::u16string pattern = level.AGetDefStringProp(attr::NumberTEXT, {});
+  const std::u16string pattern = WholeNumberText(style);
   for (const char16_t c : pattern) {
     if (c >= kOutlineLevels)
       result.text += c;

@@ -52,7 +52,7 @@ VariableGroup GroupOfVariable(const TQXRTFExtraDataItem& item) {
 std::u16string LevelTextOf(const TQXRTFNumberingStyle& style, int level) {
   constexpr size_t kLongestLevelText = 255;
   constexpr int kOrdinalTextMode = 8;  // "First"
-  std::u16string text = style.TextStyle().AGetDefStringProp(attr::NumberTEXT, {});
+  std::u16string text = WholeNumberText(style);
   if (text.empty()) {
     const int mode = style.TextStyle().AGetDef(attr::NumberMode, 0);
     const bool counts = style.Style() != qx_none && (mode == kOrdinalTextMode || !IsSymbolNumberMode(mode));

@@ -68,7 +68,8 @@ std::u16string FillPattern(const TParagraph& par, const NumberingInfo& info, std
     filled |= c < kOutlineLevels && !part.empty();
     text += part;
   }
-  return filled ? text : ownNumber + text;
+  const bool isWhole = info.style->AGetFlag(attr::NumberFLAGS, kNumberWholeText) == tsTRUE;
+  return filled || isWhole ? text : ownNumber + text;
 }
 
 // Of a level that the text has skipped.
@@ -82,6 +83,17 @@ std::u16string FirstNumber(const TQXRTFNumberingStyle* level) {
 }
 
 }  // namespace
+
+std::u16string WholeNumberText(const TQXRTFNumberingStyle& level) {
+  const TQXTextStyle& style = level.TextStyle();
+  std::u16string text = style.AGetDefStringProp(attr::NumberTEXT, {});
+  const int mode = style.AGetDef(attr::NumberMode, 0);
+  const bool isWhole = text.empty() || IsSymbolNumberMode(mode) || QXNumberText(1, mode).empty() ||
+                       style.AGetFlag(attr::NumberFLAGS, kNumberWholeText) == tsTRUE ||
+                       std::ranges::any_of(text, [](char16_t c) { return c < kOutlineLevels; });
+  if (!isWhole) text.insert(0, 1, static_cast<char16_t>(std::max(level.LevelInGroup(), 1) - 1));
+  return text;
+}
 
 NumberingInfo TParagraph::GetNumberStyleEx() const {
   NumberingInfo info = TQXTextStyle::GetNumberStyleEx();

@@ -5,8 +5,13 @@
 
 namespace vexa {
 
-// A bit of attr::NumberFLAGS: the item shows "2.1" also where the level above counts "II".
-constexpr uint32_t kNumberLegal = 0x20;
+// Bits of attr::NumberFLAGS.
+constexpr uint32_t kNumberLegal = 0x20;        // "2.1" also where the level above counts "II"
+constexpr uint32_t kNumberWholeText = 0x2000;  // an item shows attr::NumberTEXT alone, also without a number
+
+// attr::NumberTEXT as files have it. A host may leave out the place of the level's own number, which then
+// comes first.
+std::u16string WholeNumberText(const TQXRTFNumberingStyle& level);
 
 // Without a style where it has none or, as the text between two items, shows none.
 inline NumberingInfo ShownNumbering(const TParagraph& par) {

@@ -6,7 +6,7 @@
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/basics/scaling.h"
-#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/properties/number_interface.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -89,6 +89,7 @@ void TQXRTFNumberingStyle::SetNumberText(std::u16string_view pattern) {
   }
   TextStyle().ASetStringProp(attr::NumberTEXT, stored);
   TextStyle().ADelAllIn({attr::NumberTEXTA, attr::NumberTEXTB});
+  SetFlag(kNumberWholeText, false);
 }
 
 void TQXRTFNumberingStyle::SetSize(int points) {

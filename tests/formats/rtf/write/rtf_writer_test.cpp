@@ -510,6 +510,33 @@ TEST(RtfWriter, ListsOfSeveralLevelsShowTheSameNumbersAgain) {
   EXPECT_NE(document->AsANSIString(u"RTF").find(R"({\leveltext\'04\'00.\'01.;})"), std::string::npos);
 }
 
+TEST(RtfWriter, ANumberTextWithoutANumberIsAllThatItemsShow) {
+  const std::string text =
+      R"({\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'05Note:;}}\listid1})"
+      R"({\list{\listlevel\levelnfc0{\leveltext\'00;}}\listid2}})"
+      R"({\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}}\ls1 a\par\ls2 b)";
+  const auto numbers = [](TQXRTFDataCollectionBase& document) {
+    document.Body()->RenumberText();
+    std::string found;
+    for (const TParagraph* par = document.FirstBodyPar(); par; par = par->NextPar())
+      found += ToUtf8(par->GetNumberText().text) + '|';
+    return found;
+  };
+  const auto document = LoadRtf(text);
+  EXPECT_EQ(numbers(*document), "Note:||");
+  // Earlier versions of ours, and hosts, mean the number in front of it.
+  EXPECT_EQ(numbers(*LoadRtf(R"({\*\generator Quorile_5.20;})" + text)), "1Note:|1|");
+  const auto ofHost = DocumentWithText(u"a");
+  TQXRTFNumberingStyle& style = *ofHost->RTFProps()->NumberStyles().Add();
+  style.SetStyle(qx_1);
+  style.SetNumberText(u")");
+  ofHost->FirstBodyPar()->SetNumbering(style.ID(), 0, false);
+  for (const char16_t* format : {u"RTF", u"DOCX"}) {
+    EXPECT_EQ(numbers(*LoadBytes(document->AsANSIString(format), format)), "Note:||");
+    EXPECT_EQ(numbers(*LoadBytes(ofHost->AsANSIString(format), format)), "1)|");
+  }
+}
+
 TEST(RtfWriter, AParagraphStaysOutOfTheListOfItsStyle) {
   const auto document =
       LoadRtf(R"({\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}}\listid1}})"
