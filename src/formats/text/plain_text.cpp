@@ -1,6 +1,8 @@
 #include "formats/text/plain_text.h"
 
 #include <algorithm>
+#include <array>
+#include <optional>
 
 #include "platform/fonts/symbol_characters.h"
 #include "platform/text/code_pages.h"
@@ -97,6 +99,16 @@ bool IsLeftOutOfFiles(const TParagraph* par, const TQXCustomTextWriter& writer) 
   return !writer.save.name.empty() && par && IsOutOfSight(*par);
 }
 
+// Whether the high bytes come first, in UTF-16 without a mark: those of most letters are 0.
+std::optional<bool> HighByteFirst(std::string_view bytes) {
+  constexpr size_t kEnough = 1024;
+  bytes = bytes.substr(0, kEnough);
+  std::array<size_t, 2> zeros{};
+  for (size_t at = 0; at < bytes.size(); ++at) zeros[at % 2] += bytes[at] == '\0';
+  const bool isUtf16 = (zeros[0] == 0) != (zeros[1] == 0) && 4 * (zeros[0] + zeros[1]) > bytes.size();
+  return isUtf16 ? std::optional(zeros[0] > 0) : std::nullopt;
+}
+
 // Of a text that was read as UTF-8. Letters of a code page look like that by rare chance only.
 bool IsMostlyWhole(std::u16string_view text) {
   constexpr int kWholeForADamagedOne = 4;
@@ -111,7 +123,32 @@ bool AnotherFollows(const TParagraph& cell, bool onlySelectedCells) {
   return next && (!onlySelectedCells || !cell.Has(paprCellIsSelected) || next->Has(paprCellIsSelected));
 }
 
+constexpr std::u16string_view kStruckOut = u"~~";
+
+// In place of what code pages lack.
+std::u16string_view Substitute(char16_t c) {
+  switch (c) {
+    case u'\u25A1':
+    case u'\u2610': return u"[ ]";
+    case u'\u2611':
+    case u'\u2612': return u"[x]";
+    case u'\u03BC': return u"\u00B5";
+    default: return {};
+  }
+}
+
 }  // namespace
+
+std::u16string WordsForReaders::Of(char16_t c, const TParagraph& par, int pos) {
+  const TQXCharAttr& own = par.RTFProps()->Attributes().GetCharAttr(par.CharAttr(pos));
+  const bool struckOut = own.StylesOn().HasAny({afsStrikeOut, afsDoubleStrikeOut});
+  return std::u16string(std::exchange(struckOut_, struckOut) != struckOut ? kStruckOut : u"") +
+         signs_.Of(c, par, pos);
+}
+
+std::u16string WordsForReaders::End() {
+  return std::u16string(std::exchange(struckOut_, false) ? kStruckOut : u"");
+}
 
 void TQXTextReader::SetOptions(std::u16string_view format) {
   mayGuess_ = !StartsWithText(format, u"ANSI");
@@ -122,6 +159,7 @@ std::u16string TQXTextReader::ReadText() {
   if (opt.utf8 || opt.codePage == kUtf8CodePage) return FromUtf8(Rest());
   if (mayGuess_ && !opt.hasCodePage) {
     if (Rest().starts_with("\xFE\xFF")) return ReadUnits(*this, true).substr(1);
+    if (const auto highByteFirst = HighByteFirst(Rest())) return ReadUnits(*this, *highByteFirst);
     if (std::u16string text = FromUtf8(Rest()); IsValidUtf8(Rest()) || IsMostlyWhole(text)) return text;
   }
   return QXMultiByteToString(opt.codePage, Rest());
@@ -182,12 +220,11 @@ bool TQXTextWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType) {
   const bool leftOut = LeavesOut(&par);
   walk_.needEndPar = IsLineOfText(par) && EndsLine(par) && !leftOut;
   if (leftOut) return true;
-  const std::u16string number = writesNumbers || !save.name.empty() ? NumberBefore(par) : std::u16string();
-  return std::ranges::all_of(number, [this](char16_t c) { return TQXCustomTextWriter::WriteChar(c); });
+  return WriteShown(IsForReaders() ? NumberBefore(par) : std::u16string());
 }
 
 bool TQXTextWriter::WriteParagraphEnd(TParagraph&, TQXParagraphType, bool needEnd) {
-  return !needEnd || WriteString(noLineFeed ? "\r" : "\r\n");
+  return WriteShown(words_.End()) && (!needEnd || WriteString(noLineFeed ? "\r" : "\r\n"));
 }
 
 bool TQXTextWriter::LeavesOut(const TParagraph* par) const {
@@ -202,7 +239,17 @@ bool TQXTextWriter::WriteCell(TParagraph& cell, bool start) {
 bool TQXTextWriter::WriteChar(char16_t c) {
   const bool hidden =
       LeavesOut(writingPar_) || (leavesOutHidden && writingPar_ && IsHidden(*writingPar_, writingPosInPar_));
-  return hidden || TQXCustomTextWriter::WriteChar(c);
+  if (hidden) return true;
+  if (!writingPar_ || !IsForReaders()) return TQXCustomTextWriter::WriteChar(c);
+  return WriteShown(words_.Of(c, *writingPar_, writingPosInPar_));
+}
+
+bool TQXTextWriter::WriteShown(std::u16string_view text) {
+  const bool hasAllSigns = opt.utf8 || opt.codePage == kUtf8CodePage;
+  return std::ranges::all_of(text, [&](char16_t c) {
+    const std::u16string_view substitute = hasAllSigns ? std::u16string_view() : Substitute(c);
+    return substitute.empty() ? TQXCustomTextWriter::WriteChar(c) : WriteShown(substitute);
+  });
 }
 
 bool TQXTextWriter::WriteObject(TQXTextObj& textObj, TParagraph& par, int pos) {
@@ -254,7 +301,8 @@ bool TQXUNITextWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType) {
 }
 
 bool TQXUNITextWriter::WriteParagraphEnd(TParagraph& par, TQXParagraphType, bool needEnd) {
-  return !needEnd || !EndsLine(par) || IsLeftOutOfFiles(&par, *this) || WriteUnits(u"\r\n");
+  return WriteUnits(words_.End()) &&
+         (!needEnd || !EndsLine(par) || IsLeftOutOfFiles(&par, *this) || WriteUnits(u"\r\n"));
 }
 
 bool TQXUNITextWriter::WriteCell(TParagraph& cell, bool start) {
@@ -263,7 +311,9 @@ bool TQXUNITextWriter::WriteCell(TParagraph& cell, bool start) {
 }
 
 bool TQXUNITextWriter::WriteChar(char16_t c) {
-  return IsLeftOutOfFiles(writingPar_, *this) || WriteWideChar(c);
+  if (IsLeftOutOfFiles(writingPar_, *this)) return true;
+  return !writingPar_ || save.name.empty() ? WriteWideChar(c)
+                                           : WriteUnits(words_.Of(c, *writingPar_, writingPosInPar_));
 }
 
 bool TQXUNITextWriter::WriteObject(TQXTextObj& textObj, TParagraph&, int) {

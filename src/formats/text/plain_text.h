@@ -4,12 +4,13 @@
 
 #include "wordproc/core/io/reader.h"
 #include "wordproc/core/io/writer.h"
+#include "wordproc/core/textobjects/shown_text.h"
 
 namespace vexa {
 
 // In UTF-8 with its mark or with "-utf8", else in the code page of "-codepage". CR, LF and CR LF end a
 // paragraph, a form feed begins a page. Unless the format is named "ANSI", it also knows UTF-8 that has no
-// mark, with a few damaged letters too, and UTF-16 by the mark that puts the high byte first.
+// mark, with a few damaged letters too, and UTF-16 in either order.
 class TQXTextReader : public TQXCustomTextReader {
  public:
   using TQXCustomTextReader::TQXCustomTextReader;
@@ -24,6 +25,19 @@ class TQXTextReader : public TQXCustomTextReader {
   void PrintLines(std::u16string_view text);
 
   bool mayGuess_ = false;
+};
+
+// The words of a file or mail as people read them, who see neither fonts nor lines. Texts for hosts, who
+// count positions in them, stay as they are.
+class WordsForReaders {
+ public:
+  // Struck-out words stand between ~~ and ~~, so that nobody takes them for valid.
+  std::u16string Of(char16_t c, const TParagraph& par, int pos);
+  std::u16string End();  // of a paragraph
+
+ private:
+  SignsOfText signs_;
+  bool struckOut_ = false;
 };
 
 class TQXTextWriter : public TQXCustomTextWriter {
@@ -46,6 +60,10 @@ class TQXTextWriter : public TQXCustomTextWriter {
 
  private:
   bool LeavesOut(const TParagraph* par) const;
+  bool IsForReaders() const { return writesNumbers || !save.name.empty(); }
+  bool WriteShown(std::u16string_view text);
+
+  WordsForReaders words_;
 };
 
 // The low byte comes first unless the option is "-bigendian". LF alone breaks the line inside its paragraph.
@@ -74,6 +92,8 @@ class TQXUNITextWriter : public TQXCustomTextWriter {
 
  private:
   bool WriteUnits(std::u16string_view text);
+
+  WordsForReaders words_;
 };
 
 void StartPlainText();

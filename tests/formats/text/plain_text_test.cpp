@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "platform/text/code_pages.h"
 #include "support/rtf.h"
 #include "wordproc/core/document/contents.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -25,6 +26,8 @@ TEST(PlainText, LinesBecomeParagraphs) {
       {"\xC3\xA4\xC3\xB6\xC3\xBC\xC3\x9F\xC3.", u"AUTO", "äöüß\uFFFD."},
       {"\xC3\xA4\xF6\xFC", u"AUTO", "Ã¤öü"},
       {"\xFE\xFF\x03\xA9", u"AUTO", "Ω"},
+      {"a\0b\0\xAC\x20"sv, u"AUTO", "ab€"},
+      {"\0a\0b\x20\xAC"sv, u"AUTO", "ab€"},
       {"\xFE\xFF\x4E\0\0 \x03\xA9"sv, u"AUTO", "一 Ω"},
       {"\xEF\xBB\xBF{\\rtf1 no plain text}", u"AUTO", "no plain text"},
       {"\x80", u"ANSI-codepage1251,", "Ђ"},
@@ -55,6 +58,18 @@ TEST(PlainText, FilesLeaveOutWhatIsHidden) {
       document->settings.saveFilenameAndPath = file;
       EXPECT_EQ(PrintBody(*LoadBytes(document->AsANSIString(format), format)), text);
     }
+}
+
+// Who reads them sees neither the fonts nor the lines through words.
+TEST(PlainText, FilesShowSignsTicksAndWhatIsStruckOut) {
+  const auto document = LoadRtf(
+      R"({\f2 m}g{\deleted  not}\par{\field{\*\fldinst SYMBOL 109 \\f Symbol}}{\field{\*\fldinst FORMCHECKBOX )"
+      R"({\*\formfield{\fftype1\ffres1}}}})");
+  document->settings.saveFilenameAndPath = u"a.txt";
+  EXPECT_EQ(document->AsANSIString(u"TXT"), "\xB5g~~ not~~\r\n\xB5[x]");
+  EXPECT_EQ(FromUtf8(document->AsANSIString(u"TXT-utf8,")), u"\uFEFF\u03BCg~~ not~~\r\n\u03BC\u2612");
+  document->settings.saveFilenameAndPath.clear();
+  EXPECT_TRUE(document->AsANSIString(u"TXT").starts_with("mg not\r\n"));
 }
 
 TEST(PlainText, ACellOfAWebPageIsOneWithOrWithoutParagraphs) {

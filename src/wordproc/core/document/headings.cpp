@@ -56,13 +56,14 @@ std::u16string HeadingText(const TParagraph& par) {
   TQXCharAttr around;
   par.AGetCharProps(around);
   std::u16string text;
+  SignsOfText signs;
   for (int pos = 0; pos < par.CharCount(); ++pos) {
     if (IsHidden(par, pos, around)) continue;
     const TQXTextObj* object = par.GetObjectRef(pos);
     if (object)
       text += TextShownBy(*object);
     else if (par.CharItem(pos) > kClosingObjectChar)
-      text += par.CharItem(pos);
+      text += signs.Of(par.CharItem(pos), par, pos);
   }
   std::ranges::replace_if(
       text, [](char16_t c) { return c < u' '; }, u' ');
