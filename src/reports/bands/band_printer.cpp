@@ -380,6 +380,12 @@ std::optional<int> BandPrinter::SourceOfMarginTexts(int original, bool isFirst) 
   return isFirst || (original == 0 && hasOwnMarginTexts_) ? std::optional(0) : std::nullopt;
 }
 
+bool BandPrinter::IsInSectionOfRun() const {
+  for (const TQXTextCombineStack* level = engine_.Stack(); level; level = level->Previous())
+    if (const TQXBand* group = level->GroupBand(); group && group->RunsAreSections()) return true;
+  return false;
+}
+
 // They come along with those of the template, and their fields are the record's.
 void BandPrinter::TakeMarginTexts(bool isFirst) {
   const bool isRun = std::exchange(sectionIsRun_, false);
@@ -395,7 +401,8 @@ void BandPrinter::TakeMarginTexts(bool isFirst) {
     if (original == 0) section->SetSelect(section->Select() | kOnlyOwnTexts);
     engine_.CopyMarginTexts(*source, id);
     marginTexts_ = {*source, id, false};
-  } else if (isRun ? HasMarginFields(*engine_.GetSource(), marginTexts_.source) : marginTexts_.replaced) {
+  } else if (isRun ? HasMarginFields(*engine_.GetSource(), marginTexts_.source)
+                   : marginTexts_.replaced && !IsInSectionOfRun()) {
     // They would go on with those of another record.
     section->SetSelect(section->Select() | kOnlyOwnTexts);
     if (isRun)
@@ -454,9 +461,7 @@ void TQXSuperMerge::CopyMarginTexts(int fromSection, int toSection) {
 
 bool TQXSuperMerge::BeginsWithRecordsAsSections() const {
   for (TParagraph* par = GetSource()->FirstBodyPar(); par && !par->Has(paprNewSection); par = par->Next())
-    if (par->ParagraphType() == qxIsReportGroup &&
-        !GetBandObj(par)->GetProp(TQXBand::kRunsAreSections).empty())
-      return true;
+    if (par->ParagraphType() == qxIsReportGroup && GetBandObj(par)->RunsAreSections()) return true;
   return false;
 }
 

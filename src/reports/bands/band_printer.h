@@ -51,6 +51,7 @@ class BandPrinter {
   void PutBreaks(TParagraph& copy);
   void StartColumns(const ColumnsStart& columns);
   std::optional<int> SourceOfMarginTexts(int original, bool isFirst);
+  bool IsInSectionOfRun() const;
   void TakeMarginTexts(bool isFirst);
   static void SumOwnRecordOnly(const TQXTextCombineStack& level, TParagraph& row);
 

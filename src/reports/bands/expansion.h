@@ -41,7 +41,6 @@ class BandExpansion {
   bool BeginRun(Level& level, bool wanted);
   bool EndRun(Level& level);  // true when another run has begun
   void CloseGroup(Level& level);
-  static bool RunsAreSections(const Level& level);
   void CountRun(const Level& level);
   void PayForBands(const TParagraph& group);
   std::optional<bool> RunStartCode(Level& level);

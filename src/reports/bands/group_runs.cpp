@@ -32,7 +32,7 @@ void BandExpansion::OpenGroup(Level& outer, TParagraph& group) {
     if (IsReportBand(child)) GetBandObj(child)->runCount = 0;
   band.runCount = 0;
   if (BeginRun(level, RunStartCode(level).value_or(true))) {
-    if (RunsAreSections(level)) printer_.BeginFirstSectionOfRuns();
+    if (level.GroupBand()->RunsAreSections()) printer_.BeginFirstSectionOfRuns();
     return;
   }
 
@@ -44,10 +44,6 @@ void BandExpansion::OpenGroup(Level& outer, TParagraph& group) {
   engine_.DoAfterProcessGroup(band, level.dataObject, stop = true);
   engine_.CheckTemplate();
   CloseGroup(level);
-}
-
-bool BandExpansion::RunsAreSections(const Level& level) {
-  return !level.GroupBand()->GetProp(TQXBand::kRunsAreSections).empty();
 }
 
 // Nothing unless the code decides whether the group runs.
@@ -121,7 +117,7 @@ bool BandExpansion::EndRun(Level& level) {
   ++level.count_;
   if (!BeginRun(level, true)) return false;
   if (level.pagebreakAtGroupEnd) printer_.pageBreak = engine_.needANewTable_ = true;
-  if (RunsAreSections(level))
+  if (level.GroupBand()->RunsAreSections())
     printer_.BeginSectionOfRun(level.section_, level.group_->Has(paprPagenrRestart));
   else
     printer_.ReturnToSection(level.section_);

@@ -98,6 +98,7 @@ class TQXBand : public TCustomParagraphObj, public BandSettings {
   void SetProp(std::u16string_view key, std::u16string_view value);  // an empty value removes it
   // Of a group: each run is a section, with a title page and page numbers of its own if the first has them.
   static constexpr std::u16string_view kRunsAreSections = u"RunsAreSections";
+  bool RunsAreSections() const { return !GetProp(kRunsAreSections).empty(); }
 
   int VarCount() const { return static_cast<int>(variables_.size()); }
   TQXBandVar& VarGet(int index) const { return *variables_.at(index); }

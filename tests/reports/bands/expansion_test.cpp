@@ -228,12 +228,13 @@ TEST(Expansion, SectionsKeepTheirHeadersWithThoseOfTheTemplate) {
 }
 
 TEST(Expansion, RecordsThatAreSectionsHaveTheirOwnHeaders) {
-  TestReport report(R"({\header for <<a>>\par}<<#A>>|letter\sect\sectd <<#/A>>|end)");
+  TestReport report(R"({\header for <<a>>\par}<<#A>>|letter\sect\sectd annex\sect\sectd <<#/A>>|end)");
   TQXReport definition;
   definition.SetReport(&report.engine);
   ASSERT_TRUE(definition.ConvertTokens());
   report.runs[u"A"] = 3;
   ASSERT_EQ(definition.CreateReportEx(false), 0);
+  // An annex has none of its own and goes on with those of its letter.
   EXPECT_EQ(HeadersOf(report), "for a1 for a2 for a3 for a1 ");
   report.runs[u"A"] = 2;
   ASSERT_EQ(definition.CreateReportEx(true), 0);
