@@ -65,9 +65,11 @@ void LoadText(const CommandCall& call, Loading how, std::u16string_view format, 
     editor.CheckHasBody();
     editor.SetCPPosition(INT_MAX);
     // Plain text looks like the last characters, but is there to be seen.
-    if (TQXOwnedCharAttrInterface& typing = *editor.RTFData()->DefaultAttr();
-        typing.CA().StylesOn().Has(afsHidden))
-      typing.ExcludeStyle(afsHidden);
+    TQXCharAttr look = editor.RTFData()->DefaultAttr()->CA();
+    if (look.StylesOn().Has(afsHidden)) {
+      look.DecideStyles({afsHidden}, {});
+      editor.TextCursor()->TypeLike(look);
+    }
     std::optional<AppendedStyles> own;
     if (!editor.LoadsAsGuest(format)) own.emplace(*editor.RTFData());
     return read(editor, false);

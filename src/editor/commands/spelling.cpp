@@ -58,7 +58,7 @@ std::u16string EditorCommands::Spell_GetNextWord() {
 
 void EditorCommands::Spell_ReplaceWord(std::u16string_view text) {
   if (Readonly()) return;
-  if (IsSelected()) WritingAttr().Assign(&SelectedTextAttr());
+  TextCursor()->TypeLikeSelection();
   Memo()->InsertWideString(text, false);
   DelayedReformat(false);
   SaveChanging();

@@ -16,7 +16,7 @@ bool IsFieldHalf(const TQXTextObj* object) {
 // Leaves the cursor behind the display text.
 TQXTextObj* EditorFields::PutField(std::u16string_view name, std::u16string_view displayText,
                                    std::u16string_view command, TQXInputCodeOptions options) {
-  if (IsSelected()) WritingAttr().Assign(&SelectedTextAttr());
+  TextCursor()->TypeLikeSelection();
   options.Add(qxinpPlaceCursorAfterStart);
   TQXTextObj* field = PutPair(qxobjMergeField, name, command, options);
   if (!field) return nullptr;

@@ -17,7 +17,7 @@ void EditorText::InputStringW(std::u16string_view text) {
   constexpr int kMostUnreadLayouts = 4;
   const bool mendLayout = text.size() == 1 && (!IsDynamic() || unreadLayouts_ < kMostUnreadLayouts);
   if (!CheckHasBody()) return;
-  if (IsSelected()) WritingAttr().Assign(&SelectedTextAttr());
+  TextCursor()->TypeLikeSelection();
   AddRoomForPages(RTFData()->state, 1 + std::ssize(text) / kBytesPerPage);
   // The return key leaves a table from its last cell. Lines of one text stay together.
   std::u16string lines;
@@ -84,7 +84,7 @@ TParagraph* EditorText::InputParagraph(int count) {
 
 TQXTextObj* EditorText::InputNewObject(TQXTextObjType type, ObjectHalf half, uint32_t charAttr) {
   if (!CheckHasBody()) return nullptr;
-  if (IsSelected()) WritingAttr().Assign(&SelectedTextAttr());
+  TextCursor()->TypeLikeSelection();
   TQXRTFDataCursor& cursor = *TextCursor();
   const TextPlace place = cursor.Place();
   if (Has(qxActivateUndo)) RTFData()->UndoBufferSaveTo(place.par, qxuReplaceParTotal, qxutInput, place.pos);

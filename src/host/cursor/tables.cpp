@@ -194,8 +194,7 @@ Status TQXTextCursor::AppendRow(const char16_t* tableName, int32_t rowFromEnd, W
     copy.ExcludeProps({paprIsHeader, paprIsFooter});
     GoToCell(copy.ChildPar());
     // A look that the host has chosen itself stays.
-    const auto& typing = Document().state.typingAttr;
-    if (typing && typing->ofText == Document().DefaultAttr()->CA()) Reread();
+    if (Cursor().TypesLikeText()) Reread();
     return true;
   });
 }

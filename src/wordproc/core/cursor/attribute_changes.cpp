@@ -167,11 +167,34 @@ void TQXRTFDataCursor::GetCharAttr(TThreeState lock) {
   TextPlace place = anchor_ && !reversed_ && caret_ == reach_ ? anchor_ : caret_;
   const bool behindLink = IsEndOfLink(place.pos == place.par->CharCount() ? ObjectAt(place, -1) : nullptr);
   place.pos = std::max(std::min(place.pos, place.par->CharCount() - 1), 0);
+  TypeLike(owner_.DefaultAttr()->CA());  // what a host has chosen comes back with the next text
+  const uint32_t word =
+      behindLink ? place.par->CharAttr(place.pos) : AttrForTyping(BesideFootnoteMark(place));
+  TypeLike(owner_.RTFProps()->Attributes().GetCharAttr(word));
+}
+
+void TQXRTFDataCursor::TypeLike(const TQXCharAttr& text, bool takesItsPlace) {
   TQXOwnedCharAttrInterface& typing = *owner_.DefaultAttr();
   auto& ofText = owner_.state.typingAttr;
   if (!ofText || ofText->ofText != typing.CA()) ofText = {.before = typing.CA()};
-  typing.SetCharAttr(behindLink ? place.par->CharAttr(place.pos) : AttrForTyping(BesideFootnoteMark(place)));
+  if (!typing.Frozen()) typing.SetCA(text);
   ofText->ofText = typing.CA();
+  ofText->takesPlace = takesItsPlace;
+}
+
+void TQXRTFDataCursor::TypeLikeSelection() {
+  if (!IsSelected()) return;
+  TQXOwnedCharAttrInterface& typing = *owner_.DefaultAttr();
+  const TQXCharAttr before = typing.CA();
+  writingText_->Assign(selectedText_.get());
+  const TQXCharAttr selected = typing.CA();
+  typing.SetCA(before);
+  TypeLike(selected, true);
+}
+
+bool TQXRTFDataCursor::TypesLikeText() const {
+  const auto& typing = owner_.state.typingAttr;
+  return typing && !typing->takesPlace && typing->ofText == owner_.DefaultAttr()->CA();
 }
 
 void TQXRTFDataCursor::LockGetCharAttr(bool lockAtCurrPos) {

@@ -263,6 +263,10 @@ class TQXRTFDataCursor {
   // Takes the attributes for typing from the text at the caret. tsTRUE keeps them until a call with tsFALSE.
   void GetCharAttr(TThreeState lock = {});
   void LockGetCharAttr(bool lockAtCurrPos);  // GetCharAttr changes nothing while the caret stays here
+  // What is typed looks like that of the text, until the text goes or a host chooses another look.
+  void TypeLike(const TQXCharAttr& text, bool takesItsPlace = false);
+  void TypeLikeSelection();    // in its place
+  bool TypesLikeText() const;  // that stands beside it
 
   // ---- Searching
 

@@ -86,9 +86,10 @@ struct DocumentState {
 
   EqualPictures pictures;
   EndOfJoinedText joined;
-  // The attributes for typing, where the cursor has them from its place. They go with the text.
+  // The attributes for typing, where they come from the text and not from a host. They go with it.
   struct TypingAttr {
     TQXCharAttr before, ofText;
+    bool takesPlace = false;  // of text that looked like that
   };
   std::optional<TypingAttr> typingAttr;
 

@@ -206,10 +206,10 @@ bool Typist::DeleteOne(bool& needFullReformat) {
   const Restored locked(state_.lockGUI, true);
   if (cursor_.IsSelected(true) || cursor_.ParBlockCount() > 0) {
     needFullReformat = true;
-    const bool typesLikeText = TypesLikeText();
+    const bool typesLikeText = cursor_.TypesLikeText();
     const ClearedText cleared = cursor_.ClearSelection();
     if (cleared.firstAttr && typesLikeText)
-      TypeAs(document_.RTFProps()->Attributes().GetCharAttr(*cleared.firstAttr));
+      cursor_.TypeLike(document_.RTFProps()->Attributes().GetCharAttr(*cleared.firstAttr));
     return cleared.done;
   }
   if (Par().IsTable()) return false;

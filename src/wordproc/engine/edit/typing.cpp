@@ -113,23 +113,13 @@ bool Typist::StandsBetweenProtected() const {
          });
 }
 
-bool Typist::TypesLikeText() const {
-  const auto& typing = document_.state.typingAttr;
-  return typing && typing->ofText == document_.DefaultAttr()->CA();
-}
-
-void Typist::TypeAs(const TQXCharAttr& lookOfText) {
-  document_.DefaultAttr()->SetCA(lookOfText);
-  document_.state.typingAttr->ofText = document_.DefaultAttr()->CA();
-}
-
 void Typist::LeaveLockedText() {
   TQXCharAttr look = document_.DefaultAttr()->CA();
-  if (!look.StylesOn().Has(afsProtected) || !TypesLikeText() || engine_.NothingIsProtected() ||
+  if (!look.StylesOn().Has(afsProtected) || !cursor_.TypesLikeText() || engine_.NothingIsProtected() ||
       !engine_.ProtectedProp().Has(ppProtected))
     return;
   look.DecideStyles({afsProtected}, {});
-  TypeAs(look);
+  cursor_.TypeLike(look);
 }
 
 bool Typist::ClearSelection(bool makesRoom) {
@@ -143,7 +133,7 @@ bool Typist::ClearSelection(bool makesRoom) {
   if (engine_.EditOptionsEx2().Has(qxOverwriteTextUseAttrAtInsertionPoint))
     cursor_.GetCharAttr();
   else if (cleared.firstAttr)
-    document_.DefaultAttr()->SetCharAttr(*cleared.firstAttr);
+    cursor_.TypeLike(document_.RTFProps()->Attributes().GetCharAttr(*cleared.firstAttr), true);
   return true;
 }
 

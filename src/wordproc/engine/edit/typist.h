@@ -33,8 +33,6 @@ class Typist {
   bool AtEnd() const { return Pos() >= Par().CharCount(); }
   TQXProtectedMode Refused(TParagraph& par, int pos) const { return engine_.IsProtected(&par, pos, false); }
   bool StandsBetweenProtected() const;  // the selection
-  bool TypesLikeText() const;           // and not in a look that the host has chosen
-  void TypeAs(const TQXCharAttr& lookOfText);
   void Save(TParagraph& par, TQXUndoType type, TQXUndoKind kind);
   TQXProtectedMode RefusedInput(TQXProtectedModeFlag afterProtectedText) const;
   bool TypeText(std::u16string_view text);
