@@ -307,7 +307,7 @@ void BandPrinter::SumOwnRecordOnly(const TQXTextCombineStack& level, TParagraph&
     record = level.previous_;
   while (record && record->count_ == 1) record = record->previous_;
   const TParagraph* start = record && record->group_ ? record->runStart_ : nullptr;
-  if (!start || start == &row || start->ParentPar() != row.ParentPar()) return;
+  if (!start || start->ParentPar() != row.ParentPar()) return;
   const int rowsAbove = row.SiblingNr() - start->SiblingNr();
   ForFieldsOf(row, [&](TQXTextObj& field) {
     if (IsCalculated(field)) field.SetSource(WithRowsToSum(field.Source(), rowsAbove));

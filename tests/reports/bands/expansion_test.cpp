@@ -163,6 +163,7 @@ TEST(Expansion, ASubtotalAddsUpItsOwnRecord) {
   const std::string lines = "<<#B>>|" + RtfRow("line", "<<N (EUR)>>") + "<<#/B>>|";
   const std::pair<std::string, const char*> cases[] = {
       {RtfRow("opening", "100") + "<<#A>>|" + lines + sum + "<<#/A>>|" + sum, "110 10 120 "},
+      {RtfRow("opening", "100") + "<<#A>>|" + sum + "<<#/A>>", "100 0 "},
       {"<<#A>>|" + lines + "<<:FOOTER +between>>|" + sum + "<<#/A>>", "10 10 "},
       {"<<#A>>|" + lines + sumOfField + "<<#/A>>", "10 10 "},
       {"<<#A>>|" + lines + "<<:FOOTER>>|" + sum + "<<#/A>>", "20 "}};
