@@ -289,10 +289,14 @@ bool Reading::Open(const Tag& tag, OpenTag& open) {
       attr_.Clear();
       [[fallthrough]];
     case NoFrames: ignoreText_ = pendingSpace_ = false; return true;
-    case Title:
-      if (captured_ || (!readingHead_ && !reader_.ModesEx.Has(qxhtmReadTitleAnywhere))) return false;
+    case Title: {
+      // A head need not have a tag of its own.
+      const bool isBeforeBody = open_.Count() == 0 || open_.At(open_.Count() - 1).info.element == Html;
+      if (captured_ || (!readingHead_ && !isBeforeBody && !reader_.ModesEx.Has(qxhtmReadTitleAnywhere)))
+        return false;
       captured_.emplace();
       return true;
+    }
     case Script:
       SetVariable(u"Script_" + tag.ParamString(u"language", u"JavaScript"), ReadRawText("</script"));
       return true;

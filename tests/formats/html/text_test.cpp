@@ -96,6 +96,7 @@ TEST(HtmlText, Characters) {
 TEST(HtmlText, TextIsNeitherLostNorUnseen) {
   ExpectTrees({{"<head><title>t</title><head><body>a</body>", "a"},
                {"<head><title>t</title><font size=2>a</font>b", "ab"},
+               {"<!DOCTYPE html><title>t</title><p>a", "a"},
                {"<head>a", "a"}});
   const Page page(
       "<style>body{background-color:#036;color:#fff} b{color:red}</style><p>a<table><tr><td>b</table><b>d</b>"

@@ -9,6 +9,7 @@
 #include "pdf/objects/signature.h"
 #include "pdf/objects/structure_tree.h"
 #include "pdf/objects/xmp.h"
+#include "platform/files/debug_output.h"
 #include "platform/files/files.h"
 #include "platform/files/new_files.h"
 #include "platform/files/random.h"
@@ -116,7 +117,11 @@ bool TQXPDFDevice::OpenOutput() {
 bool TQXPDFDevice::ReadInputFile() {
   FInputFilePageCount = 0;
   FInputFailed = false;
-  if (InputFile.empty() || InputFileMode < kInputPagesFirst || InputFileMode > kInputOnlyRead) return true;
+  if (InputFile.empty()) return true;
+  if (InputFileMode < kInputPagesFirst || InputFileMode > kInputOnlyRead) {
+    DebugOutput(u"The input file is left out, since no mode says what becomes of its pages");
+    return true;
+  }
   // A file that grows with each document begins with none.
   if (!FOutputFile.empty() && !FileExists(InputFile) && SameFile(InputFile, FOutputFile)) return true;
   try {
