@@ -291,7 +291,8 @@ void WritePixels(png_structp png, png_infop info, const TBitmap& bitmap, const P
 
 void WriteRows(png_structp png, png_infop info, PictureRows& rows, const ColoursInUse& colours,
                std::vector<uint8_t>& row, std::vector<uint8_t>& alpha) {
-  constexpr int kFast = 4;
+  constexpr int kUsual = 4, kFast = 1;
+  constexpr int64_t kVeryMany = 1 << 23;
   const bool hasTable = !colours.palette.empty();
   const int colourType = hasTable        ? PNG_COLOR_TYPE_PALETTE
                          : rows.hasAlpha ? PNG_COLOR_TYPE_RGB_ALPHA
@@ -311,7 +312,7 @@ void WriteRows(png_structp png, png_infop info, PictureRows& rows, const Colours
   SetResolution(png, info, rows.dotsPerInch);
   // It costs next to nothing, and photos are a third smaller.
   png_set_filter(png, PNG_FILTER_TYPE_BASE, hasTable ? PNG_FILTER_NONE : PNG_FILTER_SUB);
-  png_set_compression_level(png, kFast);
+  png_set_compression_level(png, int64_t{rows.width} * rows.height > kVeryMany ? kFast : kUsual);
   png_write_info(png, info);
   const auto width = static_cast<size_t>(rows.width);
   for (int32_t y = 0; y < rows.height; ++y) {

@@ -19,7 +19,9 @@ namespace {
 
 constexpr size_t kSignature = 8, kChunkHead = 8, kChunkEnd = 4, kHeaderSize = 13;
 constexpr size_t kColourTypeAt = 25;
-constexpr int kGray = 0, kTrueColour = 2, kPalette = 3;
+constexpr int kGray = 0, kTrueColour = 2, kPalette = 3, kAlpha = 4;  // which is added to the first two
+constexpr uint8_t kLastFilter = 4;
+constexpr int kMostBitsPerByte = 1032 * 8;  // that Deflate makes of one
 
 uint32_t Big32(const uint8_t* at) {
   return uint32_t{at[0]} << 24 | at[1] << 16 | at[2] << 8 | at[3];
@@ -54,9 +56,10 @@ struct Inflating : z_stream {
 };
 
 struct Deflating : z_stream {
-  Deflating() : z_stream{} {
-    constexpr int kFast = 1;
-    if (deflateInit(this, kFast) != Z_OK) throw std::bad_alloc();
+  static constexpr int kFast = 1, kUsual = 4;
+
+  explicit Deflating(int level) : z_stream{} {
+    if (deflateInit(this, level) != Z_OK) throw std::bad_alloc();
   }
   ~Deflating() { deflateEnd(this); }
   void Add(std::span<const uint8_t> bytes, int flush = Z_NO_FLUSH) {
@@ -88,7 +91,6 @@ struct SoundRows {
 SoundRows CountSoundRows(const PngRows& png) {
   const int64_t rowSize = RowSize(png);
   Inflating stream(png.data);
-  constexpr uint8_t kLastFilter = 4;
   int64_t rows = 0, inRow = 0;  // how many have begun, and where in the last one the window starts
   while (stream.state == Z_OK) {
     const auto window = stream.Next();
@@ -109,7 +111,7 @@ SoundRows CountSoundRows(const PngRows& png) {
 std::string MendedRows(const PngRows& png, int64_t sound) {
   const int64_t rowSize = RowSize(png);
   Inflating stream(png.data);
-  Deflating mended;
+  Deflating mended(Deflating::kFast);
   for (int64_t left = sound * rowSize; left > 0;) {
     const auto window = stream.Next();
     mended.Add(window.first(static_cast<size_t>(std::min(left, std::ssize(window)))));
@@ -129,6 +131,61 @@ std::string MendedRows(const PngRows& png, int64_t sound) {
   return std::move(mended.out);
 }
 
+// Whether all of a filtered row is 255, if all rows above it are.
+bool IsOpaque(std::span<const uint8_t> alpha, bool isTop) {
+  struct First {
+    uint8_t value, others;
+  };
+  constexpr First kAtTop[] = {{255, 255}, {255, 0}, {255, 255}, {255, 128}, {255, 0}};
+  constexpr First kBelow[] = {{255, 255}, {255, 0}, {0, 0}, {128, 0}, {0, 0}};
+  const First opaque = (isTop ? kAtTop : kBelow)[alpha[0]];
+  return alpha[1] == opaque.value &&
+         std::ranges::all_of(alpha.subspan(2), [&](uint8_t value) { return value == opaque.others; });
+}
+
+// Colours and alpha apart. The filters work on each channel alone, so they stay as they are. False where rows
+// are damaged or missing.
+bool SplitAlpha(PngRows& png, size_t fileSize) {
+  constexpr int64_t kMuch = 32 << 20;
+  png.colourType -= kAlpha;
+  const size_t colours = png.colourType == kTrueColour ? 3 : 1, width = static_cast<size_t>(png.width),
+               rowSize = width * (colours + 1) + 1;
+  const int bits = static_cast<int>(8 * (colours + 1));
+  if (!IsSizeSound(png.width, png.height, bits, fileSize, static_cast<uint32_t>(kMostBitsPerByte / bits)))
+    return false;
+  const int level = png.height * static_cast<int64_t>(rowSize) > kMuch ? Deflating::kFast : Deflating::kUsual;
+  Inflating stream(png.data);
+  Deflating packedColours(level), packedAlpha(level);
+  std::vector<uint8_t> row, colourRow(width * colours + 1), alphaRow(width + 1);
+  std::span<const uint8_t> window;
+  bool isOpaque = true;
+  for (int32_t y = 0; y < png.height; row.clear(), ++y) {
+    while (row.size() < rowSize) {
+      if (window.empty() && stream.state == Z_OK) window = stream.Next();
+      if (window.empty()) return false;
+      const auto piece = window.first(std::min(rowSize - row.size(), window.size()));
+      row.insert(row.end(), piece.begin(), piece.end());
+      window = window.subspan(piece.size());
+    }
+    if (row[0] > kLastFilter) return false;
+    const uint8_t* from = row.data();
+    uint8_t *colour = colourRow.data(), *alpha = alphaRow.data();
+    *colour++ = *alpha++ = *from++;
+    for (size_t x = 0; x < width; ++x) {
+      for (size_t i = 0; i < colours; ++i) *colour++ = *from++;
+      *alpha++ = *from++;
+    }
+    isOpaque = isOpaque && IsOpaque(alphaRow, y == 0);
+    packedColours.Add(colourRow);
+    packedAlpha.Add(alphaRow);
+  }
+  packedColours.Add({}, Z_FINISH);
+  packedAlpha.Add({}, Z_FINISH);
+  png.data = std::move(packedColours.out);
+  if (!isOpaque) png.alpha = std::move(packedAlpha.out);
+  return true;
+}
+
 }  // namespace
 
 ClaimedSize ReadPngSize(std::span<const uint8_t> bytes) {
@@ -137,7 +194,7 @@ ClaimedSize ReadPngSize(std::span<const uint8_t> bytes) {
   return {Big32(header), Big32(header + 4)};
 }
 
-std::optional<PngRows> ReadPngRows(std::span<const uint8_t> bytes) {
+std::optional<PngRows> ReadPngRows(std::span<const uint8_t> bytes, bool splitsAlpha) {
   PngRows png;
   for (size_t at = kSignature; bytes.size() >= at + kChunkHead + kChunkEnd;) {
     const size_t length = Big32(&bytes[at]);
@@ -154,10 +211,10 @@ std::optional<PngRows> ReadPngRows(std::span<const uint8_t> bytes) {
       const bool knownDepth =
           png.bitDepth == 8 || (png.colourType != kTrueColour && png.bitDepth > 0 && png.bitDepth < 8 &&
                                 (png.bitDepth & (png.bitDepth - 1)) == 0);
-      const bool opaque =
-          png.colourType == kGray || png.colourType == kTrueColour || png.colourType == kPalette;
+      const int colours = splitsAlpha && png.bitDepth == 8 ? png.colourType & ~kAlpha : png.colourType;
+      const bool knownColours = colours == kGray || colours == kTrueColour || png.colourType == kPalette;
       const bool plain = data[10] == 0 && data[11] == 0 && data[12] == 0;
-      if (png.width <= 0 || png.height <= 0 || !knownDepth || !opaque || !plain) return std::nullopt;
+      if (png.width <= 0 || png.height <= 0 || !knownDepth || !knownColours || !plain) return std::nullopt;
     } else if (name == "PLTE") {
       for (size_t i = 0; i + 3 <= length && png.palette.size() < 256; i += 3)
         png.palette.push_back(Rgb(data[i], data[i + 1], data[i + 2]));
@@ -171,9 +228,10 @@ std::optional<PngRows> ReadPngRows(std::span<const uint8_t> bytes) {
   }
   if (png.width == 0 || png.data.empty() || (png.colourType == kPalette && png.palette.empty()))
     return std::nullopt;
+  if (png.colourType & kAlpha)
+    return SplitAlpha(png, bytes.size()) ? std::optional(std::move(png)) : std::nullopt;
   const SoundRows sound = CountSoundRows(png);
   if (sound.isAll) return png;
-  constexpr int kMostBitsPerByte = 1032 * 8;  // that Deflate makes of one
   const int bits = png.bitDepth * (png.colourType == kTrueColour ? 3 : 1);
   if (sound.count == 0 ||
       !IsSizeSound(png.width, png.height, 32, bytes.size(), static_cast<uint32_t>(kMostBitsPerByte / bits)))
@@ -184,7 +242,6 @@ std::optional<PngRows> ReadPngRows(std::span<const uint8_t> bytes) {
 }
 
 bool IsPngTransparent(std::span<const uint8_t> bytes) {
-  constexpr uint8_t kAlpha = 4;
   if (bytes.size() <= kColourTypeAt) return false;
   return (bytes[kColourTypeAt] & kAlpha) != 0 || !TransparentColours(bytes).empty();
 }

@@ -129,21 +129,25 @@ std::unique_ptr<PictureRows> RecordPlayer::OpenPart(const RecordBitmap& bitmap, 
 std::optional<TBitmap> RecordPlayer::BitmapToCombine(const RecordView& record, uint64_t referenceAt,
                                                      uint32_t colourUse, const PartOf& partOf, TQXRect& part,
                                                      bool darkened, int32_t* side) {
-  constexpr int64_t kVeryMany = 1 << 24, kEnough = 1 << 23;
+  constexpr int64_t kVeryMany = 1 << 24, kEnough = 1 << 23, kFew = 1 << 21;
   const std::optional<RecordBitmap> found = BitmapInRecord(record, referenceAt);
   const std::optional<DibInfo> dib = found ? ReadDibInfo(found->info) : std::nullopt;
-  if ((!take_ && dc_.IsRecording()) || !dib || dib->bitCount == 1 || dib->width * dib->height <= kVeryMany) {
+  const int64_t pixels = dib ? dib->width * dib->height : 0;
+  const bool areMany = combinedPixels_ > 0 && combinedPixels_ + pixels > kVeryMany;
+  if ((!take_ && dc_.IsRecording()) || !dib || dib->bitCount == 1 || pixels <= (areMany ? kFew : kVeryMany)) {
+    combinedPixels_ += pixels;
     std::optional<TBitmap> bitmap = Bitmap(record, referenceAt, colourUse);
     if (!bitmap) return std::nullopt;
     part = partOf(bitmap->Width(), bitmap->Height());
     if (darkened && bitmap->Format() == PixelFormat::Bit32) Unmultiply(*bitmap);
     return bitmap;
   }
-  if (!CanAfford(*dib, found->bits.size())) return std::nullopt;
+  if (!CanAfford(*dib, found->bits)) return std::nullopt;
+  combinedPixels_ += kFew;
   try {
     auto rows = OpenPart(*found, *dib, colourUse, partOf, kOpaque | uint32_t{darkened} << 24);
     int32_t step = 1;
-    while (int64_t{rows->width} * rows->height / step / step > kEnough) ++step;
+    while (int64_t{rows->width} * rows->height / step / step > (areMany ? kFew : kEnough)) ++step;
     if (side) *side = step;
     SomePixels some(std::move(rows), step);
     TBitmap bitmap = ReadBitmap(some);
@@ -162,7 +166,7 @@ bool RecordPlayer::HandOver(const RecordView& record, uint64_t referenceAt, uint
   const std::optional<DibInfo> dib = found ? ReadDibInfo(found->info) : std::nullopt;
   // Those of two colours are small.
   if (!dib || dib->bitCount == 1 || dib->width * dib->height < kManyPixels) return false;
-  if (!CanAfford(*dib, found->bits.size())) return true;
+  if (!CanAfford(*dib, found->bits)) return true;
 
   take_(target, number_, [&]() -> std::vector<uint8_t> {
     try {

@@ -102,6 +102,13 @@ class MaskRows {
   int32_t opaqueRows_ = 0;  // at the top; -1 when others have followed
 };
 
+// Of rows that are packed as a PNG has them.
+std::string FilteredRows(const TQXPDFDevice& device, int channels, int bits, int32_t width) {
+  return "/DecodeParms [" + std::string(device.FEncodeStreamMethod != qxEncodeNone ? "null " : "") +
+         "<</Predictor 15/Colors " + IntToStr(channels) + "/BitsPerComponent " + IntToStr(bits) +
+         "/Columns " + IntToStr(width) + ">>]\n";
+}
+
 }  // namespace
 
 int32_t NewPicture::FromFile(std::span<const uint8_t> data) {
@@ -114,7 +121,7 @@ int32_t NewPicture::FromFile(std::span<const uint8_t> data) {
   const TSHA256Digest key = PictureKey(*this).AddBytes(data).Digest();
   if (int32_t known = Find(key)) return known;
   if (kind == ImageKind::Png && !with.isMask)
-    if (auto rows = ReadPngRows(data)) return FromPngRows(*std::move(rows), key);
+    if (auto rows = ReadPngRows(data, !MasksAreForbidden(device))) return FromPngRows(*std::move(rows), key);
   const auto open = [&]() -> std::unique_ptr<PictureRows> {
     if (kind == ImageKind::Gif) return OpenGif(data);
     return kind == ImageKind::Bmp ? OpenAnyBmp(data) : OpenPng(data);
@@ -143,8 +150,11 @@ int32_t NewPicture::FromFile(std::span<const uint8_t> data) {
 
 int32_t NewPicture::FromPngRows(PngRows png, const TSHA256Digest& key) {
   constexpr int kTrueColour = 2, kPalette = 3;
-  const std::string depth = IntToStr(png.bitDepth);
-  auto picture = Start(png.width, png.height, "/BitsPerComponent " + depth);
+  if (!png.alpha.empty())
+    with.mask =
+        PackedMask(std::move(png.alpha), png.width, png.height,
+                   "/BitsPerComponent 8/ColorSpace/DeviceGray" + FilteredRows(device, 1, 8, png.width));
+  auto picture = Start(png.width, png.height, "/BitsPerComponent " + IntToStr(png.bitDepth));
   std::string& entries = picture->AnyStreamParams;
   if (png.colourType == kPalette) {
     const size_t count = std::min(png.palette.size(), size_t{1} << png.bitDepth);
@@ -152,10 +162,7 @@ int32_t NewPicture::FromPngRows(PngRows png, const TSHA256Digest& key) {
   } else {
     entries += png.colourType == kTrueColour ? "/ColorSpace/DeviceRGB" : "/ColorSpace/DeviceGray";
   }
-  entries += "/DecodeParms [";
-  if (device.FEncodeStreamMethod != qxEncodeNone) entries += "null ";
-  entries += "<</Predictor 15/Colors " + std::string(png.colourType == kTrueColour ? "3" : "1") +
-             "/BitsPerComponent " + depth + "/Columns " + IntToStr(png.width) + ">>]\n";
+  entries += FilteredRows(device, png.colourType == kTrueColour ? 3 : 1, png.bitDepth, png.width);
   TakePacked(*picture, std::move(png.data));
   return Add(std::move(picture), key);
 }
