@@ -53,9 +53,9 @@ const Class* ClassForName(const std::vector<const Class*>& classes, std::u16stri
 // Files that no reader knows, and that would make many pages of signs as plain text.
 bool IsNoText(std::string_view bytes) {
   using namespace std::string_view_literals;
-  constexpr std::string_view kHeads[] = {"%PDF-",    "\x89PNG\r\n",     "\xFF\xD8\xFF", "\xFF\xFE\0\0"sv,
-                                         "GIF87a",   "GIF89a",          "II*\0"sv,      "MM\0*"sv,
-                                         "\x1F\x8B", "\x7F\x45\x4C\x46"};
+  constexpr std::string_view kHeads[] = {"%PDF-",    "\x89PNG\r\n",      "\xFF\xD8\xFF", "\xFF\xFE\0\0"sv,
+                                         "GIF87a",   "GIF89a",           "II*\0"sv,      "MM\0*"sv,
+                                         "\x1F\x8B", "\x7F\x45\x4C\x46", "bplist00"};
   constexpr std::string_view kHeadsLikeWords[] = {"MZ", "BM", "RIFF"};
   const auto begins = [&](std::string_view head) { return bytes.starts_with(head); };
   return std::ranges::any_of(kHeads, begins) ||
@@ -85,7 +85,9 @@ bool HasRtfWord(std::string_view bytes) {
 
 // A document or table that an office program has written as XML, which as text would show its markup.
 bool IsOfficeXml(std::string_view text) {
-  return TrimLeft(text).starts_with('<') && text.find("<?mso-application ") != text.npos;
+  const auto has = [text](std::string_view word) { return text.find(word) != text.npos; };
+  return TrimLeft(text).starts_with('<') &&
+         (has("<?mso-application ") || has("<office:document ") || has("<pkg:package "));
 }
 
 // Files of these kinds may speak of tags.
@@ -133,8 +135,9 @@ const TQXReaderClass* TQXRTFDataCollectionBase::GetReaderClass(TStream& source, 
     if (const TQXReaderClass* named = ClassForName(readers, name, kPlainRtfReader);
         named && ((!isNoText && !bytes.starts_with(kPackageMark)) || named->UseForContents(head)))
       return named;
-  if (isNoText || (extension.empty() && IsOfficeXml(firstBytes))) return nullptr;
-  if (!IsOneOf(extension, {u"xml", u"xmltags"}))
+  const bool isXml = IsOneOf(extension, {u"xml", u"xmltags"});
+  if (isNoText || (!isXml && !head.isTextFile && IsOfficeXml(firstBytes))) return nullptr;
+  if (!isXml)
     for (const TQXReaderClass* reader : readers)
       if (reader->name != kPlainRtfReader && reader->UseForContents(head)) return reader;
   if (HasZerosAllOver(firstBytes)) return nullptr;

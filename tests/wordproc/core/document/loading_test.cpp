@@ -208,7 +208,8 @@ TEST_F(Loading, ReadersAreChosenByNameThenContentsThenExtension) {
   }
   TMemoryStream office(
       std::string_view("<?xml version='1.0'?><?mso-application progid='Word.Document'?><w>"));
-  EXPECT_EQ(document.GetReaderClass(office, u"AUTO", u""), nullptr);
+  for (const std::u16string_view extension : {u"", u".doc"})
+    EXPECT_EQ(document.GetReaderClass(office, u"AUTO", extension), nullptr);
   TMemoryStream picture(std::string_view("GIF89a"));
   EXPECT_EQ(document.GetReaderClass(picture, u"RTF", u""), nullptr);
   EXPECT_EQ(document.AsANSIString(u"XYZ"), "");
