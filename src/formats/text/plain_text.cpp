@@ -219,7 +219,10 @@ bool TQXTextWriter::WriteHeader() {
 bool TQXTextWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType) {
   const bool leftOut = LeavesOut(&par);
   walk_.needEndPar = IsLineOfText(par) && EndsLine(par) && !leftOut;
-  if (leftOut) return true;
+  return leftOut || WriteNumberBefore(par);
+}
+
+bool TQXTextWriter::WriteNumberBefore(const TParagraph& par) {
   return WriteShown(IsForReaders() ? NumberBefore(par) : std::u16string());
 }
 
@@ -231,8 +234,10 @@ bool TQXTextWriter::LeavesOut(const TParagraph* par) const {
   return (leavesOutHidden && par && IsOutOfSight(*par)) || IsLeftOutOfFiles(par, *this);
 }
 
+// A cell of one paragraph has no start of its own.
 bool TQXTextWriter::WriteCell(TParagraph& cell, bool start) {
-  return start || LeavesOut(cell.ParentPar()) ||
+  if (start) return cell.HasChildren() || LeavesOut(&cell) || WriteNumberBefore(cell);
+  return LeavesOut(cell.ParentPar()) ||
          WriteString(AnotherFollows(cell, save.onlySelection && save.cellSelection) ? "\t" : "\r\n");
 }
 
@@ -306,7 +311,8 @@ bool TQXUNITextWriter::WriteParagraphEnd(TParagraph& par, TQXParagraphType, bool
 }
 
 bool TQXUNITextWriter::WriteCell(TParagraph& cell, bool start) {
-  return start || IsLeftOutOfFiles(cell.ParentPar(), *this) ||
+  if (start) return cell.HasChildren() || WriteParagraphStart(cell, cell.ParagraphType());
+  return IsLeftOutOfFiles(cell.ParentPar(), *this) ||
          WriteUnits(AnotherFollows(cell, save.onlySelection && save.cellSelection) ? u"\t" : u"\r\n");
 }
 

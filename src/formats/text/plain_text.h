@@ -61,6 +61,7 @@ class TQXTextWriter : public TQXCustomTextWriter {
  private:
   bool LeavesOut(const TParagraph* par) const;
   bool IsForReaders() const { return writesNumbers || !save.name.empty(); }
+  bool WriteNumberBefore(const TParagraph& par);
   bool WriteShown(std::u16string_view text);
 
   WordsForReaders words_;

@@ -72,6 +72,16 @@ TEST(PlainText, FilesShowSignsTicksAndWhatIsStruckOut) {
   EXPECT_TRUE(document->AsANSIString(u"TXT").starts_with("mg not\r\n"));
 }
 
+TEST(PlainText, FilesHaveTheNumbersOfItemsAlsoInCells) {
+  const std::string item = R"({\*\pn\pnlvlbody\pndec{\pntxta .}})";
+  const auto document = LoadRtf(item + R"(a\par\pard\trowd\cellx900\cellx1800\intbl)" + item +
+                                R"(b\cell\pard\intbl c\cell\row\pard d)");
+  document->Body()->RenumberText();
+  document->settings.saveFilenameAndPath = u"a.txt";
+  for (const std::u16string_view format : {u"ANSI", u"UNICODE"})
+    EXPECT_EQ(PrintBody(*LoadBytes(document->AsANSIString(format), format)), "1.\ta|2.\tb\tc|d");
+}
+
 TEST(PlainText, ACellOfAWebPageIsOneWithOrWithoutParagraphs) {
   for (const char* page : {"<table><tr><td>a<td>b<tr><td>c<td>d</table>e",
                            "<table><tr><td><p>a</p><td><p>b</p><tr><td><p>c</p><td><p>d</p></table>e"})
