@@ -90,6 +90,11 @@ bool HasRoomBelow(const TParagraph& par) {
   return par.Depth() < kMaxNesting - 1;
 }
 
+// Letters and Roman numbers have no zero.
+int LeastNumberOf(const OpenList& list) {
+  return list.mode == kNumberDecimal ? 0 : 1;
+}
+
 }  // namespace
 
 int StartOfText(const TQXTextStyle& style) {
@@ -571,7 +576,7 @@ int Reading::StyleOfMark(const ItemMark& mark) {
 
 void Reading::MakeItem(const Tag& tag, const BoxRule& box, TParagraph& par) {
   const OpenList* around = flow_.lists.empty() ? nullptr : &flow_.lists.back();
-  if (const int number = tag.ParamValue(u"value", 0); number > 0 && around) {
+  if (const int number = tag.ParamValue(u"value", -1); around && number >= LeastNumberOf(*around)) {
     flow_.lists.back().nextNumber = std::min(number, kLargestListStart);
     flow_.lists.back().goesOn = false;
   }
@@ -642,7 +647,7 @@ void Reading::OpenListTag(const Tag& tag, OpenTag& open) {
   list.startsAtMargin = PaddingOf(look, attr::PaddingLeft) == 0;
   list.numberedDepth = (flow_.lists.empty() ? 0 : flow_.lists.back().numberedDepth) + numbered;
   if (numbered) list.level = std::min(list.numberedDepth, kOutlineLevels);
-  list.nextNumber = std::clamp(tag.ParamValue(u"start", 1), 1, kLargestListStart);
+  list.nextNumber = std::clamp(tag.ParamValue(u"start", 1), LeastNumberOf(list), kLargestListStart);
   flow_.lists.push_back(list);
   if (!divTree_) return OpenDivision(tag, open);
 

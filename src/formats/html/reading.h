@@ -246,6 +246,7 @@ class Reading {
   TParagraph* AppendSpanCell();
   void AddRowSpanCells();
   void AddColSpanCells(TParagraph& first);
+  void CutWideSpans();
   void FillShortRows();
   void Repaired(std::u16string_view message);
 

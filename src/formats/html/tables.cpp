@@ -305,6 +305,7 @@ void Reading::CloseTable() {
 void Reading::EndTable() {
   EndRow();
   MoveFootToEnd();
+  CutWideSpans();
   FillShortRows();
   TParagraph* table = Table()->table;
   const bool hasBorder = Table()->hasBorder;
@@ -517,6 +518,27 @@ TParagraph* Reading::AppendSpanCell() {
   TParagraph& cell = AppendParagraph(Table()->row);
   cell.Include(paprIsTable);
   return &cell;
+}
+
+// A browser gives no room to columns in which no cell begins. Pages write colspan="100%" for all there are,
+// which means a hundred.
+void Reading::CutWideSpans() {
+  TParagraph* table = Table()->table;
+  int columns = 0;
+  for (const TParagraph* row = table ? table->ChildPar() : nullptr; row; row = row->NextPar())
+    if (row->HasChildren() && !row->LastChild()->Has(paprColMerge))
+      columns = std::max(columns, row->ChildrenCount());
+  for (TParagraph* row = columns > 0 ? table->ChildPar() : nullptr; row; row = row->NextPar()) {
+    if (row->ChildrenCount() <= columns) continue;
+    int span = 1;
+    TParagraph* first = row->LastChild();
+    for (; first->Has(paprColMerge) && first->PrevPar(); first = first->PrevPar()) ++span;
+    const int staying = std::max(span - (row->ChildrenCount() - columns), 1);
+    for (int i = staying; i < span; ++i) row->LastChild()->DeleteParagraph();
+    for (TParagraph* cell = first; cell; cell = cell->NextPar())
+      for (const uint8_t code : {attr::COLWIDTH, attr::COLWIDTH_PC})
+        if (const std::optional<int> width = cell->AGet(code)) cell->ASet(code, MulDiv(*width, span, staying));
+  }
 }
 
 // Each row is laid out by itself, so columns only line up in rows of the same number of cells.

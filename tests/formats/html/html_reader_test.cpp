@@ -291,6 +291,7 @@ TEST(HtmlReader, ItemsHaveTheSignsThatBrowsersShow) {
            {"<ol type=a><li style=\"list-style-type:'(a) '\">x", "(a)"},
            {"<ul style=\"list-style-type:'- '\"><li>x", "-"},
            {"<ol style='list-style:upper-latin'><li>x", "A)"},
+           {"<ol start=0><li>x", "0)"},
            {"<ol><li style='list-style-type:lower-roman'>x", "i)"},
            // Word processors on the web write them before the text.
            {"<style>ol.a{list-style-type:none} .a>li:before{content:'' counter(b,lower-latin) '. '}</style>"

@@ -113,6 +113,8 @@ TEST(HtmlTables, ARuleKeepsTheTextOfACellInOneLine) {
 TEST(HtmlTables, Tables) {
   ExpectTrees({{"<table> <tbody><tr><td>a<td><p>b<p>c<tr><th>d</table>e", "[[a|[b|c]]|[d|]]|e"},
                {"<table><tr><td colspan=2 rowspan=2>a<td>b<tr><td>c</table>", "[[a||b]|[||c]]"},
+               {"<table><tr><td colspan='100%'>a<tr><td>b<td>c<tr><td>d<td colspan=9>e</table>",
+                "[[a|]|[b|c]|[d|e]]"},
                {"<table><td>a<table><tr><td>b</table></td><td/></table>", "[[a[[[b]]]|]]"},
                {"a<table><caption>b<p>c<tr><td>d</table>e", "a|b|c|[[d]]|e"},
                {"<table><tr><td>a</tr><caption>b</caption><tr><td>c</table>d", "b|[[a]|[c]]|d"},
