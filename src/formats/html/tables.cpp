@@ -537,7 +537,8 @@ void Reading::CutWideSpans() {
     for (int i = staying; i < span; ++i) row->LastChild()->DeleteParagraph();
     for (TParagraph* cell = first; cell; cell = cell->NextPar())
       for (const uint8_t code : {attr::COLWIDTH, attr::COLWIDTH_PC})
-        if (const std::optional<int> width = cell->AGet(code)) cell->ASet(code, MulDiv(*width, span, staying));
+        if (const std::optional<int> width = cell->AGet(code))
+          cell->ASet(code, MulDiv(*width, span, staying));
   }
 }
 

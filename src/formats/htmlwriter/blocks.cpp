@@ -33,7 +33,7 @@ constexpr std::string_view kEndOfNumbers = "</ol>";
 
 // Neither a number of their own nor a sign stands before its items, but there may be words.
 bool IsBare(const TQXTextStyle& numbering) {
-  if (numbering.AGetFlag(attr::NumberFLAGS, kNumberWholeText) == tsTRUE) return true;
+  if (HasWholeNumberText(numbering)) return true;
   if (const int mode = numbering.AGetDefInherited(attr::NumberMode, 0); mode != 0)
     return !IsSymbolNumberMode(mode) && QXNumberText(1, mode).empty();
   return numbering.AGetDefStringProp(attr::NumberTEXT, {}).empty() &&
@@ -188,7 +188,7 @@ std::string_view TQXHTMLWriter::OpenList(const TParagraph& par, const TQXTextSty
   if (!marks) {
     if (writesType) WriteParam("type", std::string_view("1IiAa").substr(counts ? mode - 1 : 0, 1));
     // A list goes on counting behind the paragraphs that interrupt it.
-    if (par.Number() > 1) WriteParam("start", IntToStr(par.Number()));
+    if (par.Number() != 1 && ShowsNumber(par)) WriteParam("start", IntToStr(par.Number()));
     if (writesType && !htmlOpt.dontWriteStyleParam && EndOfNumber(par) == u".")
       css += "-qx-behind-numbers:'.';";
   }
@@ -242,7 +242,7 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartText(TParagraph& par) {
 
   WriteString('<' + element.tag);
   // A list can count anew without a paragraph between its items.
-  if (numbering.style && !lists_.empty() && lists_.back().closedTag == kEndOfNumbers && par.Number() > 0) {
+  if (numbering.style && !lists_.empty() && lists_.back().closedTag == kEndOfNumbers && ShowsNumber(par)) {
     if (par.Number() != lists_.back().next) WriteParam("value", IntToStr(par.Number()));
     lists_.back().next = par.Number() + 1;
   }
@@ -364,10 +364,10 @@ std::string TQXHTMLWriter::PlaceOfItem(const TParagraph& par) {
   return isBold ? css + "font-weight:bold;" : css;
 }
 
-// Browsers count each level for itself, with a dot behind it. For "2.1." and "(a)" the item has a sign of its
-// own. The "1)" of a simple list is what its reader makes of any number.
+// Browsers count each level for itself, with a dot behind it. For "2.1.", "(a)" and "01." the item has a sign
+// of its own. The "1)" of a web page's list is what its reader makes of any number.
 std::string TQXHTMLWriter::MarkOfItem(const TParagraph& par, bool isOfGroup) const {
-  if (htmlOpt.dontWriteListType || par.Number() == 0 || lists_.empty()) return {};
+  if (htmlOpt.dontWriteListType || !ShowsNumber(par) || lists_.empty()) return {};
   if (const TQXHTNumberRef& list = lists_.back(); list.closedTag != kEndOfNumbers) {
     // Words may hold the numbers of the levels above.
     const std::u16string text = TextBeforeItem(par);
@@ -375,7 +375,10 @@ std::string TQXHTMLWriter::MarkOfItem(const TParagraph& par, bool isOfGroup) con
   }
   const std::u16string text(Trim(std::u16string_view(par.GetNumberText().text))), end = EndOfNumber(par);
   if (text.empty()) return "list-style-type:none;";
-  if (end == u"." || (end == u")" && !isOfGroup)) return {};
+  const int mode = AGetDef(lists_.back().numStyle, attr::NumberMode, 0);
+  const bool isUsual = mode >= kNumberDecimal && mode <= kNumberLowerLetter,
+             isOfWebPage = !isOfGroup && HasUsualNumber(par);
+  if (isUsual && (end == u"." || (end == u")" && isOfWebPage))) return {};
   return "list-style-type:" + CssString(text + u' ') + ';';
 }
 

@@ -260,12 +260,13 @@ void Reading::EndListLevel() {
   const bool counts = mode != kNoNumberFormat + 1 && !IsSymbolNumberMode(mode);
   const bool hidesNumber = counts && origin_.HasWholeNumberTexts() && style_->AHasAttrib(attr::NumberTEXT) &&
                            text.find(static_cast<char16_t>(lists_.CurrentLevelIndex())) == text.npos;
-  if (hidesNumber && !text.empty()) style_->ASetAdd(attr::NumberFLAGS, kNumberWholeText);
-  // It shows nothing at all.
-  if (counts
-          ? hidesNumber && text.empty()
-          : mode == kNoNumberFormat + 1 && style_->AGetFlag(attr::NumberFLAGS, kNothingAfterNumber) == tsTRUE)
+  const int follower = style_->AGetDef(attr::NumberFLAGS, 0) & (kBlankAfterNumber | kNothingAfterNumber);
+  const bool showsNothing = counts ? hidesNumber && text.empty() && follower != 0
+                                   : mode == kNoNumberFormat + 1 && follower == kNothingAfterNumber;
+  if (showsNothing)
     style_->ADel(attr::NumberMode);
+  else if (hidesNumber)
+    style_->ASetAdd(attr::NumberFLAGS, kNumberWholeText);
 }
 
 void Reading::SelectList(int number) {

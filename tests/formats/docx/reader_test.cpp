@@ -589,7 +589,7 @@ TEST(DocxReader, ClausesCountInFiguresAndItemsWithoutNumberKeepTheirIndent) {
   }
 }
 
-TEST(DocxReader, NumbersThatTheirLevelHidesCountUnseen) {
+TEST(DocxReader, LevelsThatShowNoNumberCountAllTheSame) {
   const auto level = [](const std::string& index, const std::string& text, const std::string& look) {
     return "<w:lvl w:ilvl='" + index + "'><w:start w:val='1'/><w:lvlText w:val='" + text + "'/><w:rPr>" +
            look + "</w:rPr></w:lvl>";
@@ -597,16 +597,23 @@ TEST(DocxReader, NumbersThatTheirLevelHidesCountUnseen) {
   std::string body;
   for (const std::string index : {"0", "0", "1"})
     body += P(R("x"), "<w:numPr><w:ilvl w:val='" + index + "'/><w:numId w:val='1'/></w:numPr>");
-  const auto document = LoadDocx(
-      body, {{"numbering", "<w:numbering><w:abstractNum w:abstractNumId='1'>" +
-                               level("0", "%1.", "<w:vanish/>") + level("1", "%1.%2", "") +
-                               "</w:abstractNum><w:num w:numId='1'><w:abstractNumId w:val='1'/></w:num>"
-                               "</w:numbering>"}});
-  for (const char16_t* format : {u"DOCX", u"RTF"}) {
-    TestEngine shown(LoadBytes(document->AsANSIString(format), format));
-    EXPECT_EQ(ListNumbers(shown), "||2.1|");
+  const struct {
+    std::string text, look, numbers, css;
+  } cases[] = {{"%1.", "<w:vanish/>", "||2.1|", "list-style-type:none;"},
+               {"", "", "||2.1|", "list-style-type:none;"},
+               {"Note:", "", "Note:|Note:|2.1|", "list-style-type:'Note: ';"}};
+  for (const auto& [text, look, numbers, css] : cases) {
+    const auto document = LoadDocx(
+        body, {{"numbering", "<w:numbering><w:abstractNum w:abstractNumId='1'>" + level("0", text, look) +
+                                 level("1", "%1.%2", "") +
+                                 "</w:abstractNum><w:num w:numId='1'><w:abstractNumId w:val='1'/></w:num>"
+                                 "</w:numbering>"}});
+    for (const char16_t* format : {u"DOCX", u"RTF"}) {
+      TestEngine shown(LoadBytes(document->AsANSIString(format), format));
+      EXPECT_EQ(ListNumbers(shown), numbers);
+    }
+    EXPECT_NE(document->AsANSIString(u"HTML").find(css), std::string::npos) << css;
   }
-  EXPECT_NE(document->AsANSIString(u"HTML").find("list-style-type:none;"), std::string::npos);
 }
 
 // The definition that an item leads to may only name a list style, and counts with the others of that style.

@@ -10,6 +10,7 @@
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/extra_data.h"
+#include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 
@@ -213,6 +214,20 @@ TEST(HtmlWriter, ItemsShowWhatThePageShows) {
             "<ol type=\"1\" style=\"-qx-behind-numbers:'.';\"><li>a</li></ol><div>between</div>"
             "<ol type=\"1\" start=\"2\" style=\"-qx-behind-numbers:'.';\"><li>b</li></ol>"
             "<ul style=\"list-style-type:'Note: ';\"><li>c</li></ul>");
+
+  // Those that a browser would write in another way.
+  const auto document = DocumentWithText(u"a\nb\nc");
+  constexpr TQXNumberStyle kKinds[] = {qx_01, qx_1, qx_a};
+  constexpr std::u16string_view kBehind[] = {u".", u")", u"."};
+  TParagraph* par = document->FirstBodyPar();
+  for (int i = 0; i < 3; ++i, par = par->NextPar())
+    par->SetNumbering(
+        document->RTFProps()->NumberStyles().AddNumberStyle({.kind = kKinds[i], .textA = kBehind[i]}), 0,
+        false);
+  document->Body()->RenumberText();
+  const std::string html = Written(*document, u"HTML-onlybody,");
+  for (const auto& [mark, isWritten] : {std::pair("'01. '", true), {"'1) '", true}, {"'a. '", false}})
+    EXPECT_EQ(Holds(html, mark), isWritten) << html;
 }
 
 TEST(HtmlWriter, ParagraphsInOneFrameStayInIt) {

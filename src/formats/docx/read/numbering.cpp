@@ -107,14 +107,15 @@ void Reading::ReadListLevel(const Tag& tag, TQXTextStyle& level, int index) {
   ApplyLook(level, look);
   ApplyTabChanges(level, extras.tabs);
 
-  const bool bare = format == "none", hasTab = bare && follower == "tab";
+  const bool bare = format == "none", counts = !bare && format != "bullet";
   if (pattern && bare) std::erase(*pattern, static_cast<char16_t>(index));  // those above it show theirs
-  if ((pattern ? pattern->empty() : bare) && !hasTab) return;  // a level without a mode shows nothing
+  // A level without a mode shows nothing, not even a tab.
+  if ((pattern ? pattern->empty() : bare) && (follower != "tab" || format == "bullet")) return;
   const auto known = std::ranges::find(QXDOCXNumberFormats, format, &QXDOCXNumberFormat::name);
   level.ASet(attr::NumberMode, known != std::end(QXDOCXNumberFormats) ? known->mode : kDocxDecimalMode);
-  if (!pattern || pattern->empty()) return;
+  if (!pattern || (pattern->empty() && bare)) return;
   level.ASetStringProp(attr::NumberTEXT, *pattern);
-  if (!bare && format != "bullet" && pattern->find(static_cast<char16_t>(index)) == pattern->npos)
+  if (counts && pattern->find(static_cast<char16_t>(index)) == pattern->npos)
     level.ASetAdd(attr::NumberFLAGS, kNumberWholeText);
   if (format == "bullet" && !look.Has(attr::CharFont) && IsSymbolCode(pattern->front()))
     level.ASetFontName(u"Wingdings");

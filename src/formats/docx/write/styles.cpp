@@ -45,7 +45,7 @@ LevelFormat GetNumberLevelFormat(const TQXRTFNumberingStyle& style, int index) {
     else if (counts || (mode == kDocxBareMode && c != index))
       result.text += NumberOfLevel(inGroup ? c : 0);
   }
-  if (!pattern.empty() && !result.text.empty()) return result;
+  if (HasWholeNumberText(level) || (!pattern.empty() && !result.text.empty())) return result;
 
   result.text.clear();
   for (const char16_t c : counts ? style.TextOfOuterLevels() : std::u16string())

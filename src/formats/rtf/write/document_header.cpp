@@ -53,7 +53,7 @@ std::u16string LevelTextOf(const TQXRTFNumberingStyle& style, int level) {
   constexpr size_t kLongestLevelText = 255;
   constexpr int kOrdinalTextMode = 8;  // "First"
   std::u16string text = WholeNumberText(style);
-  if (text.empty()) {
+  if (text.empty() && !HasWholeNumberText(style.TextStyle())) {
     const int mode = style.TextStyle().AGetDef(attr::NumberMode, 0);
     const bool counts = style.Style() != qx_none && (mode == kOrdinalTextMode || !IsSymbolNumberMode(mode));
     text = (counts ? style.TextOfOuterLevels() : std::u16string()) + style.TextB() +

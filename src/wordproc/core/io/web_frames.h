@@ -17,6 +17,10 @@ inline bool HasOwnFrame(const TParagraph& par) {
 inline bool TakesNoRoomWhenEmpty(const TParagraph& par) {
   return par.Has(qxstLoadedFromHTML);
 }
+// Its page counted "1." what is "1)" here.
+inline bool HasUsualNumber(const TParagraph& item) {
+  return item.Has(qxstLoadedFromHTML);
+}
 // The columns of a table that names no width are as wide as their text.
 inline bool FitsItsText(const TParagraph& table) {
   return table.Has(paprReadFromHTML);

@@ -68,8 +68,7 @@ std::u16string FillPattern(const TParagraph& par, const NumberingInfo& info, std
     filled |= c < kOutlineLevels && !part.empty();
     text += part;
   }
-  const bool isWhole = info.style->AGetFlag(attr::NumberFLAGS, kNumberWholeText) == tsTRUE;
-  return filled || isWhole ? text : ownNumber + text;
+  return filled || HasWholeNumberText(*info.style) ? text : ownNumber + text;
 }
 
 // Of a level that the text has skipped.
@@ -89,7 +88,7 @@ std::u16string WholeNumberText(const TQXRTFNumberingStyle& level) {
   std::u16string text = style.AGetDefStringProp(attr::NumberTEXT, {});
   const int mode = style.AGetDef(attr::NumberMode, 0);
   const bool isWhole = text.empty() || IsSymbolNumberMode(mode) || QXNumberText(1, mode).empty() ||
-                       style.AGetFlag(attr::NumberFLAGS, kNumberWholeText) == tsTRUE ||
+                       HasWholeNumberText(style) ||
                        std::ranges::any_of(text, [](char16_t c) { return c < kOutlineLevels; });
   if (!isWhole) text.insert(0, 1, static_cast<char16_t>(std::max(level.LevelInGroup(), 1) - 1));
   return text;
@@ -184,7 +183,7 @@ NumberText TParagraph::GetNumberText(bool ignoreUsePrev) const {
   const std::u16string number =
       QXNumberText(number_, style->AGetDef(attr::NumberMode, AGetDef(attr::NumberMode, 0)));
   const std::u16string pattern = style->AGetDefStringProp(attr::NumberTEXT, {});
-  if (!pattern.empty()) {
+  if (!pattern.empty() || HasWholeNumberText(*style)) {
     const int ownLevel = OwnLevel(info);
     const bool showsOuterLevels = std::ranges::any_of(pattern, [&](char16_t c) { return c + 1 < ownLevel; });
     return {FillPattern(*this, info, pattern, number,

@@ -9,6 +9,9 @@ namespace vexa {
 constexpr uint32_t kNumberLegal = 0x20;        // "2.1" also where the level above counts "II"
 constexpr uint32_t kNumberWholeText = 0x2000;  // an item shows attr::NumberTEXT alone, also without a number
 
+inline bool HasWholeNumberText(const TQXTextStyle& level) {
+  return level.AGetFlag(attr::NumberFLAGS, kNumberWholeText) == tsTRUE;
+}
 // attr::NumberTEXT as files have it. A host may leave out the place of the level's own number, which then
 // comes first.
 std::u16string WholeNumberText(const TQXRTFNumberingStyle& level);
