@@ -28,7 +28,7 @@ std::optional<double> QXRepExtractNumber(const TParagraph& cell, std::span<const
   for (const TParagraph* par = &cell; par; par = NextTextIn(cell, *par))
     for (int pos = 0; par->HasObjects() && pos < par->CharCount(); ++pos)
       if (const TQXTextObj* object = par->GetObjectRef(pos); isNamed(object))
-        return QXRepExtractNumber(object->EmbeddedText());
+        return QXRepExtractNumber(ShownText(*object));
   return std::nullopt;
 }
 

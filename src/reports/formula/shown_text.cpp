@@ -2,21 +2,44 @@
 
 #include "platform/files/stream.h"
 #include "platform/text/code_pages.h"
+#include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/text_bytes.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/textobjects/text_object.h"
 #include "wordproc/engine/merge/field_value.h"
 
 namespace vexa {
 
-std::u16string ShownText(const TParagraph& par) {
+namespace {
+
+std::u16string ShownStretch(const TParagraph& par, int from, int to) {
   std::u16string text;
   bool isHidden = false;
-  for (int pos = 0; pos < par.CharCount(); ++pos) {
-    if (pos == 0 || par.CharAttr(pos) != par.CharAttr(pos - 1)) isHidden = par.IsCharStyle(pos, {afsHidden});
+  for (int pos = from; pos < to; ++pos) {
+    if (pos == from || par.CharAttr(pos) != par.CharAttr(pos - 1))
+      isHidden = par.IsCharStyle(pos, {afsHidden});
     if (!isHidden && par.CharItem(pos) >= paragraph_tools::kFirstTextChar) text += par.CharItem(pos);
+  }
+  return text;
+}
+
+}  // namespace
+
+std::u16string ShownText(const TParagraph& par) {
+  return ShownStretch(par, 0, par.CharCount());
+}
+
+std::u16string ShownText(const TQXTextObj& field) {
+  const TextPlace start = PlaceOfObject(&field, 1), end = field.GetEndTag();
+  std::u16string text;
+  for (const TParagraph* par = end ? start.par : nullptr; par; par = par->Next()) {
+    const bool isLast = par == end.par;
+    text += ShownStretch(*par, par == start.par ? start.pos : 0, isLast ? end.pos : par->CharCount());
+    if (isLast) break;
+    text += u'\n';
   }
   return text;
 }

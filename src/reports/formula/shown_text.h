@@ -8,8 +8,11 @@
 namespace vexa {
 
 class TParagraph;
+class TQXTextObj;
 
-std::u16string ShownText(const TParagraph& par);  // without its hidden letters
+// Without hidden letters.
+std::u16string ShownText(const TParagraph& par);
+std::u16string ShownText(const TQXTextObj& field);
 // Of a value that is RTF, HTML or in the native format. Nothing for a plain one.
 std::optional<std::u16string> ShownTextOfFormatted(std::u16string_view value);
 

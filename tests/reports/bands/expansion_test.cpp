@@ -663,10 +663,14 @@ TEST(ReportFunctions, CollectElements) {
 }
 
 TEST(ReportFunctions, CalculatedFieldsReadTheCellsAround) {
-  TestReport report(RtfRow("1", "$2") + RtfRow("none", "EUR\\par 30") + RtfRow("7", ""));
+  const std::string withHidden = R"({\field{\*\fldinst MERGEFIELD Net}{\fldrslt {\v 9}$2}})";
+  TestReport report(RtfRow("1", withHidden) + RtfRow("none", "EUR\\par 30") + RtfRow("7", ""));
   SetTextApart(*report.source.FirstBodyPar()->GetCell(1, 1));
-  const std::pair<std::u16string_view, std::u16string_view> cases[] = {
-      {u"SumAbove()", u"32"}, {u"SumAbove(1)", u"30"}, {u"Mult_Left(2)", u"7"}, {u"1+(", u"[ERR]"}};
+  const std::pair<std::u16string_view, std::u16string_view> cases[] = {{u"SumAbove()", u"32"},
+                                                                       {u"SumAbove('Net')", u"2"},
+                                                                       {u"SumAbove(1)", u"30"},
+                                                                       {u"Mult_Left(2)", u"7"},
+                                                                       {u"1+(", u"[ERR]"}};
   for (const auto& [formula, text] : cases) {
     TQXTextObj field(qxobjTextObject);
     field.SetSource(formula);
