@@ -26,6 +26,12 @@ std::optional<int> IndexOfWord(std::u16string_view word, std::initializer_list<s
   return found == words.end() ? std::nullopt : std::optional(static_cast<int>(found - words.begin()));
 }
 
+// And the words that a field suggests.
+bool HoldsTextForOldBrowsers(const Tag& tag) {
+  constexpr std::u16string_view kNames[] = {u"audio", u"video", u"iframe", u"datalist"};
+  return std::ranges::any_of(kNames, [&](std::u16string_view name) { return tag.NameEqual(name); });
+}
+
 template <class Use>
 void ForEachClass(std::u16string_view classes, Use use) {
   NameValue<char16_t> list{{}, classes, true};
@@ -388,8 +394,9 @@ ElementLook Cascade::Answer(const Tag& tag, const OpenTag& open, const Place& pl
   if (open.info.element == Element::Table && !place.tablesTakeText) look.blanks = KeptBlanks::None;
   if (look.box.blanks) look.blanks = *look.box.blanks;
   if (look.box.runsToLeft && isBlock) look.runsToLeft = *look.box.runsToLeft;
-  const bool isMarked = tag.HasParam(u"hidden") || tag.NameEqual(u"template");
-  look.isShown = look.box.isShown.value_or(!isMarked);
+  const bool isMarked = tag.HasParam(u"hidden") || tag.NameEqual(u"template") ||
+                        (tag.NameEqual(u"dialog") && !tag.HasParam(u"open"));
+  look.isShown = look.box.isShown.value_or(!isMarked) && !HoldsTextForOldBrowsers(tag);
   if (look.box.ground != CSSGround::NotSaid)
     look.hasUnseenGround = look.box.ground == CSSGround::Unseen;
   else

@@ -19,6 +19,7 @@
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/shown_number.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
@@ -217,7 +218,7 @@ void TQXHTMLWriter::WriteStyleSheet() {
 }
 
 // Footnotes come last, in the order of their marks. The document keeps the text of one that was deleted, for
-// undo.
+// undo. One with a hidden mark is hidden, too.
 void TQXHTMLWriter::WriteElements(int sectionID) {
   const bool withNotes = writtenBody_ && !save.dontSaveElements.Has(qxIsFootnote);
   {
@@ -226,8 +227,12 @@ void TQXHTMLWriter::WriteElements(int sectionID) {
   }
   std::vector<TQXRTFDataBlock*> notes;
   if (withNotes) {
-    RTFDataCollection().LoopAllObj([&](TQXRTFDataBlock*, TParagraph*, const TQXTextObj* object) {
-      TQXRTFDataBlock* text = object->ObjType() == qxobjFootnote ? FindFootnote(object->Name()) : nullptr;
+    RTFDataCollection().LoopAllObj([&](TQXRTFDataBlock*, const TParagraph* par, const TQXTextObj* object) {
+      if (object->ObjType() != qxobjFootnote || IsOutOfSight(*par)) return;
+      TQXCharAttr around;
+      par->AGetCharProps(around);
+      TQXRTFDataBlock* text =
+          IsHidden(*par, object->ParentPosInPar(), around) ? nullptr : FindFootnote(object->Name());
       if (text && (sectionID < 0 || text->UsedForSectionID() == sectionID)) notes.push_back(text);
     });
   }

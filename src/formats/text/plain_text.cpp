@@ -71,12 +71,6 @@ bool IsLineOfText(const TParagraph& par) {
       par.ParagraphType());
 }
 
-bool IsHidden(const TParagraph& par, int pos) {
-  const TQXCharAttr& own = par.RTFProps()->Attributes().GetCharAttr(par.CharAttr(pos));
-  return own.StyleMask().Has(afsHidden) ? own.StylesOn().Has(afsHidden)
-                                        : par.AGetFlagInherited(attr::CharStyleON, 1u << afsHidden) == tsTRUE;
-}
-
 // What stands before an item of a list, with a tab behind it.
 std::u16string NumberBefore(const TParagraph& par) {
   const NumberText number = par.GetNumberText();
@@ -242,8 +236,12 @@ bool TQXTextWriter::WriteCell(TParagraph& cell, bool start) {
 }
 
 bool TQXTextWriter::WriteChar(char16_t c) {
-  const bool hidden =
-      LeavesOut(writingPar_) || (leavesOutHidden && writingPar_ && IsHidden(*writingPar_, writingPosInPar_));
+  if (leavesOutHidden && writingPar_ && std::exchange(aroundOf_, writingPar_) != writingPar_) {
+    around_ = {};
+    writingPar_->AGetCharProps(around_);
+  }
+  const bool hidden = LeavesOut(writingPar_) ||
+                      (leavesOutHidden && writingPar_ && IsHidden(*writingPar_, writingPosInPar_, around_));
   if (hidden) return true;
   if (!writingPar_ || !IsForReaders()) return TQXCustomTextWriter::WriteChar(c);
   return WriteShown(words_.Of(c, *writingPar_, writingPosInPar_));

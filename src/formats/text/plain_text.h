@@ -64,6 +64,8 @@ class TQXTextWriter : public TQXCustomTextWriter {
   bool WriteNumberBefore(const TParagraph& par);
   bool WriteShown(std::u16string_view text);
 
+  TQXCharAttr around_;  // what a paragraph says of its characters
+  const TParagraph* aroundOf_ = nullptr;
   WordsForReaders words_;
 };
 

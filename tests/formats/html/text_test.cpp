@@ -152,6 +152,7 @@ TEST(HtmlText, WhatAnElementSaysIsHiddenIsHiddenText) {
   for (const char* html :
        {"<p hidden>A</p><p hidden class=y>b</p><template>B</template>c",
         "<p hidden>A<hr>b",
+        "<video style='display:block'>A</video><iframe>B</iframe><dialog>C</dialog><dialog open>a</dialog>",
         "<p hidden>A<form>b",
         "<div style='display:none'>A<p>B</p></div>c",
         "<p>a <span style=display:none> B </span> c</p>",

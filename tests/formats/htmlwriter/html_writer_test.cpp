@@ -244,6 +244,13 @@ TEST(HtmlWriter, ParagraphsInOneFrameStayInIt) {
   EXPECT_EQ(back->FirstBodyPar()->AGetDef(attr::PaddingBottom, 0), 100);
 }
 
+TEST(HtmlWriter, NotesOfHiddenMarksAreLeftOut) {
+  const std::string page =
+      Written(*LoadRtf(R"({\stylesheet{\s1\v H;}}a{\v{\footnote x}}{\footnote b}\par\s1{\footnote y})"));
+  EXPECT_TRUE(Holds(page, "b</")) << page;
+  EXPECT_FALSE(Holds(page, "x</") || Holds(page, "y</")) << page;
+}
+
 TEST(HtmlWriter, LinksToBookmarksAndHiddenTextStaySo) {
   const std::string html =
       Written(*LoadRtf(R"({\field{\*\fldinst HYPERLINK \\l "m"}{\fldrslt a}}\v b)"), u"HTML-onlybody,");

@@ -115,6 +115,13 @@ TEST(Mail, ATextThatWasSavedTwiceIsReadOnce) {
   EXPECT_EQ(PrintBody(*LoadBytes(kSaved, u"AUTO")), "a");
 }
 
+TEST(Mail, ThePlainTextLeavesOutWhatABaseStyleHides) {
+  const std::string mail =
+      LoadRtf(R"({\stylesheet{\s1\v H;}{\s2\sbasedon1\b D;}}a\par\s2 note\par\pard\plain b)")
+          ->AsANSIString(u"MIME");
+  EXPECT_EQ(mail.find("note"), mail.rfind("note")) << mail;
+}
+
 TEST(Mail, EachTextHasItsOwnStyleSheet) {
   const auto document = LoadBytes(
       Multipart("mixed", {"Content-Type: text/html\n\n<style>.c{text-align:right}</style><p class=c>a",

@@ -5,21 +5,13 @@
 #include "platform/runtime/blanks.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 #include "wordproc/core/textobjects/shown_text.h"
 #include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
-namespace {
-
-bool IsHidden(const TParagraph& par, int pos, const TQXCharAttr& around) {
-  const TQXCharAttr& own = par.RTFProps()->Attributes().GetCharAttr(par.CharAttr(pos));
-  return (own.StyleMask().Has(afsHidden) ? own : around).StylesOn().Has(afsHidden);
-}
-
-}  // namespace
-
 int HeadingLevel(const TParagraph& par) {
   const std::optional<int> level = par.AGetInherited(attr::ParIsOutline);
   if (!level) return HeadingLevelOfElement(par);

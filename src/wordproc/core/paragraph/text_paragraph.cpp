@@ -1,5 +1,6 @@
 #include "wordproc/core/paragraph/text_paragraph.h"
 
+#include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
@@ -13,6 +14,11 @@ bool IsOutOfSight(const TParagraph& par) {
 
 bool IsHiddenRow(const TParagraph* row) {
   return row && (row->Has(paprHidden) || (row->ParentPar() && row->ParentPar()->Has(paprHidden)));
+}
+
+bool IsHidden(const TParagraph& par, int pos, const TQXCharAttr& around) {
+  const TQXCharAttr& own = par.RTFProps()->Attributes().GetCharAttr(par.CharAttr(pos));
+  return (own.StyleMask().Has(afsHidden) ? own : around).StylesOn().Has(afsHidden);
 }
 
 bool HidesEachCharacter(const TParagraph& par) {

@@ -18,6 +18,8 @@ inline bool IsTextParagraph(const TParagraph& par) {
 // other programs know only hidden characters.
 bool IsOutOfSight(const TParagraph& par);
 bool IsHiddenRow(const TParagraph* row);  // by itself or with its table
+// A character that does not say so is hidden by what is around it: AGetCharProps of its paragraph.
+bool IsHidden(const TParagraph& par, int pos, const TQXCharAttr& around);
 // Each of its characters is hidden by itself, or there are none.
 bool HidesEachCharacter(const TParagraph& par);
 // As what is left behind the last field of a paragraph.
