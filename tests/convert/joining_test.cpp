@@ -1,5 +1,6 @@
 // Documents that are joined to one, or follow each other in one environment.
 #include <functional>
+#include <regex>
 
 #include "convert/conversion.h"
 #include "formats/docx/packages.h"
@@ -15,7 +16,10 @@ struct Documents : testing::Test {
   intptr_t Command(int id, void* pointer = nullptr) {
     return VEXA_ExecCommandIntPtr(environment, id, 0, pointer, 0);
   }
-  void Load(std::string text) { ASSERT_EQ(Command(VEXA_CMD_LOAD_MEMORY, text.data()), 1) << text; }
+  void Load(std::string text) {
+    ASSERT_EQ(VEXA_ExecCommand(environment, VEXA_CMD_LOAD_MEMORY, 0, text.data(), std::ssize(text)), 1)
+        << text;
+  }
   void Append(int mode) { EXPECT_EQ(GetEditor(environment, true)->AppendOtherText(mode), kStatusOk); }
   // The texts joined in the second editor.
   std::string Joined(const std::vector<std::string>& texts, int mode) {
@@ -285,6 +289,34 @@ TEST_F(Documents, LeaveTheirLookToNoTextThatIsTypedLater) {
       Command(command);
       EXPECT_EQ(typed(), alone) << &use - uses << command;
     }
+}
+
+// Hidden, white or tiny by its defaults, or on dark paper, a text looks so alone.
+TEST_F(Documents, LeaveTheWordsOfTheHostReadable) {
+  const std::string hidden = PackageOf(
+      {{"document", "<w:document><w:body>" + P(R("text")) + "</w:body></w:document>"},
+       {"styles",
+        "<w:styles><w:docDefaults><w:rPrDefault><w:rPr><w:vanish/><w:color w:val='FFFFFF'/><w:sz w:val='2'/>"
+        "</w:rPr></w:rPrDefault></w:docDefaults></w:styles>"}});
+  for (const auto& [text, ofText, ofHost] :
+       {std::tuple{hidden, "", "#000000"},
+        {std::string("<style>body{color:white;font-size:1px}</style><p>text</p>"), "#ffffff", "#000000"},
+        {std::string("<body style='background:#101020;color:#fc0'><p>text</p>"), "#ffcc00", "#ffffff"}}) {
+    Load(text);
+    std::u16string header = u"header", footer = u"{\\rtf1\\fs20 footer}";
+    std::string clause = R"({\rtf1\fs20 clause\par})", lineEnd = "\n";
+    Command(VEXA_CMD_HEADER, header.data());
+    Command(VEXA_CMD_FOOTER, footer.data());
+    for (std::string* added : {&lineEnd, &clause})
+      ASSERT_EQ(Command(VEXA_CMD_APPEND_MEMORY, added->data()), 1);
+    const std::string look = Look(Pdf({VEXA_CMD_PRINT}), 1);
+    if (*ofText)
+      EXPECT_TRUE(std::regex_search(look, std::regex(std::string("text .*") + ofText))) << look;
+    else
+      EXPECT_FALSE(Holds(look, "text")) << look;
+    for (const char* word : {"header", "footer", "clause"})
+      EXPECT_TRUE(std::regex_search(look, std::regex(word + std::string(" 1\\d .*") + ofHost))) << look;
+  }
 }
 
 // As if each were printed alone.

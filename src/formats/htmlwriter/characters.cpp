@@ -236,6 +236,8 @@ bool TQXHTMLWriter::NeedsWhiteText(const TQXCharAttr& attributes) const {
                                                           : runPar_;
   Colour ground = ofRun > 0 ? RTFProps().GetColor(ofRun) : written ? GroundOf(*written) : kNoColour;
   if (ground == kNoColour) ground = boxGround_;
+  if (ground == kNoColour && !htmlOpt.dontWriteStyleParam && BodyExtra.empty())
+    ground = RTFDataCollection().state.paper;
   return ground != kNoColour && IsDarkGround(ground);
 }
 

@@ -463,14 +463,13 @@ TEST(DocxWriter, WhatWasReadComesBack) {
 }
 
 TEST(DocxWriter, LeavesTheColourOfPlainTextToOtherPrograms) {
-  const auto styles = [](const std::string& colour) {
-    const auto document = LoadDocx(
-        P(R("a")), {{"styles", "<w:styles><w:docDefaults><w:rPrDefault><w:rPr><w:color w:val='" + colour +
-                                   "'/></w:rPr></w:rPrDefault></w:docDefaults></w:styles>"}});
+  const auto styles = [](Colour colour) {
+    const auto document = LoadDocx(P(R("a")));
+    document->ANSITextAttr()->SetIntValue(attr::CharColor, document->RTFProps()->AddVisibleColor(colour));
     return PartOf(document->AsANSIString(u"DOCX"), "word/styles.xml");
   };
-  EXPECT_EQ(styles("000000").find("<w:color"), std::string::npos);
-  EXPECT_NE(styles("0000FF").find(R"(<w:color w:val="0000FF"/>)"), std::string::npos);
+  EXPECT_EQ(styles(0).find("<w:color"), std::string::npos);
+  EXPECT_NE(styles(0xFF0000).find(R"(<w:color w:val="0000FF"/>)"), std::string::npos);
 }
 
 // Other programs fill the merge field in again, and choose anew.

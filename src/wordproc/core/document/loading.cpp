@@ -106,6 +106,21 @@ void GiveFieldsTheLookOfTheirText(const TQXRTFDataBlock& text) {
   }
 }
 
+// Of the look of a text's plain words, what a program adds takes the font, the size and the language. Hidden,
+// light or tiny, a header of its own could not be read.
+TQXCharAttr PlainLookForAll(const TQXCharAttr& ofText, const TQXCharAttr& before) {
+  constexpr int kSmallest = 400, kLargest = 7200;  // hundredths of a point
+  TQXCharAttr look = before;
+  for (const int code : {attr::CharFont, attr::CharCharset, attr::CharFontSize, attr::TextLanguage}) {
+    const std::optional<int> value = ofText.Get(code);
+    if (!value)
+      look.Remove(code);
+    else if (code != attr::CharFontSize || (*value >= kSmallest && *value <= kLargest))
+      look.Set(code, *value);
+  }
+  return look;
+}
+
 // Takes back what a reader has added to the document, unless it is told to keep it.
 class ReaderTraces {
  public:
@@ -523,6 +538,11 @@ TQXRTFDataBlock* TQXRTFDataCollectionBase::LoadFromStreamWithReader(
     parsed = reader.Parse(stream);
     if (parsed) reader.BlockDone(*parsed);
     if (parsed) {
+      const TQXCharAttr ofText = ansiTextAttr_->CA(), forAll = PlainLookForAll(ofText, plainText);
+      if (!onlyBody && forAll != ofText) {
+        reader.load.plainText = ofText;
+        ansiTextAttr_->SetCA(forAll);
+      }
       const std::unordered_set<int> emptied =
           PutInnerNotesBehindTexts(traces.Texts(*parsed), reader.load.destKind);
       constexpr size_t kFew = 10;  // as a merged value brings

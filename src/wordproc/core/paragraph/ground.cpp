@@ -7,10 +7,12 @@
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/natural_heights.h"
+#include "wordproc/core/pages/page.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/section_props.h"
 
 namespace vexa {
 
@@ -34,6 +36,11 @@ BorderIndents GroundEdgesOf(const TParagraph& par) {
   const Indents own = IndentsOf(par, ShownNumbering(par).style);
   edges.left = own.left.value_or(0) + std::min(own.first.value_or(0), 0);
   return edges;
+}
+
+Colour PaperOf(TQXRTFDataCollectionBase& document, const TQXVirtPage* page) {
+  const Colour ofSection = page ? document.GetSectionProps(page->SectionID())->paper : kNoColour;
+  return ofSection != kNoColour ? ofSection : document.state.paper;
 }
 
 bool IsDarkGround(Colour ground) {

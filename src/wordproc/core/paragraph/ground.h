@@ -16,6 +16,9 @@ Colour GroundOf(const TParagraph& par, Colour named = kNoColour);
 // text that begins before the margin.
 BorderIndents GroundEdgesOf(const TParagraph& par);
 
+// What the document, or the section on the page, says of its paper. Joined documents keep theirs.
+Colour PaperOf(TQXRTFDataCollectionBase& document, const TQXVirtPage* page);
+
 // Black text could hardly be read on it, and is white where nobody has chosen its colour.
 bool IsDarkGround(Colour ground);
 

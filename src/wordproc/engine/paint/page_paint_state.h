@@ -25,7 +25,7 @@ struct Layer {
   TQXVirtPage& page;
   TQXPoint offset = {};
   bool inFrame = false;
-  Colour ground = kPaintWhite;  // of a text box
+  Colour ground = kPaintWhite;  // of the paper, or a text box
 };
 
 struct TQXPagePaintState {

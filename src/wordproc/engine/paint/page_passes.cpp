@@ -19,6 +19,7 @@
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/nesting.h"
+#include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/engine/base/block_kinds.h"
 #include "wordproc/engine/base/editor_control.h"
@@ -65,10 +66,15 @@ class ColumnStarts {
 class PagePasses {
  public:
   explicit PagePasses(TQXPagePaintState& state)
-      : state_(state), events_(state.engine.painterEvents), lines_(state) {}
+      : state_(state), events_(state.engine.painterEvents), lines_(state) {
+    // A host that chooses the paper also chooses the colour of text.
+    if (const Colour paper = PaperOf(state.data, state.page);
+        paper != kNoColour && !state.Has(qxpNoPageBackground))
+      paper_ = paper;
+  }
 
   void Paint() {
-    const Layer body{*state_.page};
+    const Layer body{.page = *state_.page, .ground = paper_};
     if (state_.Has(qxpPaintAllParBackground)) ClearGround();
     {
       // What lies behind the text is painted first, and would be read first.
@@ -189,6 +195,7 @@ class PagePasses {
         continue;
       }
       RepeatedDrawing drawing(state_);
+      drawing.Add(layer.ground);
       int behind = i;
       while (behind < std::ssize(lines) && IsRepeated(lines[behind]) &&
              drawing.Add(PlacedLine(layer, behind)))
@@ -354,10 +361,10 @@ class PagePasses {
     return {frame.x + shift.x, frame.y + shift.y};
   }
 
-  static Colour GroundOfBox(const TQXObject* object) {
+  Colour GroundOfBox(const TQXObject* object) const {
     const auto* box = dynamic_cast<const TQXORTFTextBox*>(object);
     const Colour fill = box ? box->Fill() : kNoColour;
-    return fill == kNoColour ? kPaintWhite : fill;
+    return fill == kNoColour ? paper_ : fill;
   }
 
   void PaintFrame(const Frame& frame, TQXPoint at) {
@@ -394,11 +401,12 @@ class PagePasses {
     for (int i = 0; i < layer.page.ImageRefCount(); ++i)
       if (!drawing.Add(*layer.page.ImageRef(i))) return false;
     for (int place : {layer.offset.x, layer.offset.y}) drawing.Add(static_cast<uint32_t>(place));
+    drawing.Add(layer.ground);
     return true;
   }
 
   void PaintObjectsOfHeader(const Frame& frame) {
-    const Layer layer{*frame.rtfData->GetPages(0), {frame.x, frame.y}, true};
+    const Layer layer{*frame.rtfData->GetPages(0), {frame.x, frame.y}, true, paper_};
     PaintImageLayer(state_, layer, true);
     PaintFrames(layer, &frame, Depth::Behind);
     PaintImageLayer(state_, layer, false);
@@ -448,6 +456,7 @@ class PagePasses {
   const PainterEvents& events_;
   LinePainter lines_;
   TQXRect header_, footer_;
+  Colour paper_ = kPaintWhite;                // under the text
   std::vector<const TQXRTFDataBlock*> open_;  // the frames that are being painted, outermost first
 };
 

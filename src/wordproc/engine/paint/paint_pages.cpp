@@ -6,7 +6,7 @@
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/pages/page.h"
-#include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/paragraph/ground.h"
 #include "wordproc/engine/paint/engine_paint.h"
 
 namespace vexa {
@@ -66,13 +66,9 @@ int FirstShownPage(TQXRTFEnginePaint& engine, int count) {
   return engine.displayOnlyOnePage ? std::clamp(engine.displayOnlyPage - 1, 0, count) : 0;
 }
 
-// Joined documents keep the ground of their pages.
 Colour PaperColourOf(TQXRTFEnginePaint& engine, const TQXVirtPage* page) {
-  if (!engine.HasData()) return engine.colors.paperColor;
-  TQXRTFDataCollectionBase& document = *engine.RTFData();
-  const Colour ofSection = page ? document.GetSectionProps(page->SectionID())->paper : kNoColour;
-  if (ofSection != kNoColour) return ofSection;
-  return document.state.paper != kNoColour ? document.state.paper : engine.colors.paperColor;
+  const Colour ofText = engine.HasData() ? PaperOf(*engine.RTFData(), page) : kNoColour;
+  return ofText != kNoColour ? ofText : engine.colors.paperColor;
 }
 
 bool NeedsFiller(const PageCountLimits& limits, int index) {
