@@ -57,7 +57,7 @@ bool LayChainOver(TQXCharAttr& record, const TQXTextStyle& style, bool overwrite
 
 TQXRTFStyleElement* FindStyleFor(const TParagraph* paragraph, const TQXRTFStyleCollection& sheet,
                                  std::u16string_view name) {
-  if (!paragraph) return sheet.FindStyle(name);
+  if (!paragraph) return sheet.FindFor(0, name);
   const uint32_t document = paragraph->Document() ? paragraph->Document()->InRTFProps() : 0;
   const TQXParagraphType type = paragraph->ParagraphType();
   if (type != qxIsTable && type != qxIsTableRow)

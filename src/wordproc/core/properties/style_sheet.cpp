@@ -417,7 +417,10 @@ uint32_t TQXRTFStyleCollection::SetScope(uint32_t document) {
 
 TQXRTFStyleElement* TQXRTFStyleCollection::FindFor(uint32_t document, std::u16string_view name,
                                                    std::u16string_view cssClass) const {
-  return FindStyle(name, cssClass, document != 0 && !ReadsPiece() ? document : kAllDocuments);
+  const uint32_t usedBy = document != 0 && !ReadsPiece() ? document : kAllDocuments;
+  // The whole name first: a search takes the ".Note" and "p.Note" of a web page for "Note".
+  TQXRTFStyleElement* whole = GetStyle(name, usedBy);
+  return whole ? whole : FindStyle(name, cssClass, usedBy);
 }
 
 TQXTextStyle* TQXRTFStyleCollection::GetTextStyle(int id) const {

@@ -122,6 +122,20 @@ TEST_F(StyleSheet, ACopiedStyleBringsItsBaseStyles) {
   EXPECT_EQ(sheet.GetQXCSS(), u"A=Default:1;CharFont:'Georgia';\r\nB=Style:'A';IndentLeft:1;");
 }
 
+// Web pages bring rules for classes.
+TEST(StylesOfADocument, AreFoundByTheirWholeNameFirst) {
+  const auto document = DocumentWithText(u"text");
+  TQXRTFStyleCollection& sheet = document->RTFProps()->ParStyles();
+  sheet.SetQXCSS(u"Clause=\nBody=\nOther=\np.Body=\np.Note=", false);
+  sheet.GetStyle(u"Other")->SetName(u".Clause");
+  TParagraph& par = *document->FirstBodyPar();
+  for (const auto& [name, found] :
+       {std::pair{u"Clause", u"Clause"}, {u"body", u"Body"}, {u"Note", u"p.Note"}, {u".clause", u".Clause"}}) {
+    par.SetABaseStyleName(name);
+    EXPECT_EQ(par.ABaseStyleName(), found);
+  }
+}
+
 TEST(StylesOfADocument, ParagraphsAndCharactersKeepTheirStylesOverAReload) {
   const auto document = DocumentWithText(u"one\ntwo");
   TQXRTFProps& props = *document->RTFProps();
