@@ -199,8 +199,8 @@ class TQXRTFStyleCollection : public TObject {
   TQXRTFStyleElement* GetStyle(int id) const;  // in constant time
   TQXRTFStyleElement* GetStyle(std::u16string_view name,
                                uint32_t usedBy = kAllDocuments) const;  // by the whole name
-  // That of the document, by the whole name if there is one. Without its number, and while a piece is read, of
-  // all that FindStyle looks through.
+  // That of the document, by the whole name if there is one. Without its number, and while a piece is read,
+  // of all that FindStyle looks through.
   TQXRTFStyleElement* FindFor(uint32_t document, std::u16string_view name,
                               std::u16string_view cssClass = {}) const;
   TQXTextStyle* GetTextStyle(int id) const;

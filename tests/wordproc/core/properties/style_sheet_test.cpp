@@ -129,8 +129,10 @@ TEST(StylesOfADocument, AreFoundByTheirWholeNameFirst) {
   sheet.SetQXCSS(u"Clause=\nBody=\nOther=\np.Body=\np.Note=", false);
   sheet.GetStyle(u"Other")->SetName(u".Clause");
   TParagraph& par = *document->FirstBodyPar();
-  for (const auto& [name, found] :
-       {std::pair{u"Clause", u"Clause"}, {u"body", u"Body"}, {u"Note", u"p.Note"}, {u".clause", u".Clause"}}) {
+  for (const auto& [name, found] : {std::pair{u"Clause", u"Clause"},
+                                    {u"body", u"Body"},
+                                    {u"Note", u"p.Note"},
+                                    {u".clause", u".Clause"}}) {
     par.SetABaseStyleName(name);
     EXPECT_EQ(par.ABaseStyleName(), found);
   }
