@@ -31,7 +31,7 @@ std::optional<TagSign> DeclarationAt(std::string_view text, size_t at) {
   return TagSign{.name = isPage ? "html" : "", .isProof = isPage, .end = end + 1};
 }
 
-// Of a text in small letters, at one of its brackets.
+// Of a text in small letters, as all that follows, at one of its brackets.
 std::optional<TagSign> TagAt(std::string_view text, size_t at) {
   constexpr std::string_view kWithoutEnd[] = {"html", "p",  "br", "hr", "img", "li", "td",
                                               "tr",   "h1", "h2", "h3", "h4",  "h5", "h6"};
@@ -61,7 +61,8 @@ std::string_view BehindComments(std::string_view text) {
     const std::string_view end = text.starts_with("<!--") ? "-->"
                                  : text.starts_with("<?") ? "?>"
                                  : text.starts_with("<%") ? "%>"
-                                                          : "";
+                                 : text.starts_with("<!doctype") && !text.starts_with("<!doctype html") ? ">"
+                                                                                                        : "";
     const size_t at = end.empty() ? text.npos : text.find(end);
     if (at == text.npos) return text;
     text.remove_prefix(at + end.size());
@@ -82,6 +83,14 @@ bool StandsInString(std::string_view before) {
 bool BeginsLine(std::string_view before) {
   while (before.ends_with(' ') || before.ends_with('\t')) before.remove_suffix(1);
   return before.empty() || before.ends_with('\n') || before.ends_with('\r') || before.ends_with('>');
+}
+
+// A heading with an empty line behind it, as in texts that hold pieces of pages beside their own marks.
+bool BeginsAsMarkdown(std::string_view text) {
+  const size_t end = std::min(text.find_first_of("\r\n"), text.size());
+  const std::string_view behind = text.substr(end, text.find_first_not_of("\r\n", end) - end);
+  return text.starts_with('#') &&
+         (std::ranges::count(behind, '\n') > 1 || std::ranges::count(behind, '\r') > 1);
 }
 
 // Whether there are tags in a text, and no other words in angle brackets.
@@ -114,10 +123,12 @@ bool HasProof(std::string_view text) {
 }  // namespace
 
 bool TQXHTMLReader::UseForContents(const InputHead& head) {
-  const std::string text = FoldAscii(BehindComments(head.text));
+  const std::string folded = FoldAscii(head.text);
+  const std::string_view text = BehindComments(folded);
   const std::optional<TagSign> first = text.empty() ? std::nullopt : TagAt(text, 0);
   const bool beginsWithTag = first && first->name.find(':') == first->name.npos;
-  return (beginsWithTag || (!head.isTextFile && HasTagsAlone(text))) && HasProof(text);
+  return (beginsWithTag || (!head.isTextFile && !BeginsAsMarkdown(text) && HasTagsAlone(text))) &&
+         HasProof(text);
 }
 
 }  // namespace vexa

@@ -76,11 +76,18 @@ std::u16string FromUtf8(std::string_view bytes) {
 
 std::string_view WithoutMark(std::string_view text, std::string& storage) {
   if (text.starts_with("\xEF\xBB\xBF")) return text.substr(3);
-  const bool highByteFirst = text.starts_with("\xFE\xFF");
-  if (!highByteFirst && !text.starts_with("\xFF\xFE")) return text;
-  std::u16string units(text.size() / 2 - 1, u'\0');
+  // Programs that hand over their own texts as they lie in memory write none.
+  const auto isMarkup = [text](size_t letter, size_t zero) {
+    return text.size() > 3 && (text[letter] == '<' || text[letter] == '{') && text[zero] == '\0' &&
+           text[letter + 2] != '\0' && text[zero + 2] == '\0';
+  };
+  const bool hasMark = text.starts_with("\xFE\xFF") || text.starts_with("\xFF\xFE");
+  const bool highByteFirst = hasMark ? text[0] == '\xFE' : isMarkup(1, 0);
+  if (!hasMark && !highByteFirst && !isMarkup(0, 1)) return text;
+  if (hasMark) text.remove_prefix(2);
+  std::u16string units(text.size() / 2, u'\0');
   for (size_t i = 0; i < units.size(); ++i) {
-    const uint8_t first = text[2 * i + 2], second = text[2 * i + 3];
+    const uint8_t first = text[2 * i], second = text[2 * i + 1];
     units[i] = static_cast<char16_t>(highByteFirst ? first << 8 | second : second << 8 | first);
   }
   return storage = ToUtf8(units);

@@ -39,7 +39,8 @@ TEST(HtmlReader, KnowsPagesFromTextsThatSpeakOfTags) {
         "a <very> nice </very> day", "<?xml version='1.0'?><order id='7'><p>a</p></order>",
         "vector<int> a; <p>", "a > <p>", "if <a and b> then <p>", "x = \"<b>\" + y",
         "{\"text\": \"<p>a</p>\"}", "VALUES (1, '<p>a</p>')", "Use `<b>` and `</b>`",
-        "begin with <html> and end with </html>", "<i> hello\n<b> hi", "<a> ::= <b> | <i>", "<div a={b}><p>"})
+        "begin with <html> and end with </html>", "# Title\n\n<p>a</p>", "<i> hello\n<b> hi",
+        "<a> ::= <b> | <i>", "<div a={b}><p>"})
     EXPECT_FALSE(TQXHTMLReader::UseForContents({text})) << text;
 }
 

@@ -29,6 +29,7 @@ TEST(RtfText, SplitsWordsAndText) {
 TEST(RtfText, IsKnownInUtf16AndBehindEmptyLinesButNotBehindABlank) {
   EXPECT_EQ(PrintBody(*LoadBytes("\r\n\n{\\rtf1 a}", u"AUTO")), "a");
   EXPECT_EQ(PrintBody(*LoadBytes({"\xFE\xFF\0{\0\\\0r\0t\0f\0 \0a\0}", 18}, u"AUTO")), "a");
+  EXPECT_EQ(PrintBody(*LoadBytes({"{\0\\\0r\0t\0f\0 \0a\0}\0", 16}, u"AUTO")), "a");
   EXPECT_EQ(PrintBody(*LoadBytes(" {\\rtf1 a}", u"AUTO")), " {\\rtf1 a}");
 }
 

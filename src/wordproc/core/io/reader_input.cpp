@@ -38,10 +38,8 @@ void TQXCustomTextReader::ReadInstead(std::string bytes) {
 }
 
 void TQXCustomTextReader::TakeUtf16AsUtf8() {
-  if (!Rest().starts_with("\xFF\xFE") && !Rest().starts_with("\xFE\xFF")) return;
   std::string utf8;
-  WithoutMark(Rest(), utf8);
-  ReadInstead("\xEF\xBB\xBF" + utf8);
+  if (WithoutMark(Rest(), utf8).data() == utf8.data()) ReadInstead("\xEF\xBB\xBF" + utf8);
 }
 
 int TQXCustomTextReader::ReadWordLE() {
