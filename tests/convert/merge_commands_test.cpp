@@ -256,6 +256,18 @@ TEST_F(MergingHost, EachLetterAndEachRunHasFootnotesAndBoxesOfItsOwn) {
   expectBoth();
 }
 
+TEST_F(MergingHost, ListsOfAReportCountTheRecordsUnlessEachIsASection) {
+  const std::string list = R"({\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}
+{\levelnumbers\'01;}}\listid1}}{\*\listoverridetable{\listoverride\listid1\listoverridecount0\ls1}})";
+  flags = [&](int state, auto&) { return state == kAfterGroupRun && run == 2; };
+  for (const auto& [end, words] :
+       {std::pair{"", "1. a 2. b 3. a 4. b "}, {R"(\sect\sectd )", "1. a 2. b 1. a 2. b "}}) {
+    Template(list + R"(<<#A>>\par\pard\ls1\ilvl0 a\par b\par\pard )" + end + R"(<<#/A>>\par )");
+    EXPECT_EQ(Command(VEXA_CMD_CREATE_REPORT), 0);
+    EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT_SECOND)), words);
+  }
+}
+
 TEST_F(MergingHost, ColumnsOfAValueDoNotHoldTheRecordsBehindIt) {
   Template(R"(<<#A>>\par <<a>>\par word\par <<#/A>>\par end)");
   onField = [&](auto, IQXFieldContents& field) {

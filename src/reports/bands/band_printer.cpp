@@ -56,7 +56,8 @@ void LayParPropsOver(TParagraph& par, TParagraphProperty& props) {
   if (props.ACountAttr() > 0) ForTextsOf(par, [&](TParagraph& each) { each.AMerge(&props, true); });
 }
 
-// The first item of a list says with which number it begins. In a group that is so for the first record only.
+// The first item of a list says with which number it begins. In a group that is so for the first record only,
+// unless each is a section.
 void GoOnCounting(TParagraph& copy) {
   ForTextsOf(copy, [](TParagraph& par) { par.ADel(attr::NumberStart); });
 }
@@ -253,7 +254,7 @@ void BandPrinter::PrintOne(TQXTextCombineStack& level, TParagraph& source, Rows 
   const Restored printed(level.printed_, AppendCopy(*block, source));
   TParagraph*& copy = level.printed_;  // becomes nullptr when the copy dies
   ExtendRanges(level, copy, copy);
-  if (level.group_ && level.count_ > 1) GoOnCounting(*copy);
+  if (level.group_ && level.count_ > 1 && !level.GroupBand()->RunsAreSections()) GoOnCounting(*copy);
   NameFormFields(*copy, level);
   if (level.resetCharAttr) copy->ClearCharAttr();
   if (engine_.AfterCopyParagraph) engine_.AfterCopyParagraph(level.Band(), level, source, *copy);

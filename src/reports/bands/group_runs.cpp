@@ -6,6 +6,7 @@
 #include "platform/text/code_pages.h"
 #include "reports/bands/expansion.h"
 #include "wordproc/core/cursor/text_walk.h"
+#include "wordproc/core/document/joining.h"
 
 namespace vexa {
 
@@ -111,6 +112,8 @@ bool BandExpansion::EndRun(Level& level) {
   if (!endsPage && (level.hasDataInGroup_ || level.hasDataInRun_))
     PrintBands(level, qxIsReportFooterBand, stop && !level.groupStartCodeResult);
 
+  if (band.RunsAreSections() && level.count_ > 1 && level.runStart_)
+    StartListsAnew(*engine_.GetDestination(), *level.runStart_, ListsToStart::All);
   if (band.options.Has(qxpDontContinueTable)) engine_.needANewTable_ = true;
   if (level.copies > 0) --level.copies;
   if (!RunStartCode(level).value_or(!stop) || engine_.Aborted()) return false;

@@ -26,15 +26,29 @@
 namespace vexa {
 namespace {
 
-enum class ListsToStart : uint8_t { All, BelowHeadings };
-
 bool IsHeading(const TParagraph& par) {
   const TQXRTFStyleElement* style = par.RTFProps()->ParStyles().GetStyle(par.Style());
   return HeadingLevel(par) > 0 || (style && IsHeadingStyle(*style));
 }
 
-// Lists go on where they meet items of the same style, so the first item of each says with what it begins:
-// the number that it has when the text stands alone.
+// So that later texts find them.
+void NoteLists(const TQXRTFDataCollectionBase& document, TParagraph& first) {
+  TQXRTFNumberStyleCollection& lists = document.RTFProps()->NumberStyles();
+  for (TParagraph* par = &first; par; par = par->Next())
+    if (const TQXRTFNumberingStyle* list = par->GetNumberStyleEx().element)
+      lists.NoteUse(*list, document.InRTFProps());
+}
+
+// Columns last until a paragraph says otherwise.
+int ColumnsAt(const TParagraph* last, const EndOfJoinedText& known) {
+  for (; last && last->IDPTR() != known.par; last = last->PrevPar())
+    if (const auto columns = last->AGet(attr::COLUMNS)) return std::max(*columns, 1);
+  return last ? known.columns : 1;
+}
+
+}  // namespace
+
+// Lists go on where they meet items of the same style, so the first item of each says with what it begins.
 void StartListsAnew(const TQXRTFDataCollectionBase& document, TParagraph& first, ListsToStart which) {
   constexpr int kWithoutLevels = INT32_MIN;
   bool isBelow = which == ListsToStart::All;  // a numbered heading
@@ -55,23 +69,6 @@ void StartListsAnew(const TQXRTFDataCollectionBase& document, TParagraph& first,
       par->ASet(attr::NumberStart, par->Number());
   }
 }
-
-// So that later texts find them.
-void NoteLists(const TQXRTFDataCollectionBase& document, TParagraph& first) {
-  TQXRTFNumberStyleCollection& lists = document.RTFProps()->NumberStyles();
-  for (TParagraph* par = &first; par; par = par->Next())
-    if (const TQXRTFNumberingStyle* list = par->GetNumberStyleEx().element)
-      lists.NoteUse(*list, document.InRTFProps());
-}
-
-// Columns last until a paragraph says otherwise.
-int ColumnsAt(const TParagraph* last, const EndOfJoinedText& known) {
-  for (; last && last->IDPTR() != known.par; last = last->PrevPar())
-    if (const auto columns = last->AGet(attr::COLUMNS)) return std::max(*columns, 1);
-  return last ? known.columns : 1;
-}
-
-}  // namespace
 
 JoinedText TQXRTFDataCollectionBase::AppendText(TQXRTFDataBlock& source, TQXRTFDataBlock& target,
                                                 const JoinOptions& options) {

@@ -24,6 +24,12 @@ struct JoinOptions {
   ListsOfJoinedText lists = ListsOfJoinedText::Kept;
 };
 
+enum class ListsToStart : uint8_t { All, BelowHeadings };
+
+// From this paragraph to the end of the text, lists have the numbers that they would have without what stands
+// before.
+void StartListsAnew(const TQXRTFDataCollectionBase& document, TParagraph& first, ListsToStart which);
+
 struct JoinedText {
   TParagraph* first = nullptr;
   TQXRTFSectionProps* section = nullptr;  // that starts with it
