@@ -364,12 +364,16 @@ TEST_F(MergingHost, AValueHidesNothingOfTheTemplateAndShowsNothingThatIsHiddenTh
                {uR"({\rtf1 a\par\pard\v b\par})", "Dear a and more end "},
                {uR"(<!Quorile_Format V=800/><element kind="Body" Range="OnAllPages"><div>a</div><header>)",
                 "Dear a and more end "},
+               {u"<html><p style='visibility:hidden'>a", "Dear and more end "},
                {u"<html><p>a<p>b", "Dear a b and more end "}};
   for (const auto& [value, shows] : cases) {
     Load(R"(Dear <f> and more\par\pard{\v to <f> hide\par}\pard end)");
     Command(VEXA_CMD_TOKENS_TO_FIELDS);
     for (const std::u16string_view next : {std::u16string_view(value), std::u16string_view(u"plain")}) {
-      onField = [&](auto, IQXFieldContents& field) { field.Set_StringValue(WideText(next)); };
+      onField = [&](auto, IQXFieldContents& field) {
+        field.Set_Options(kFieldTakesFirstPar);
+        field.Set_StringValue(WideText(next));
+      };
       Command(VEXA_CMD_MERGE);
       EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)), next == value ? shows : "Dear plain and more end ");
     }
@@ -476,6 +480,36 @@ TEST_F(MergingHost, ALetterLooksTheSameAfterAValueBehindOneOfSeveralParagraphs) 
     EXPECT_NE(letters[0], letters[1]);
     EXPECT_EQ(letters[0], letters[2]);
     EXPECT_EQ(letters[0], letters[3]);
+  }
+}
+
+TEST_F(MergingHost, AFieldGoesOnWithNothingOfTheLetterBefore) {
+  const std::string picture = folder.Path("a.bmp");
+  WriteFile(picture, std::string(ByteText(WriteBmp(TBitmap(4, 2, PixelFormat::Bit24)))));
+  std::string first;
+  for (const bool isAlone : {true, false}) {
+    Template(R"(<<Photo +ff>> <<Offer ?Vip="yes">> {\field{\*\fldinst MERGEFIELD Box}{\fldrslt )"
+             R"({\field{\*\fldinst FORMCHECKBOX}{\fldrslt}}}})");
+    for (const std::u16string customer : {u"Ada", u"Bob"}) {
+      if (isAlone && customer == u"Ada") continue;
+      onField = [&](std::u16string_view name, IQXFieldContents& field) {
+        field.Set_Options(kFieldTakesFirstPar);
+        if (name == u"Photo") {
+          field.LoadImage(WideText(FromUtf8(picture)), 500, 0);
+          field.SetHyperlink(WideText(u"https://example.org/" + customer), nullptr);
+        } else {
+          field.Set_StringValue(WideText(name == u"Vip"   ? customer == u"Ada" ? u"yes" : u"no"
+                                         : name == u"Box" ? u"1"
+                                                          : u"for " + customer));
+        }
+      };
+      Command(VEXA_CMD_MERGE);
+    }
+    const std::string pdf = Pdf(VEXA_CMD_PRINT);
+    const std::string shown = Ask(pdf, "pdftotext -bbox $F - | grep '<[pw]'") + PdfInfo(pdf, "-url");
+    EXPECT_TRUE(Holds(shown, "https://example.org/Bob"));
+    if (isAlone) first = shown;
+    EXPECT_EQ(shown, first);
   }
 }
 

@@ -149,8 +149,9 @@ void TQUORILEReader::ReadStyle(const Tag& tag) {
   const std::u16string name = tag.NormalizedParamString(u"name");
   TQXRTFStyleElement* style = styles.FindStyle(name);
   const bool ignored = opt.noStyles || LoadOptions().Has(loIgnoreStylesheet);
-  const bool kept = style && (opt.dontOverwriteStyles || LoadOptions().Has(loDontOverwriteExistingStyles) ||
-                              style->Locked().Has(qxLoadDoesNotOverride));
+  const bool keepsOwn = opt.dontOverwriteStyles || LoadOptions().Has(loDontOverwriteExistingStyles);
+  const bool kept =
+      style && ((keepsOwn && !styles.IsOfValue(*style)) || style->Locked().Has(qxLoadDoesNotOverride));
   if (!kept && !ignored && (style || !LoadOptions().Has(loIgnoreUnknownStyles)))
     style = styles.AddOfText(name);
   if (const int number = tag.ParamValue(u"nr", 0); number > 0)

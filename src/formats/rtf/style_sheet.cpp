@@ -72,7 +72,7 @@ int StyleSheet::Get(int number) {
   TQXRTFStyleCollection& styles = props_.ParStyles();
   const bool keepsOwn = options_.Has(loDontOverwriteExistingStyles);
   const TQXRTFStyleElement* known = styles.FindStyle(entry.name);
-  if (known && (keepsOwn || known->Locked().Has(qxLoadDoesNotOverride))) {
+  if (known && ((keepsOwn && !styles.IsOfValue(*known)) || known->Locked().Has(qxLoadDoesNotOverride))) {
     overruled_[known->ID()] = &entry.style;
     return entry.usedAs = known->ID();
   }

@@ -102,7 +102,7 @@ class TQXMMInsertTextContentsOLE::Face final : public QXDispatch<IQXFieldContent
     return kStatusOk;
   }
   Status Set_Options(int32_t options) override {
-    contents_.options = {};
+    contents_.options = contents_.options & TQXMailMergeContinueOptions{mmHandleFORMCHECKBOX};
     for (size_t bit = 0; bit < std::size(kOptionsOfBits); ++bit)
       if (options >> bit & 1) contents_.options.Add(kOptionsOfBits[bit]);
     return kStatusOk;

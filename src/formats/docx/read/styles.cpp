@@ -109,7 +109,8 @@ void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
   TQXRTFStyleElement* element = props_.ParStyles().FindStyle(name);
   const bool keepsOwn = opt_.dontOverwriteStyles || Loads(loDontOverwriteExistingStyles);
   if (!element && keepsOwn && Loads(loIgnoreUnknownStyles)) return;
-  if (!element || !(keepsOwn || element->Locked().Has(qxLoadDoesNotOverride))) {
+  if (!element || !((keepsOwn && !props_.ParStyles().IsOfValue(*element)) ||
+                    element->Locked().Has(qxLoadDoesNotOverride))) {
     ApplyLook(holder, look);
     ApplyNumbering(holder, extras);
     if (const int level = HeadingLevel(shownName);

@@ -70,7 +70,8 @@ void RespectStyleLock(TQXCustomTextReader& reader) {
 
 ArrivingAs HowItArrives(const TQXCustomTextReader& reader) {
   TQXRTFDataCollectionBase& document = reader.RTFDataCollection();
-  if (reader.opt.dontOverwriteStyles || reader.LoadOptions().Has(loDontOverwriteExistingStyles))
+  const bool isValue = reader.load.paramObj != nullptr;
+  if (!isValue && (reader.opt.dontOverwriteStyles || reader.LoadOptions().Has(loDontOverwriteExistingStyles)))
     return ArrivingAs::Guest;
   const bool isPiece = (reader.load.bodyOnly || reader.load.isInserted) && document.InRTFProps() != 0 &&
                        HoldsTextBeside(document, reader.load.refilled);

@@ -390,11 +390,13 @@ void TQXRTFStyleCollection::TextGoes(uint32_t document, StylesFate fate,
 
 void TQXRTFStyleCollection::ValuesCome() {
   countBeforeValues_ = items_.size();
+  lastIdBeforeValues_ = lastId_;
   for (const auto& style : items_)
     if (style->ofValue_ == OfValue::Latest) style->ofValue_ = OfValue::Earlier;
 }
 
 bool TQXRTFStyleCollection::ValuesHaveCome(uint32_t document) {
+  lastIdBeforeValues_ = kLargestAttrValue;
   for (size_t i = countBeforeValues_; i < items_.size(); ++i)
     if (items_[i]->usedBy_ == document && items_[i]->IsOfText()) items_[i]->ofValue_ = OfValue::Latest;
   return std::ranges::any_of(items_, [](const auto& style) { return style->ofValue_ == OfValue::Earlier; });

@@ -152,6 +152,10 @@ class TQXRTFStyleCollection : public TObject {
   void ValuesCome();
   bool ValuesHaveCome(uint32_t document);  // whether some of earlier ones are there
   void DropValues(const std::function<bool(int id)>& inUse);
+  // Such a style says nothing of what the text of another value looks like.
+  bool IsOfValue(const TQXRTFStyleElement& element) const {
+    return element.madeBy_ == 0 && (element.ofValue_ != OfValue::None || element.ID() > lastIdBeforeValues_);
+  }
 
   // Until the next call, names mean the styles of that document, and sheets are loaded or saved for it. New
   // styles are the environment's. Answers the document before.
@@ -301,6 +305,7 @@ class TQXRTFStyleCollection : public TObject {
   mutable bool levelsAreStale_ = false;
   size_t endOfCommon_ = 0;  // from there on, all came with texts
   size_t countBeforeValues_ = 0;
+  int lastIdBeforeValues_ = kLargestAttrValue;  // during a merge
   int lastId_ = kLastReservedId;
   int defaultId_ = 0;
   TQXRTFStyleCollectionLockModes lockMode_;

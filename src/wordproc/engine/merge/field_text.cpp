@@ -82,7 +82,10 @@ void ClearOldFieldText(TQXMMInsertTextContents& contents) {
     start.par->DeleteChars(start.pos, end.pos - start.pos);
   else
     cursor.ClearTextInbetween(start.par, start.pos, end.par, end.pos, {.overrideProtection = true});
-  if (home && home->StartAnew(*field)) cursor.SetPlace(PlaceOfObject(field, 1));
+  if (home && home->StartAnew(*field)) {
+    cursor.SetPlace(PlaceOfObject(field, 1));
+    contents.field.mergeParPos = cursor.ActivePosInPar() - 1;
+  }
   PutHalvesBack(std::move(halves), cursor);
 }
 

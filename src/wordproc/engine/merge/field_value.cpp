@@ -30,6 +30,8 @@ namespace vexa {
 
 namespace {
 
+constexpr std::u16string_view kBesideObject = u"besideobject";
+
 std::u16string Trimmed(std::u16string text, TQXMailMergeContinueOptions options) {
   if (options.Has(mmMergeTrim)) text = std::u16string(Trim(text));
   if (!options.Has(mmMergeTrimSpaces)) return text;
@@ -80,6 +82,8 @@ void TakeLoadedLook(TParagraph& dest, const TParagraph& first, const TQXMMInsert
     }
     KeepCharacterLook(dest, first, true, contents.field.mergeParPos + 1);
   }
+  TQXCharAttr before, after;
+  dest.AGetCharProps(before);
   const bool keepsBorders =
       !options.Has(mmUseFirst_AlsoBorders) && (always || dest.AGetDef(attr::BorderFlags, 0) != 0);
   TakeCodes(dest, first, 1, keepsBorders ? attr::kLastLayout : attr::kLastPar);
@@ -88,6 +92,10 @@ void TakeLoadedLook(TParagraph& dest, const TParagraph& first, const TQXMMInsert
   TakeNumberStart(dest, first);
   if (!options.Has(mmDontUseLoadedParTabs)) dest.TabstopAssign(&first);
   if (!options.Has(mmDontUseLoadedParStyle) && first.Style() != 0) dest.SetStyleNr(first.Style());
+  dest.AGetCharProps(after);
+  // A hidden value hides no words of the template.
+  if (after.StylesOn().Has(afsHidden) && !before.StylesOn().Has(afsHidden))
+    dest.ASetDelCharStyle({afsHidden});
   dest.MarkStale();
 }
 
@@ -252,14 +260,19 @@ void FieldValue::Place() {
   TQXTextObj* inside = contents_.field.currentTxtObject;
   if (contents_.replaceMode == qxconObjectParams) {
     if (inside) inside->SetParams(contents_.GivenText());
-    if (!inside) contents_.InputTextFieldName(QXTextFieldName(qxFormCheckbox), {}, contents_.GivenText());
-    return KeepOldText();
+    if (!inside)
+      inside = contents_.InputTextFieldName(QXTextFieldName(qxFormCheckbox), {}, contents_.GivenText());
+    return KeepObject(inside);
   }
-  if (contents_.obj_ && contents_.obj_ == contents_.field.currentObject) return KeepOldText();
+  if (contents_.obj_ && contents_.obj_ == contents_.field.currentObject) return KeepObject(inside);
 
   ClearOldFieldText(contents_);
   if (TStringList* lines = contents_.field.startInspObject->Extra())
     if (const int line = lines->IndexOf(kHoldsValue); line >= 0) lines->Delete(line);
+  PutWithLink([&] { PutValue(); });
+}
+
+void FieldValue::PutWithLink(const std::function<void()>& put) {
   TQXTextObj* link = contents_.hyperlink.empty()
                          ? nullptr
                          : Open(qxobjHyperlink, contents_.hyperlinkName, contents_.hyperlink);
@@ -268,13 +281,45 @@ void FieldValue::Place() {
     Close(bookmark);
     Close(link);
   });
-  PutValue();
+  put();
 }
 
-// It has become the value, and what switches add goes behind it.
-void FieldValue::KeepOldText() {
-  if (const TextPlace end = cursor_.Selection().end) cursor_.SetPlace(end);
+// It has become the value. Links round it and texts of switches go with their letter; how many characters the
+// template has beside it is noted with the field.
+void FieldValue::KeepObject(TQXTextObj* object) {
+  const TQXTextObj& field = *contents_.field.startInspObject;
+  const TextPlace at = PlaceOfObject(object), end = field.GetEndTag();
+  if (!at) return cursor_.SetPlace(end);
+  if (end.par != field.ParentPar()) {
+    const uint32_t look = at.par->CharAttr(at.pos);
+    std::unique_ptr<TQXTextObj> kept = object->Unlink();
+    ClearOldFieldText(contents_);
+    NoteBesideObject(0, 0);
+    return PutWithLink([&] {
+      PutFieldObject(contents_, std::move(kept));
+      object->ParentPar()->SetCharAttr(object->ParentPosInPar(), look);
+    });
+  }
   cursor_.HideSelection();
+  TParagraph& par = *at.par;
+  const int start = PlaceOfObject(&field, 1).pos;
+  const std::u16string noted = contents_.field.startInspObject->GetExtraProp(kBesideObject);
+  const auto sides = SplitNameValue(noted, u',');
+  const int before = noted.empty() ? at.pos - start : StrToIntDef(sides.name, 0);
+  const int behind = noted.empty() ? end.pos - at.pos - 1 : StrToIntDef(sides.value, 0);
+  const int links = std::max(at.pos - start - before, 0), value = at.pos - links;
+  par.DeleteChars(at.pos + 1 + links + behind, end.pos - (at.pos + 1 + links + behind));
+  par.DeleteChars(at.pos + 1, links);
+  par.DeleteChars(value, links);
+  NoteBesideObject(before, behind);
+  cursor_.SetPlace({&par, value});
+  PutWithLink([&] { cursor_.SetPlace(PlaceOfObject(object, 1)); });
+  cursor_.SetPlace(field.GetEndTag());
+}
+
+void FieldValue::NoteBesideObject(int before, int behind) {
+  contents_.field.startInspObject->SetExtraProp(kBesideObject,
+                                                IntToStr16(before) + u',' + IntToStr16(behind));
 }
 
 TQXTextObj* FieldValue::Open(TQXTextObjType type, std::u16string_view name, std::u16string_view source) {
@@ -306,6 +351,7 @@ void FieldValue::PutValue() {
 }
 
 void FieldValue::PutObject() {
+  NoteBesideObject(0, 0);
   TQXObject* object = std::exchange(contents_.obj_, nullptr);
   if (contents_.ownedObj_) {
     document_.TextObjects()->Insert(std::move(contents_.ownedObj_));

@@ -30,7 +30,9 @@ class FieldValue {
   bool PlaceAsParagraphs();
 
  private:
-  void KeepOldText();
+  void KeepObject(TQXTextObj* object);
+  void NoteBesideObject(int before, int behind);
+  void PutWithLink(const std::function<void()>& put);
   TQXTextObj* Open(TQXTextObjType type, std::u16string_view name, std::u16string_view source);
   void Close(TQXTextObj* opening);
   void PutValue();

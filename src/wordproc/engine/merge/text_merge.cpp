@@ -9,12 +9,15 @@
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/engine/base/engine_document.h"
+#include "wordproc/engine/merge/field_text.h"
 #include "wordproc/engine/merge/field_value.h"
 #include "wordproc/engine/merge/paragraph_cuts.h"
 #include "wordproc/engine/merge/repeated_values.h"
 #include "wordproc/engine/merge/template_paragraph.h"
 
 namespace vexa {
+
+constexpr std::u16string_view kTextOfTemplate = u"textoftemplate";
 
 // One call of MergeText. Handlers may edit the document, so all that it holds across an event is a marker.
 class FieldMerge {
@@ -150,10 +153,32 @@ class FieldMerge {
     }
     const bool wanted =
         std::ranges::all_of(conditions, [&](const auto& line) { return ConditionHolds(line); });
+    unmet_ = !wanted;
     contents_->readonly = request_.readonly;
     if (isCheckBox) contents_->options.Add(mmHandleFORMCHECKBOX);
     Ask(name);
     return wanted && !contents_->readonly;
+  }
+
+  // Where a condition does not hold, the field shows what the template has there, and not the value of a
+  // letter before. It is noted, in quotes, with the first value.
+  void ShowTextOfTemplate(TQXTextObj& field) {
+    const std::u16string noted = field.GetExtraProp(kTextOfTemplate);
+    if (noted.empty() || request_.readonly) return;
+    contents_->MergeAttr().SetCharAttr(contents_->field.firstCharAttr);
+    PutFieldText(*contents_, std::u16string_view(noted).substr(1, noted.size() - 2));
+    merged_ = true;
+  }
+
+  static void NoteTextOfTemplate(TQXTextObj& field) {
+    const TStringList* lines = field.Extra();
+    bool hasCondition = false;
+    for (int i = 0; lines && i < lines->Count(); ++i) hasCondition |= lines->Line(i).starts_with(u'?');
+    if (!hasCondition || !field.GetExtraProp(kTextOfTemplate).empty()) return;
+    std::u16string text = field.EmbeddedText();
+    std::ranges::replace_if(
+        text, [](char16_t c) { return c < u' '; }, u' ');
+    field.SetExtraProp(kTextOfTemplate, u'"' + text + u'"');
   }
 
   void RunSwitches(bool afterValue) {
@@ -226,6 +251,8 @@ class FieldMerge {
     if (!stillThere() || !Inspect(marker.Place()))
       return {marker.Place().par, marker.Place().pos + stillThere()};
 
+    if (wanted) NoteTextOfTemplate(opening);
+    if (unmet_) ShowTextOfTemplate(opening);
     const bool fieldStays = !wanted || Fill();
     if (contents_->options.Has(mmStartNewPageBefore) && !request_.readonly && cursor_.Place()) {
       cursor_.ActiveParagraph()->SetIsNewPage(true);
@@ -272,7 +299,7 @@ class FieldMerge {
   const decltype(TQuorileBasicEnviroment::OnMailMergeGetText)& globalEvent_;
   const uint32_t startParId_;
   std::unique_ptr<TQXMMInsertTextContents> contents_;
-  bool merged_ = false;
+  bool merged_ = false, unmet_ = false;
   TemplateParagraph home_{block_, [this](const TQXTextObj* field) { return Accepts(field); }};
   RepeatedValues repeated_;
 };
