@@ -155,7 +155,9 @@ class ReaderTraces {
         for (TParagraph* par = block->_FirstPar(); par; par = par->Next())
           KeepPlainLook(*par, *reader_.load.plainText);
     }
-    if (isPiece) SettleStylesOfPiece(document_, texts, reader_.load.destParagraph);
+    // The host may want those that the piece itself does not use, but none of a merged value.
+    const bool withUnused = reader_.load.paramObj == nullptr;
+    if (isPiece) SettleStylesOfPiece(document_, texts, reader_.load.destParagraph, withUnused);
   }
 
  private:

@@ -104,7 +104,7 @@ class JoinedLists {
 }  // namespace
 
 void SettleStylesOfPiece(TQXRTFDataCollectionBase& document, const std::vector<TQXRTFDataBlock*>& texts,
-                         const TParagraph* into) {
+                         const TParagraph* into, bool withUnused) {
   TQXRTFProps& props = *document.RTFProps();
   TQXRTFStyleCollection& styles = props.ParStyles();
   const uint32_t bit = document.InRTFProps();
@@ -130,7 +130,7 @@ void SettleStylesOfPiece(TQXRTFDataCollectionBase& document, const std::vector<T
       paragraph_tools::TakeStyles(*par, settle);
     }
   }
-  // The host may want those that the piece itself does not use.
+  if (!withUnused) return;
   for (const TQXRTFStyleElement* style : brought)
     if (!styles.GetStyle(style->Name(), bit)) settle(style->ID());
 }

@@ -9,8 +9,8 @@
 
 namespace vexa {
 
-// It goes in at the paragraph.
+// It goes in at the paragraph. With withUnused, also styles come that none of its text has.
 void SettleStylesOfPiece(TQXRTFDataCollectionBase& document, const std::vector<TQXRTFDataBlock*>& texts,
-                         const TParagraph* into);
+                         const TParagraph* into, bool withUnused);
 
 }  // namespace vexa
