@@ -616,6 +616,25 @@ TEST(DocxReader, LevelsThatShowNoNumberCountAllTheSame) {
   }
 }
 
+TEST(DocxReader, AHeadingIsOfTheLevelThatNamesItsStyle) {
+  const auto style = [](const std::string& id) {
+    return "<w:style w:type='paragraph' w:styleId='" + id +
+           "'><w:pPr><w:numPr><w:numId w:val='1'/></w:numPr></w:pPr></w:style>";
+  };
+  const auto level = [](const std::string& index, const std::string& id, const std::string& text) {
+    return "<w:lvl w:ilvl='" + index + "'><w:start w:val='1'/><w:pStyle w:val='" + id +
+           "'/><w:lvlText w:val='" + text + "'/></w:lvl>";
+  };
+  TestEngine shown(
+      LoadDocx(P(R("x"), "<w:pStyle w:val='A'/>") + P(R("x"), "<w:pStyle w:val='B'/>"),
+               {{"styles", "<w:styles>" + style("A") + style("B") + "</w:styles>"},
+                {"numbering", "<w:numbering><w:abstractNum w:abstractNumId='1'>" + level("0", "A", "%1") +
+                                  level("1", "B", "%1.%2") +
+                                  "</w:abstractNum><w:num w:numId='1'><w:abstractNumId w:val='1'/></w:num>"
+                                  "</w:numbering>"}}));
+  EXPECT_EQ(ListNumbers(shown), "1|1.1|");
+}
+
 // The definition that an item leads to may only name a list style, and counts with the others of that style.
 TEST(DocxReader, ListsTakeTheLevelsOfTheirStyle) {
   const auto level = [](const std::string& index, const std::string& format, const std::string& text) {

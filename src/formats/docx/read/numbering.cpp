@@ -85,11 +85,11 @@ void Reading::ReadListDefinition(const Tag& tag) {
     const int level = child.Number("ilvl").value_or(0);
     if (child.kind != qxdocx_lvl || !IsListLevel(level)) return;
     list.levels[level] = std::make_unique<TQXTextStyle>(&props_);
-    ReadListLevel(child, *list.levels[level], level);
+    ReadListLevel(child, *list.levels[level], level, &list.paragraphStyles[level]);
   });
 }
 
-void Reading::ReadListLevel(const Tag& tag, TQXTextStyle& level, int index) {
+void Reading::ReadListLevel(const Tag& tag, TQXTextStyle& level, int index, std::u16string* paragraphStyle) {
   std::string_view format, follower = "tab";
   std::optional<std::u16string> pattern;
   ParagraphExtras extras;
@@ -98,6 +98,7 @@ void Reading::ReadListLevel(const Tag& tag, TQXTextStyle& level, int index) {
   xml_->ForChildren(tag, [&](const Tag& child) {
     if (child.kind == qxdocx_numFmt) format = child.Word();
     if (child.name == "suff") follower = child.Word();
+    if (child.kind == qxdocx_pStyle && paragraphStyle) *paragraphStyle = child.Text();
     if (child.kind == qxdocx_start) level.ASet(attr::Number_STARTAT, child.Number().value_or(0));
     if (child.kind == qxdocx_isLgl && child.IsOn()) level.ASetAdd(attr::NumberFLAGS, kNumberLegal);
     if (child.kind == qxdocx_lvlText) pattern = LevelPattern(child.Text());
@@ -186,6 +187,17 @@ void Reading::TakeListOf(const TQXRTFStyleElement& own, const ParagraphExtras& e
   }
   if (std::exchange(list.added, true)) return;
   list.styles = styles;
+}
+
+// A style may name only its list, and the level there names the style.
+std::optional<int> Reading::LevelOfStyle(std::u16string_view id, std::optional<int> listNumber) const {
+  const auto instance = listInstances_.find(listNumber.value_or(0));
+  if (instance == listInstances_.end()) return std::nullopt;
+  const auto list = listDefinitions_.find(instance->second.definition);
+  if (list == listDefinitions_.end()) return std::nullopt;
+  const auto& styles = list->second.paragraphStyles;
+  const auto level = std::ranges::find(styles, id);
+  return level != styles.end() ? std::optional(static_cast<int>(level - styles.begin())) : std::nullopt;
 }
 
 void Reading::ApplyNumbering(TQXTextStyle& target, const ParagraphExtras& extras) {

@@ -86,6 +86,7 @@ struct ListDefinition {
   int number = 0;                   // by which copies of the file know the list
   std::u16string style, usedStyle;  // a list style: the one that this defines, or only names
   std::array<std::unique_ptr<TQXTextStyle>, kOutlineLevels> levels;
+  std::array<std::u16string, kOutlineLevels> paragraphStyles;  // whose paragraphs are of that level
   OutlineLevels styles{};
   bool added = false;
 };
@@ -321,11 +322,13 @@ class Reading {
   // ---- Lists (numbering.cpp)
   void ReadNumbering(const Tag& root);
   void ReadListDefinition(const Tag& tag);
-  void ReadListLevel(const Tag& tag, TQXTextStyle& level, int index);
+  void ReadListLevel(const Tag& tag, TQXTextStyle& level, int index,
+                     std::u16string* paragraphStyle = nullptr);
   void ReadListInstance(const Tag& tag);
   void ResolveListStyles();
   void AddNumberStyles(ListDefinition& list, int definition);
   const ListDefinition& ListOf(ListInstance& instance);
+  std::optional<int> LevelOfStyle(std::u16string_view id, std::optional<int> listNumber) const;
   void ApplyNumbering(TQXTextStyle& target, const ParagraphExtras& extras);
   void TakeListOf(const TQXRTFStyleElement& own, const ParagraphExtras& extras);
   int NextListNumber(int definition, int level, const NumberingInfo& numbering, std::optional<int> restart);

@@ -112,6 +112,7 @@ void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
   if (!element || !((keepsOwn && !props_.ParStyles().IsOfValue(*element)) ||
                     element->Locked().Has(qxLoadDoesNotOverride))) {
     ApplyLook(holder, look);
+    if (!extras.listLevel) extras.listLevel = LevelOfStyle(id, extras.listNumber);
     ApplyNumbering(holder, extras);
     if (const int level = HeadingLevel(shownName);
         level > 0 && origin_.KnowsHeadingsByName() && !holder.AGet(attr::ParIsOutline))
