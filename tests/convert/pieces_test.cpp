@@ -1,5 +1,6 @@
 // Pieces of text that are put into a document: they keep their look, and the document keeps its own.
 #include <functional>
+#include <regex>
 
 #include "convert/conversion.h"
 #include "vexa/host.h"
@@ -143,6 +144,20 @@ TEST(Pieces, KeepTheirOwnLookAndShareIt) {
   const std::string saved = host.Saved(u"RTF");
   EXPECT_TRUE(Holds(saved, "heading 1 2;"));
   EXPECT_EQ(saved.find("heading 1 3;"), saved.npos) << saved;
+}
+
+// In a line of the document there is none of the ground that its colour is meant for.
+TEST(Pieces, TakeAlongTheGroundOfLightWords) {
+  for (const std::string more : {"", "<p>more</p>"})
+    for (const auto& [colour, ground] : {std::pair{"white", true}, {"black", false}, {"red", false}}) {
+      Host host(kContract);
+      host.Select(u"PLACE");
+      host.Load(
+          std::string("<body style='background-color:#336699;color:") + colour + "'><p>words</p>" + more,
+          true);
+      const std::string saved = host.Saved(u"HTML");
+      EXPECT_EQ(std::regex_search(saved, std::regex("background-color:#336699[^<]*>words")), ground) << saved;
+    }
 }
 
 // A style that the host has made counts as the document's, and a rule for text that is there does not.

@@ -12,6 +12,7 @@
 #include "wordproc/core/basics/double_lines.h"
 #include "wordproc/core/interfaces/attr_interface.h"
 #include "wordproc/core/io/reader.h"
+#include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -510,12 +511,6 @@ std::optional<int> NumberModeNamed(std::u16string_view word) {
   const auto named = std::ranges::find_if(QXCSSListStyleNames,
                                           [word](const Keyword& each) { return SameText(each.word, word); });
   return named == std::end(QXCSSListStyleNames) ? std::nullopt : std::optional(named->value);
-}
-
-bool IsLightAsPaper(Colour colour) {
-  constexpr int kLightAsPaper = 190;
-  const int red = colour & 0xFF, green = colour >> 8 & 0xFF, blue = colour >> 16 & 0xFF;
-  return colour <= 0xFFFFFF && (299 * red + 587 * green + 114 * blue) / 1000 >= kLightAsPaper;
 }
 
 CSSGround GroundOf(const TQXCSSParserStyle& rule) {

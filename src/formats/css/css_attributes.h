@@ -23,7 +23,6 @@ enum class CSSGround : uint8_t {
 };
 CSSGround GroundOf(const TQXCSSParserStyle& rule);
 bool HasThinGround(const TQXCSSParserStyle& rule);  // more is seen of what lies below it
-bool IsLightAsPaper(Colour colour);
 // The attr::NumberMode of "lower-roman", as lists and counters name it.
 std::optional<int> NumberModeNamed(std::u16string_view word);
 

@@ -133,6 +133,7 @@ class Insertion {
       if (mergeSource_) dest_->AMerge(&line, false, 1, attr::kLastLayout);
       if (mergeSource_ && dest_->TabstopCount() == 0) dest_->TabstopAssign(&line);
       KeepCharacterLook(line, *dest_);
+      KeepGroundOfLightText(line, *dest_);
     }
     MeetHidden(*dest_, line);
     line.MoveChar(0, count, *dest_, pos_);
@@ -145,10 +146,12 @@ class Insertion {
     TParagraph* last = source_.LastPar()->LastInnerChild();
     const TextPlace end{last, last->CharCount()};
     const bool keepsLook = pos_ == 0 && !InCell() && !first.IsTable() && !mergeSource_ && SaysItsLook(first);
-    if (!first.IsTable() && mergeSource_)
+    if (!first.IsTable() && mergeSource_) {
       TakeLookOfContent(*dest_, first);
-    else if (!first.IsTable() && !keepsLook)
+    } else if (!first.IsTable() && !keepsLook) {
       KeepCharacterLook(first, *dest_);
+      KeepGroundOfLightText(first, *dest_);
+    }
     if (!mergeSource_ && !keepsLook && dest_->AGetDef(attr::NumberStyle, 0) == 0) HandOnStart(first);
     if (StartsEmptyFootnote() && first.Style() != 0) dest_->SetStyleNr(first.Style());
     TParagraph* tail = dest_->SplitAt(pos_);

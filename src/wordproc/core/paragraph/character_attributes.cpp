@@ -8,6 +8,7 @@
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/habits.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/text_paragraph.h"
@@ -160,6 +161,21 @@ void KeepCharacterLook(TParagraph& par, const TParagraph& home, bool plainToo, i
     TQXCharAttr said;
     if (between) between->AGetCharProps(said);
     StoreGiven(record, between ? Without(given, said) : given, ofHome);
+  });
+}
+
+void KeepGroundOfLightText(TParagraph& par, const TParagraph& home) {
+  const Colour ground = GroundOf(par);
+  if (ground == kNoColour || IsLightAsPaper(ground) || !home.Document()) return;
+  Colour there = GroundOf(home);
+  if (there == kNoColour) there = home.Document()->state.paper;
+  if (there != kNoColour && !IsLightAsPaper(there)) return;
+  TQXRTFProps& props = *par.RTFProps();
+  const int index = props.AddVisibleColor(ground);
+  ChangeRecords(par, par.CharAttr(), [&](TQXCharAttr& record) {
+    const int colour = record.Value(attr::CharColor);  // 0 is the one that suits the ground
+    if (colour != 0 && record.Value(attr::CharBGColor) == 0 && IsLightAsPaper(props.GetColorTable(colour)))
+      record.Set(attr::CharBGColor, index);
   });
 }
 

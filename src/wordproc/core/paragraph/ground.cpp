@@ -49,4 +49,10 @@ bool IsDarkGround(Colour ground) {
   return (30 * RedOf(rgb) + 59 * GreenOf(rgb) + 11 * BlueOf(rgb)) / 100 <= kLightest;
 }
 
+bool IsLightAsPaper(Colour colour) {
+  constexpr int kLightAsPaper = 190;
+  const int red = colour & 0xFF, green = colour >> 8 & 0xFF, blue = colour >> 16 & 0xFF;
+  return colour <= 0xFFFFFF && (299 * red + 587 * green + 114 * blue) / 1000 >= kLightAsPaper;
+}
+
 }  // namespace vexa

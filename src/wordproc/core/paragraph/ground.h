@@ -21,5 +21,6 @@ Colour PaperOf(TQXRTFDataCollectionBase& document, const TQXVirtPage* page);
 
 // Black text could hardly be read on it, and is white where nobody has chosen its colour.
 bool IsDarkGround(Colour ground);
+bool IsLightAsPaper(Colour colour);  // text of that colour is not seen on paper
 
 }  // namespace vexa

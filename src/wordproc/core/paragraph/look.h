@@ -65,6 +65,8 @@ void LeaveBorders(TParagraph& par);
 // Characters that move to another paragraph take along what they have from theirs and its styles. With
 // plainToo, what only the other paragraph decides is written as the document's plain look.
 void KeepCharacterLook(TParagraph& par, const TParagraph& home, bool plainToo = false, int firstPos = 0);
+// Light words that leave their ground for paper take it along, as in browsers.
+void KeepGroundOfLightText(TParagraph& par, const TParagraph& home);
 void HideCharacter(TParagraph& par, int pos);
 // The words of a hidden paragraph are hidden by themselves, so that others in it show.
 void HideOnlyWords(TParagraph& par);
