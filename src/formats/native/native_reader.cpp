@@ -312,6 +312,8 @@ void TQUORILEReader::ReadUnfilled(const Tag& tag) {
   if (!currentParagraph_ || currentParagraph_->IsTable() || load.isInserted) return;
   ParagraphPtr unfilled = TParagraph::Create(&RTFProps(), workRTFData_);
   ReadParagraphAttributes(*unfilled, tag);
+  if (const int type = tag.ParamValue(u"type", 0); type >= qxIsHTML_DIV && type <= qxIsHTML_CODE)
+    unfilled->SetParagraphType(static_cast<TQXParagraphType>(type));
   const std::u16string looks = tag.NormalizedParamString(u"looks");
   for (std::u16string_view left = looks; !left.empty();) {
     const size_t end = left.find(u';');

@@ -389,6 +389,7 @@ void TQUORILEWriter::WriteUnfilled(TParagraph& par) {
     looks += IntToStr(par.CharItem(run)) + ',' +
              IntToStr(WriteCharAttrTag(CharAttrIndex(par.CharAttr(run)))) + ';';
   WriteParagraphTag(par, u"unfilled");
+  if (par.ParagraphType() != qxIsSTDPar) WriteNumber("type", par.ParagraphType());
   WriteQuotedIfAny("looks", FromUtf8(looks));
   WriteString("/>");
 }
