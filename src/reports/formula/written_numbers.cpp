@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "platform/runtime/blanks.h"
 #include "platform/runtime/error.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/locale.h"
@@ -36,6 +37,26 @@ bool IsDigitAt(std::u16string_view text, size_t at) {
   return at < text.size() && text[at] >= u'0' && text[at] <= u'9';
 }
 
+// As amounts are written in some languages, and in print.
+constexpr char16_t kMinusSign = u'\u2212', kEnDash = u'\u2013';
+
+bool IsMinus(char16_t c) {
+  constexpr std::u16string_view kOthers = u"-\u2010\u2011\u2012";
+  return c == kMinusSign || c == kEnDash || kOthers.find(c) != kOthers.npos;
+}
+
+// Credits, as "5.00-" and "5.00 -".
+bool IsMinusBehind(std::u16string_view rest) {
+  if (!rest.empty() && IsMinus(rest[0])) return rest.size() == 1 || rest[1] == u' ';
+  rest = Trim(rest);
+  return rest.size() == 1 && IsMinus(rest[0]);
+}
+
+// Names of currencies, as in "EUR \u2013 5.00", are none.
+bool HasNoWords(std::u16string_view text) {
+  return std::ranges::none_of(text, [](char16_t c) { return HasCase(c) && c == ToLowerLetter(c); });
+}
+
 // Blanks and apostrophes only part thousands; any others stand between two numbers.
 size_t EndOfNumber(std::u16string_view text, size_t at, char16_t separator) {
   constexpr std::u16string_view kBetweenThousands = u" '\u00A0\u2009\u2019\u202F";
@@ -58,8 +79,6 @@ size_t EndOfNumber(std::u16string_view text, size_t at, char16_t separator) {
 
 std::optional<double> QXRepExtractNumber(std::u16string_view text) {
   constexpr size_t kMostDigits = 100;
-  // As amounts are written in some languages, and in print.
-  constexpr char16_t kMinusSign = u'\u2212', kEnDash = u'\u2013';
   if (text.empty()) return 0;
   if (const auto shown = ShownTextOfFormatted(text)) return QXRepExtractNumber(*shown);
   const char16_t separator = HostDecimalSeparator();
@@ -72,15 +91,14 @@ std::optional<double> QXRepExtractNumber(std::u16string_view text) {
     // The point of "Fr. 12.50" belongs to the word.
     if (!IsDigitAt(text, at) && (c != separator || behindLetter || !IsDigitAt(text, at + 1))) {
       // Only before the first number, a minus may stand apart and brackets mean one.
-      const bool isMinus = c == u'-' ? best == None || IsDigitAt(text, at + 1)
-                                     : c == kMinusSign || (c == kEnDash && IsDigitAt(text, at + 1));
+      const bool mayStandApart = best == None && (c != kEnDash || HasNoWords(text.substr(0, at)));
+      const bool isMinus = IsMinus(c) && (c == kMinusSign || mayStandApart || IsDigitAt(text, at + 1));
       if (isMinus || (c == u'(' && best == None)) turnsSign = !turnsSign;
       if (c == u'(' || c == u')') isRemark = c == u'(';
       continue;
     }
     const size_t end = EndOfNumber(text, at, separator);
-    const bool minusBehind = end < text.size() && (text[end] == u'-' || text[end] == kMinusSign) &&
-                             (end + 1 == text.size() || text[end + 1] == u' ');  // credits, as "5.00-"
+    const bool minusBehind = IsMinusBehind(text.substr(end));
     if (const auto kind = isRemark ? InRemark : behindLetter ? InWord : Amount; kind >= best) {
       best = kind;
       isNegative = turnsSign || minusBehind;
