@@ -2,14 +2,18 @@
 #include <climits>
 #include <functional>
 #include <optional>
+#include <utility>
 
 #include "convert/commands.h"
 #include "convert/partial_load.h"
+#include "formats/text/plain_text.h"
 #include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 #include "vexa/convert.h"
 #include "wordproc/core/document/contents.h"
 #include "wordproc/core/paragraph/appended_styles.h"
+#include "wordproc/core/paragraph/legible.h"
+#include "wordproc/core/undo/document_undo.h"
 
 namespace vexa {
 namespace {
@@ -58,22 +62,44 @@ intptr_t Reset(const CommandCall& call) {
 
 enum class Loading : uint8_t { Replace, Append };
 
+// What comes behind a table at the end is none of its last cell. Returns the paragraph that was made for it.
+TParagraph* GoBehindText(TQXDllRichText& editor) {
+  editor.CheckHasBody();
+  editor.SetCPPosition(INT_MAX);
+  if (!editor.ActivePar()->FirstLevelPar()->IsTable()) return nullptr;
+  TParagraph* line = editor.ActiveText()->AppendNewPar(true);
+  if (editor.Has(qxActivateUndo)) editor.RTFData()->UndoBufferSaveTo(line, qxuDeletePar, qxutInput);
+  editor.SetCPPosition(INT_MAX);
+  return line;
+}
+
+template <class Read>
+void AppendText(TQXDllRichText& editor, std::u16string_view format, Read read) {
+  const UndoStep step(*editor.RTFData(), editor.Has(qxActivateUndo));
+  TParagraph* const added = GoBehindText(editor);
+  const TParagraph& last = *editor.ActivePar();
+  const int list = last.AGetDefInherited(attr::NumberStyle, 0);
+  std::u16string& words = editor.Memo()->files.textLoadSaveOptions;
+  const Restored wordsBefore(words, words + std::u16string(kAppendedWord));
+  std::optional<AppendedStyles> own;
+  if (!editor.LoadsAsGuest(format)) own.emplace(*editor.RTFData());
+  try {
+    read(editor, false);
+  } catch (...) {
+    if (added) added->DeleteParagraph();
+    throw;
+  }
+
+  // An empty last line joins what is left of the text before.
+  TParagraph& end = *editor.ActivePar();
+  const bool isOfList = list > 0 && end.AGetDefInherited(attr::NumberStyle, 0) == list;
+  if (&end != &last && end.CharCount() == 0 && isOfList) MakeLine(end);
+}
+
 template <class Read>
 void LoadText(const CommandCall& call, Loading how, std::u16string_view format, Read read) {
   TQXDllRichText& editor = call.Editor();
-  if (how == Loading::Append) {
-    editor.CheckHasBody();
-    editor.SetCPPosition(INT_MAX);
-    // Plain text looks like the last characters, but is there to be seen.
-    TQXCharAttr look = editor.RTFData()->DefaultAttr()->CA();
-    if (look.StylesOn().Has(afsHidden)) {
-      look.DecideStyles({afsHidden}, {});
-      editor.TextCursor()->TypeLike(look);
-    }
-    std::optional<AppendedStyles> own;
-    if (!editor.LoadsAsGuest(format)) own.emplace(*editor.RTFData());
-    return read(editor, false);
-  }
+  if (how == Loading::Append) return AppendText(editor, format, read);
   // The old images go with the old text, which the editor clears only once it knows that the new one loads.
   const Restored<std::function<void()>> onClear(editor.OnClear, [&] {
     if (OthersAreEmpty(*call.engine)) FreeSharedObjects(*call.engine);

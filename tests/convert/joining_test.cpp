@@ -263,6 +263,32 @@ TEST_F(Documents, ShowWhatIsAppendedBehindHiddenText) {
     }
 }
 
+// Whatever a stranger's text ends with: its last table, its list, words that nobody is to see.
+TEST_F(Documents, LeaveTheWordsBehindThemToBeRead) {
+  const auto own = [&](std::string text, bool formatted) {
+    Load(text);
+    for (std::string part : {std::string("\n"), formatted ? kLetter : "Dear Anna\nletter"})
+      EXPECT_EQ(Command(VEXA_CMD_APPEND_MEMORY, part.data()), 1);
+    const std::string pdf = Pdf({VEXA_CMD_PRINT});
+    return Ask(Look(pdf, 1), "grep 'Anna\\|letter' $F | sed 's/ [0-9]*$//'");  // wherever on the page
+  };
+  const std::string list =
+      R"({\rtf1\deff0{\fonttbl{\f0 Times New Roman;}{\f1\fcharset2 Symbol;}}{\colortbl;\red255\green255\blue255;}
+{\*\listtable{\list\listtemplateid7{\listlevel\levelnfc0\levelstartat1{\leveltext\'02\'00.;}{\levelnumbers\'01;}
+\fi-360\li360}\listid7}}{\*\listoverridetable{\listoverride\listid7\listoverridecount0\ls1}})";
+  const std::vector<std::string> groups[] = {
+      {list + R"(plain\par})", list + R"(\ls1 one\par two\par})", list + R"(a\par\cf1 white\par})",
+       list + R"(a\par\fs2 tiny\par})", list + R"(a\par\f1 signs\par})", list + R"(a\par\up900 high\par})",
+       list + R"(a\par\v hidden\par})"},
+      {"<p>plain</p>", "<p>a</p><table><tr><td>one</td><td width=9>two</td></tr></table>", "<ol><li>one</li></ol>"}};
+  for (const bool formatted : {false, true})
+    for (const std::vector<std::string>& texts : groups) {
+      const std::string behindPlain = own(texts[0], formatted);
+      EXPECT_TRUE(Holds(behindPlain, "Dear Anna") && Holds(behindPlain, "letter")) << behindPlain;
+      for (const std::string& text : texts) EXPECT_EQ(own(text, formatted), behindPlain) << text;
+    }
+}
+
 // Appending looks at the end of the text, and typing at the words that it replaces.
 TEST_F(Documents, LeaveTheirLookToNoTextThatIsTypedLater) {
   IQXEditor& editor = *GetEditor(environment);

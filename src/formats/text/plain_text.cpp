@@ -9,7 +9,9 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/characters.h"
 #include "wordproc/core/document/page_bound.h"
+#include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/registry.h"
+#include "wordproc/core/paragraph/legible.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/text_paragraph.h"
@@ -51,6 +53,14 @@ TParagraph& StartLine(TQXCustomTextReader& reader, LookPart part) {
   const auto* cell = dynamic_cast<const TParagraph*>(style);
   if (cell && cell->Has(paprIsTable)) LeaveBorders(par);  // they go round all its lines
   return par;
+}
+
+// Behind the end of a text.
+void StartOwnLine(TQXCustomTextReader& reader) {
+  TParagraph& par = StartLine(reader, LookPart::Borders);
+  MakeLine(par);
+  reader.Attr().SetCA(Legible(reader.Attr().CA(), par));
+  par.SetLoadedCharAttr(reader.Attr().CharAttr());
 }
 
 void StartPage(TQXCustomTextReader& reader, LookPart part) {
@@ -146,6 +156,7 @@ std::u16string WordsForReaders::End() {
 
 void TQXTextReader::SetOptions(std::u16string_view format) {
   mayGuess_ = !StartsWithText(format, u"ANSI");
+  isAppended_ = QXOptionWords(format).Has(kAppendedWord);
   TQXCustomTextReader::SetOptions(format);
 }
 
@@ -186,7 +197,7 @@ void TQXTextReader::PrintLines(std::u16string_view text) {
         Problems().Add(u"The text has too many empty lines");
         return;
       }
-      StartLine(*this, LookPart::Borders);
+      isAppended_ ? StartOwnLine(*this) : void(StartLine(*this, LookPart::Borders));
     }
     if (c == u'\r') afterReturn = true;
     if (c == u'\f') StartPage(*this, LookPart::Borders);

@@ -8,6 +8,9 @@
 
 namespace vexa {
 
+// The text comes behind all others: what stands behind its line ends is no item of a list before it.
+constexpr std::u16string_view kAppendedWord = u"-appended,";
+
 // In UTF-8 with its mark or with "-utf8", else in the code page of "-codepage". CR, LF and CR LF end a
 // paragraph, a form feed begins a page. Unless the format is named "ANSI", it also knows UTF-8 that has no
 // mark, with a few damaged letters too, and UTF-16 in either order.
@@ -24,7 +27,7 @@ class TQXTextReader : public TQXCustomTextReader {
   std::u16string ReadText();
   void PrintLines(std::u16string_view text);
 
-  bool mayGuess_ = false;
+  bool mayGuess_ = false, isAppended_ = false;
 };
 
 // The words of a file or mail as people read them, who see neither fonts nor lines. Texts for hosts, who

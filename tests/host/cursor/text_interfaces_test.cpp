@@ -195,6 +195,24 @@ TEST(HostAttributes, TextTypedBesideBoldTextAndLinksLooksAsItsPlace) {
   EXPECT_EQ(lookOfTyped(added + 1), IQXAttrInterface::kItalic);
 }
 
+// Unless a program hides it itself, or puts it into the midst of what is hidden.
+TEST(HostAttributes, TextTypedBehindHiddenOrTinyTextCanBeRead) {
+  using C = IQXTextCursor;
+  TestHost host(R"({\b\v hid}\par\fs2 end)");
+  const auto typedAt = [&](int pos) {
+    if (pos >= 0) host.Cursor().Set_CPPosition(pos);
+    host.Cursor().InputText(Wide("x"));
+    return Ask(host.Cursor(), &C::Get_CPPosInPar) - 1;
+  };
+  const int hidden = IQXAttrInterface::kBold | IQXAttrInterface::kHidden;
+  EXPECT_EQ(Ask(host.Par(), &P::GetCharStyleAt, typedAt(1)), hidden);
+  EXPECT_EQ(Ask(host.Par(), &P::GetCharStyleAt, typedAt(4)), IQXAttrInterface::kBold);
+  EXPECT_EQ(Ask(host.Par(), &P::GetCharSizeAt, typedAt(9)), 1100);
+  host.Objects().writingTextAttr.HostInterface()->SetStyles(IQXAttrInterface::kHidden);
+  EXPECT_EQ(Ask(host.Par(), &P::GetCharStyleAt, typedAt(-1)), IQXAttrInterface::kHidden);
+  EXPECT_EQ(Ask(host.Par(), &P::GetCharStyleAt, typedAt(11)), IQXAttrInterface::kHidden);
+}
+
 TEST(HostAttributes, ANewRowLooksAsTheOneThatItCopiesUnlessTheHostHasChosenALook) {
   using C = IQXTextCursor;
   TestHost host(R"(\trowd\cellx900\intbl{\b Head}\cell\row\trowd\cellx900\intbl one\cell\row\pard end)");

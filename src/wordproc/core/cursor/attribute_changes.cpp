@@ -9,6 +9,7 @@
 #include "wordproc/core/interfaces/char_changes.h"
 #include "wordproc/core/interfaces/selection_attr.h"
 #include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/paragraph/legible.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/undo/document_undo.h"
 
@@ -125,6 +126,12 @@ TextPlace BesideFootnoteMark(TextPlace place) {
   return previous ? InsideText({previous, previous->CharCount() - 1}) : place;
 }
 
+// What goes into its midst is hidden with it.
+bool IsAmidHidden(TextPlace place) {
+  return place.pos > 0 && place.pos < place.par->CharCount() &&
+         place.par->IsCharStyle(place.pos - 1, {afsHidden}) && place.par->IsCharStyle(place.pos, {afsHidden});
+}
+
 }  // namespace
 
 void TQXRTFDataCursor::ApplyChangesRec(std::span<const TQXTextStyleApplyRec> changes, TextSpan span,
@@ -167,10 +174,15 @@ void TQXRTFDataCursor::GetCharAttr(TThreeState lock) {
   TextPlace place = anchor_ && !reversed_ && caret_ == reach_ ? anchor_ : caret_;
   const bool behindLink = IsEndOfLink(place.pos == place.par->CharCount() ? ObjectAt(place, -1) : nullptr);
   place.pos = std::max(std::min(place.pos, place.par->CharCount() - 1), 0);
+  const bool ofHost = !TypesLikeText();
   TypeLike(owner_.DefaultAttr()->CA());  // what a host has chosen comes back with the next text
   const uint32_t word =
       behindLink ? place.par->CharAttr(place.pos) : AttrForTyping(BesideFootnoteMark(place));
-  TypeLike(owner_.RTFProps()->Attributes().GetCharAttr(word));
+  const TQXCharAttr look = owner_.RTFProps()->Attributes().GetCharAttr(word),
+                    legible = IsAmidHidden(caret_) ? look : Legible(look, *place.par);
+  // A host that has typed so itself goes on.
+  if (ofHost && legible != look && look == owner_.DefaultAttr()->CA()) return owner_.state.typingAttr.reset();
+  TypeLike(legible);
 }
 
 void TQXRTFDataCursor::TypeLike(const TQXCharAttr& text, bool takesItsPlace) {

@@ -6,6 +6,12 @@
 
 namespace vexa {
 
+int QXHalfPointsRaised(int level) {
+  constexpr int kLowered = 0x8000, kLongest = 0x4000;
+  if (level < kLowered) return level;
+  return level - kLowered < kLongest ? kLowered - level : level - 2 * kLowered;
+}
+
 int TQXCharAttrInterface::GetIndex(const Record& ca) const {
   return static_cast<int>(props_->Attributes().GetIndex(ca));
 }

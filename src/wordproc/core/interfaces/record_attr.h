@@ -13,6 +13,9 @@
 
 namespace vexa {
 
+// Of attr::CharLevel: lowered text has the highest bit set. A host may have given a negative number.
+int QXHalfPointsRaised(int level);
+
 class TQXCharAttrInterface {
  public:
   using Record = TQXCharAttr;

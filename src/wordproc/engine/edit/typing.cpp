@@ -7,6 +7,8 @@
 #include "wordproc/core/basics/characters.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/paragraph/legible.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/engine/base/custom_syntax.h"
 #include "wordproc/engine/edit/typist.h"
 
@@ -122,6 +124,18 @@ void Typist::LeaveLockedText() {
   cursor_.TypeLike(look);
 }
 
+void Typist::StayLegible() {
+  if (!cursor_.Place()) return;
+  TParagraph& par = Par();
+  // The ground of the paragraph before may have stayed behind.
+  if (par.CharCount() == 0 && cursor_.TypesLikeText())
+    cursor_.TypeLike(Legible(document_.DefaultAttr()->CA(), par));
+  // As web pages hide their ends.
+  if (par.CharCount() == 0 || !AtEnd() || !par.Has(paprHidden) || !par.Has(paprReadFromHTML)) return;
+  Save(par, qxuReplaceParTotal, qxutInput);
+  HideOnlyWords(par);
+}
+
 bool Typist::ClearSelection(bool makesRoom) {
   const bool hadSelection = cursor_.IsSelected(true) || cursor_.ParBlockCount() > 0;
   // Nothing is deleted for a text that would be refused.
@@ -185,6 +199,7 @@ TQXProtectedMode Typist::RefusedInput(TQXProtectedModeFlag afterProtectedText) c
 }
 
 bool Typist::TypeText(std::u16string_view text) {
+  StayLegible();
   cursor_.switches.showCAtLineEnd = AtEnd() && Pos() < document_.settings.maxParLength && text != u"\n";
   TQXCharAttr attributes = document_.DefaultAttr()->CA();
   if (cursor_.switches.inserting && attributes.StylesOn().Has(afsProtected) &&
@@ -250,6 +265,7 @@ bool TQXRTFEngineEdit::InsertWideString(std::u16string_view input, bool handlePa
   typing.needFullReformat = false;
   typist.ClearSelection(!text.empty());
   typist.LeaveLockedText();
+  if (!text.empty()) typist.StayLegible();
   if (typist.Put(text, RTFData()->DefaultAttr()->CA()) && !typing.needFullReformat)
     typing.needFullReformat = !typist.MendLines();
   if (handlePaint) AskForLayout(*this);

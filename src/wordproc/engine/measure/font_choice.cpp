@@ -6,6 +6,7 @@
 #include "wordproc/core/attributes/char_stack.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/interfaces/record_attr.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -101,17 +102,6 @@ TQXCharAttr TQXRTFEnginePaint::AttributesOf(uint32_t word, const TQXCharAttrStac
   return base.Empty() ? own : TQXAttrCache::MergeCharAttr(base, own);
 }
 
-namespace {
-
-// Lowered text has the highest bit set. A host may have given a negative number.
-int HalfPointsRaised(int level) {
-  constexpr int kLowered = 0x8000, kLongest = 0x4000;
-  if (level < kLowered) return level;
-  return level - kLowered < kLongest ? kLowered - level : level - 2 * kLowered;
-}
-
-}  // namespace
-
 TQXFontCacheInput TQXRTFEnginePaint::PropsToFontValues(const TQXCharAttr& props,
                                                        TQXSpecialCharacterAttrKinds flags) {
   const TQXRTFDataCollectionBase& document = *RTFData();
@@ -126,7 +116,7 @@ TQXFontCacheInput TQXRTFEnginePaint::PropsToFontValues(const TQXCharAttr& props,
 
   font.font = props.GetDef(attr::CharFont, -1);
   font.spacing = props.Value(attr::CharSpacing);
-  font.raised = MulDiv(HalfPointsRaised(props.Value(attr::CharLevel)), font.resolution, 144);
+  font.raised = MulDiv(QXHalfPointsRaised(props.Value(attr::CharLevel)), font.resolution, 144);
   const bool symbols = font.font >= 0 && document.RTFProps()->GetFontIsSymbol(font.font);
   font.defCharSet = symbols ? kSymbolFontCharset : props.GetDef(attr::CharCharset, kDefaultFontCharset);
 

@@ -1,0 +1,132 @@
+#include "wordproc/core/paragraph/legible.h"
+
+#include <cstdlib>
+
+#include "platform/fonts/log_font.h"
+#include "platform/graphics/colours.h"
+#include "wordproc/core/attributes/attr_cache.h"
+#include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/basics/units.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/interfaces/attr_interface.h"
+#include "wordproc/core/interfaces/record_attr.h"
+#include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/paragraph/ground.h"
+#include "wordproc/core/paragraph/look.h"
+#include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/style_sheet.h"
+#include "wordproc/core/textobjects/text_object.h"
+
+namespace vexa {
+namespace {
+
+constexpr int kSmallestSize = 400, kLargestSize = 20'000;  // points x 100
+constexpr int kNarrowest = 40;                             // percent
+constexpr int kNotChosen = 0;                              // of colours: dark, or light on a dark ground
+
+// With what stands around it, as it is painted. The style of an empty paragraph is for what comes.
+TQXCharAttr Whole(const TQXCharAttr& look, const TParagraph& par) {
+  TQXCharAttr around = par.Document()->ANSITextAttr()->CA();
+  par.AGetStyleCharAttr(around, {.useInherited = par.CharCount() > 0, .clear = false});
+  const int number = look.GetDef(attr::CharStyleSheet, around.Value(attr::CharStyleSheet));
+  if (const TQXTextStyle* style = par.RTFProps()->ParStyles().GetTextStyle(number))
+    style->AGetCharProps(around);
+  return TQXAttrCache::MergeCharAttr(around, look);
+}
+
+bool IsLegibleSize(int size) {
+  return size >= kSmallestSize && size <= kLargestSize;
+}
+
+int PlainSize(const TParagraph& par) {
+  const int usual = QXStoredFontSize(QXDefaultFontSize);
+  const int plain = par.Document()->ANSITextAttr()->CA().GetDef(attr::CharFontSize, usual);
+  return IsLegibleSize(plain) ? plain : usual;
+}
+
+bool IsSymbols(const TQXCharAttr& look, const TQXRTFProps& props) {
+  return look.Value(attr::CharCharset) == kSymbolCharset ||
+         (look.Has(attr::CharFont) && props.GetFontIsSymbol(look.Value(attr::CharFont)));
+}
+
+int PlainFont(const TParagraph& par) {
+  const TQXCharAttr& plain = par.Document()->ANSITextAttr()->CA();
+  return plain.Has(attr::CharFont) && !IsSymbols(plain, *par.RTFProps())
+             ? plain.Value(attr::CharFont)
+             : par.RTFProps()->AddFontName(QXDefaultFontName());
+}
+
+bool SeemAlike(Colour one, Colour other) {
+  constexpr int kLeastSeen = 40;
+  const auto isNear = [](int a, int b) { return std::abs(a - b) < kLeastSeen; };
+  return isNear(RedOf(one), RedOf(other)) && isNear(GreenOf(one), GreenOf(other)) &&
+         isNear(BlueOf(one), BlueOf(other));
+}
+
+// Light words may stand on it.
+bool HasPictureBehindText(const TQXRTFDataCollectionBase& document) {
+  for (const auto& block : document.Blocks())
+    for (const TParagraph* par = block->_FirstPar(); par; par = par->Next())
+      for (int pos = 0; par->HasObjects() && pos < par->CharCount(); ++pos)
+        if (const TQXTextObj* object = par->GetObjectRef(pos); object && object->Has(qxobjObjectUnderText))
+          return true;
+  return false;
+}
+
+bool IsUnseen(const TQXCharAttr& look, const TParagraph& par) {
+  const TQXRTFDataCollectionBase& document = *par.Document();
+  const int index = look.Value(attr::CharColor);
+  if (index == kNotChosen || !par.RTFData() || par.RTFData()->Kind() != qxIsBody) return false;
+  for (const TParagraph* around = &par; around; around = around->ParentPar())
+    if (around->ParagraphType() == qxIsTextBoxPar || around->AHasAttrib(attr::BGBitMap)) return false;
+  Colour ground = kNoColour;
+  if (const int own = look.Value(attr::CharBGColor)) ground = par.RTFProps()->GetColorTable(own);
+  if (ground == kNoColour) ground = GroundOf(par);
+  if (ground == kNoColour) ground = document.state.paper;
+  if (ground == kNoColour) ground = 0xFFFFFF;
+  const Colour colour = par.RTFProps()->GetColorTable(index);
+  return SeemAlike(colour, ground) && !HasPictureBehindText(document);
+}
+
+}  // namespace
+
+TQXCharAttr Legible(TQXCharAttr look, const TParagraph& par) {
+  if (!par.Document() || !par.RTFProps()) return look;
+  const TQXCharAttr whole = Whole(look, par);
+  if (whole.StylesOn().Has(afsHidden)) look.DecideStyles({afsHidden}, {});
+  if (!IsLegibleSize(whole.GetDef(attr::CharFontSize, kSmallestSize)))
+    look.Set(attr::CharFontSize, PlainSize(par));
+  if (IsSymbols(whole, *par.RTFProps())) {
+    look.Set(attr::CharFont, PlainFont(par));
+    look.Set(attr::CharCharset, kDefaultCharset);
+  }
+
+  const int size = look.GetDef(attr::CharFontSize, whole.GetDef(attr::CharFontSize, PlainSize(par)));
+  constexpr int kHalfPoint = 50, kTwip = 5;
+  if (std::abs(QXHalfPointsRaised(whole.Value(attr::CharLevel))) * kHalfPoint > size)
+    look.Set(attr::CharLevel, 0);
+  if (-QXCharSpacingTwips(whole.Value(attr::CharSpacing)) * kTwip > size / 4) look.Set(attr::CharSpacing, 0);
+  if (const int width = whole.Value(attr::CharWidth); width != 0 && width < kNarrowest)
+    look.Set(attr::CharWidth, 100);
+  if (IsUnseen(whole, par)) {
+    look.Set(attr::CharColor, kNotChosen);
+    look.Remove(attr::CharBGColor);
+  }
+  return look;
+}
+
+void MakeLine(TParagraph& par) {
+  if (par.AGetDefInherited(attr::NumberStyle, 0) > 0) {
+    par.ADelAllIn({attr::NumberStyle, attr::NumberLevel, attr::NumberStart, attr::IndentLeft, attr::IndentFirst});
+    if (par.AGetDefInherited(attr::NumberStyle, 0) > 0) par.ASet(attr::NumberStyle, 0);
+  }
+  constexpr int kLowestLine = 100, kLowestPercent = 50;  // twips
+  const LineSpacing spacing = LineSpacingOf(par);
+  const bool isLow = (spacing.twips < 0 && -spacing.twips < kLowestLine) ||
+                     (spacing.percent > 0 && spacing.percent < kLowestPercent);
+  if (!isLow) return;
+  par.ADelAllIn({attr::LineHeight, attr::SpaceBetween});
+  if (LineSpacingOf(par).twips != 0 || LineSpacingOf(par).percent != 0) par.ASet(attr::LineHeight, 100);
+}
+
+}  // namespace vexa

@@ -1,0 +1,15 @@
+// Text that a program puts behind another goes on looking like it. But it is there to be read, also where that
+// one is hidden, tiny, in signs, far off its line, or in the colour of the paper.
+#pragma once
+
+#include "wordproc/core/attributes/char_attr.h"
+#include "wordproc/core/fwd.h"
+
+namespace vexa {
+
+// The look with what the paragraph and its styles leave of it. What can be read stays as it is.
+TQXCharAttr Legible(TQXCharAttr look, const TParagraph& par);
+// A line of its own: no item of a list, whatever stands before it, and as high as its letters.
+void MakeLine(TParagraph& par);
+
+}  // namespace vexa
