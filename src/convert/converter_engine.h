@@ -65,6 +65,14 @@ class TVEXARtfEngine : public TQXDLLEventObj {
   SheetLayout sheets;
   int foldLine = 0;       // see PrintRequest
   WideString lastAnswer;  // a command's text, which the host may read until its next command
+  // Where the text stood that VEXA_CMD_STORE_TEXT keeps, which does not say it itself.
+  struct StoredPage {
+    TQXLayout layout;
+    Colour paper;
+    bool linksHaveOwnLook, naturalHeights;
+    bool isReplaced = false;  // by that of a document that was loaded since
+  };
+  std::optional<StoredPage> storedPage;
 
  private:
   struct NamedDocument {

@@ -105,6 +105,7 @@ void LoadText(const CommandCall& call, Loading how, std::u16string_view format, 
     if (OthersAreEmpty(*call.engine)) FreeSharedObjects(*call.engine);
   });
   read(editor, true);
+  if (call.engine->storedPage) call.engine->storedPage->isReplaced = true;
   editor.SetActiveText(editor.BodyText());
   editor.SetCPPosition(0);
   call.engine->UpdateInfo(true);
@@ -162,12 +163,30 @@ intptr_t SaveFile(const CommandCall& call) {
 }
 
 intptr_t StoreText(const CommandCall& call) {
-  call.Editor().RTFText().Update();
+  TQXDllRichText& editor = call.Editor();
+  editor.RTFText().Update();
+  const DocumentState& state = editor.RTFData()->state;
+  call.engine->storedPage = {.layout = editor.Header()->Layout(),
+                             .paper = state.paper,
+                             .linksHaveOwnLook = state.linksHaveOwnLook,
+                             .naturalHeights = state.naturalHeights};
   return 1;
 }
 
 intptr_t RestoreText(const CommandCall& call) {
-  call.Editor().RTFText().Apply();
+  TQXDllRichText& editor = call.Editor();
+  auto& page = call.engine->storedPage;
+  const bool pageToo = page && std::exchange(page->isReplaced, false);
+  if (pageToo) editor.Clear();
+  editor.RTFText().Apply();
+  if (pageToo) {
+    editor.Header()->Layout() = page->layout;
+    editor.Header()->RecalcLayout(true);
+    DocumentState& state = editor.RTFData()->state;
+    state.paper = page->paper;
+    state.linksHaveOwnLook = page->linksHaveOwnLook;
+    state.naturalHeights = page->naturalHeights;
+  }
   return 1;
 }
 

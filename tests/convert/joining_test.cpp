@@ -280,13 +280,24 @@ TEST_F(Documents, LeaveTheWordsBehindThemToBeRead) {
       {list + R"(plain\par})", list + R"(\ls1 one\par two\par})", list + R"(a\par\cf1 white\par})",
        list + R"(a\par\fs2 tiny\par})", list + R"(a\par\f1 signs\par})", list + R"(a\par\up900 high\par})",
        list + R"(a\par\v hidden\par})"},
-      {"<p>plain</p>", "<p>a</p><table><tr><td>one</td><td width=9>two</td></tr></table>", "<ol><li>one</li></ol>"}};
+      {"<p>plain</p>", "<p>a</p><table><tr><td>one</td><td width=9>two</td></tr></table>",
+       "<ol><li>one</li></ol>"}};
   for (const bool formatted : {false, true})
     for (const std::vector<std::string>& texts : groups) {
       const std::string behindPlain = own(texts[0], formatted);
       EXPECT_TRUE(Holds(behindPlain, "Dear Anna") && Holds(behindPlain, "letter")) << behindPlain;
       for (const std::string& text : texts) EXPECT_EQ(own(text, formatted), behindPlain) << text;
     }
+}
+
+TEST_F(Documents, GiveBackThePageOfTheTextThatWasStored) {
+  Load(kLetter);
+  const std::string alone = Drawing(Pdf({VEXA_CMD_PRINT}));
+  Command(VEXA_CMD_STORE_TEXT);
+  Load(R"({\rtf1\paperw4000\paperh4000\margl100\margr100x\par})");
+  Load("<body bgcolor=#102030 text=white>dark</body>");
+  Command(VEXA_CMD_RESTORE_TEXT);
+  EXPECT_EQ(Drawing(Pdf({VEXA_CMD_PRINT})), alone);
 }
 
 // Appending looks at the end of the text, and typing at the words that it replaces.

@@ -117,7 +117,8 @@ TQXCharAttr Legible(TQXCharAttr look, const TParagraph& par) {
 
 void MakeLine(TParagraph& par) {
   if (par.AGetDefInherited(attr::NumberStyle, 0) > 0) {
-    par.ADelAllIn({attr::NumberStyle, attr::NumberLevel, attr::NumberStart, attr::IndentLeft, attr::IndentFirst});
+    par.ADelAllIn(
+        {attr::NumberStyle, attr::NumberLevel, attr::NumberStart, attr::IndentLeft, attr::IndentFirst});
     if (par.AGetDefInherited(attr::NumberStyle, 0) > 0) par.ASet(attr::NumberStyle, 0);
   }
   constexpr int kLowestLine = 100, kLowestPercent = 50;  // twips

@@ -1,5 +1,5 @@
-// Text that a program puts behind another goes on looking like it. But it is there to be read, also where that
-// one is hidden, tiny, in signs, far off its line, or in the colour of the paper.
+// Text that a program puts behind another goes on looking like it. But it is there to be read, also where
+// that one is hidden, tiny, in signs, far off its line, or in the colour of the paper.
 #pragma once
 
 #include "wordproc/core/attributes/char_attr.h"
