@@ -252,8 +252,14 @@ TEST_F(Documents, BeginAPageAlsoWithHiddenText) {
     }
 }
 
-TEST_F(Documents, ShowWhatIsAppendedBehindHiddenText) {
-  for (const char* text : {R"({\rtf1 a\par\pard\v b\par})", "<p>a</p><p style='display:none'>b</p>"})
+TEST_F(Documents, ShowWhatIsAppendedOrTypedBehindHiddenText) {
+  IQXTextCursor* cursor = nullptr;
+  GetEditor(environment)->Get_TextCursor(&cursor);
+  for (const char* text : {R"({\rtf1 a\par\pard\v b\par})", "<p>a</p><p style='display:none'>b</p>"}) {
+    Load(text);
+    cursor->GotoEnd();
+    cursor->InputText(WideText(u"typed"));
+    EXPECT_EQ(Words(Pdf({VEXA_CMD_PRINT})), "a typed |") << text;
     for (std::string terms : {R"({\rtf1 one\par two})", "one", "one\ntwo", "<p>one</p><p>two</p>"}) {
       Load(text);
       ASSERT_EQ(Command(VEXA_CMD_APPEND_MEMORY, terms.data()), 1);
@@ -261,6 +267,7 @@ TEST_F(Documents, ShowWhatIsAppendedBehindHiddenText) {
       EXPECT_TRUE(Holds(shown, "one")) << text << terms << shown;
       EXPECT_FALSE(Holds(shown, "b")) << text << terms << shown;
     }
+  }
 }
 
 // Whatever a stranger's text ends with: its last table, its list, words that nobody is to see.
@@ -280,7 +287,7 @@ TEST_F(Documents, LeaveTheWordsBehindThemToBeRead) {
       {list + R"(plain\par})", list + R"(\ls1 one\par two\par})", list + R"(a\par\cf1 white\par})",
        list + R"(a\par\fs2 tiny\par})", list + R"(a\par\f1 signs\par})", list + R"(a\par\up900 high\par})",
        list + R"(a\par\v hidden\par})"},
-      {"<p>plain</p>", "<p>a</p><table><tr><td>one</td><td width=9>two</td></tr></table>",
+      {"<div>plain</div>", "<p>a</p><table><tr><td>one</td><td width=9>two</td></tr></table>",
        "<ol><li>one</li></ol>"}};
   for (const bool formatted : {false, true})
     for (const std::vector<std::string>& texts : groups) {
