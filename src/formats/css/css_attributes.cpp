@@ -526,6 +526,13 @@ CSSGround GroundOf(const TQXCSSParserStyle& rule) {
   return ground;
 }
 
+// Beside a colour, "none" speaks of the picture alone.
+bool TakesGroundAway(const Declaration& background) {
+  return NamedColourIn(background) == kNoColour &&
+         (background.HasValue(u"none") || background.HasValue(u"transparent") ||
+          background.HasValue(u"initial"));
+}
+
 bool HasThinGround(const TQXCSSParserStyle& rule) {
   return std::ranges::any_of(rule.Elements(), [](const Declaration& d) {
     return (d.CSS() == qxcss_background || d.CSS() == qxcss_background_color) &&

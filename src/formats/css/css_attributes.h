@@ -22,6 +22,7 @@ enum class CSSGround : uint8_t {
   Seen
 };
 CSSGround GroundOf(const TQXCSSParserStyle& rule);
+bool TakesGroundAway(const TQXCSSParserStyleElement& background);
 bool HasThinGround(const TQXCSSParserStyle& rule);  // more is seen of what lies below it
 // The attr::NumberMode of "lower-roman", as lists and counters name it.
 std::optional<int> NumberModeNamed(std::u16string_view word);

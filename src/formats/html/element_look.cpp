@@ -184,8 +184,7 @@ void BoxRule::Add(const TQXCSSParserStyle& rule) {
   ground = std::max(ground, GroundOf(rule));
   for (const TQXCSSParserStyleElement& d : rule.Elements()) {
     const bool isColour = d.CSS() == qxcss_background || d.CSS() == qxcss_background_color;
-    if (isColour && d.AtomCount() > 0)
-      isClear = d.HasValue(u"none") || d.HasValue(u"transparent") || d.HasValue(u"initial");
+    if (isColour && d.AtomCount() > 0) isClear = TakesGroundAway(d);
     if (d.CSS() == qxcss_background_image) picture = PictureIn(d);
     // One that is not laid like tiles is hardly ever what light words stand on, and could not be shown.
     isSinglePicture |= d.HasValue(u"no-repeat") || d.HasValue(u"repeat-x") || d.HasValue(u"repeat-y");

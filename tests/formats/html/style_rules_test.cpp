@@ -242,6 +242,8 @@ TEST(HtmlReader, RulesWeighAsInBrowsers) {
   EXPECT_EQ(GroundOf(cleared['a']), 0xFF00u);
   const Page clear("<style>.n{background:none!important}</style><p class=n style='background:red'>a");
   EXPECT_EQ(GroundOf(clear['a']), kNoColour);
+  const Page withoutPicture("<table><tr><td style='background:rgb(0,51,102) none repeat scroll 0% 0%'>a");
+  EXPECT_EQ(GroundOf(withoutPicture['a']), 0x663300u);
   const Page body("<style>.page{background:#036;color:#fff}</style><body class=page><p>a");
   EXPECT_EQ(body.document->state.paper, 0x663300u);
 }
