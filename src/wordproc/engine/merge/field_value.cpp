@@ -193,6 +193,17 @@ void DropOpenColumns(TQXRTFDataBlock& value) {
   }
 }
 
+// In a report, what a value lays over the page would cover the records of others. It stands in its line.
+void TakeOffOthers(TQXRTFDataBlock& value) {
+  for (TParagraph* par = value._FirstPar(); par; par = par->Next())
+    for (int pos = 0; par->HasObjects() && pos < par->CharCount(); ++pos)
+      if (TQXTextObj* object = par->GetObjectRef(pos);
+          object && !object->Has(qxobjObjectUnderText) &&
+          (object->PositionMode() == qxotPage ||
+           (object->PositionMode() == qxotPar && object->Wrap() == qxwrNone)))
+        object->SetPositionMode(qxotChar);
+}
+
 // The values behind a damaged one are read without a fault, and would have it forgotten.
 class KeptDamage {
  public:
@@ -228,7 +239,10 @@ void TQXRTFDataBlockEd::DoMergeAfterLoadText(TQXRTFDataCollectionBase& document,
   }
   DropLoneHalves(*loadedText);
   const auto& texts = document.Blocks();
-  if (contents->superMerge) DropOpenColumns(*loadedText);
+  if (contents->superMerge) {
+    DropOpenColumns(*loadedText);
+    TakeOffOthers(*loadedText);
+  }
   ConfineToItself(*loadedText, contents->field.lastTextBefore);
   for (size_t index = texts.size(); index-- > 0 && texts[index]->ID() > contents->field.lastTextBefore;)
     if (texts[index].get() != loadedText) ConfineToItself(*texts[index], contents->field.lastTextBefore);
