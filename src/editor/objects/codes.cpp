@@ -2,7 +2,9 @@
 #include "editor/editor.h"
 #include "editor/objects/editor_change.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/attributes/char_stack.h"
 #include "wordproc/core/interfaces/kept_typing_attr.h"
+#include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/textobjects/nested_fields.h"
 #include "wordproc/core/textobjects/object_env.h"
 
@@ -156,6 +158,25 @@ int ForgetNestedLinks(TQXRTFDataCollectionBase& document, const EditorChange& ch
   return count;
 }
 
+// The links of web pages hold the look of their text, which stays when they go. What the text or a span in
+// the link says is stronger.
+void GiveLookToText(TParagraph& par, const std::unordered_set<const TQXTextObj*>& links,
+                    const EditorChange& change) {
+  if (!par.NeedAttr() || par.Document()->Has(qxDontUseSPANStyles)) return;
+  TQXAttrCache& attributes = par.RTFProps()->Attributes();
+  TQXCharAttrStack looks(par.Document());
+  bool saved = false;
+  for (int pos = 0; pos < par.CharCount(); ++pos) {
+    const TQXTextObj* object = par.GetObjectRef(pos);
+    if (object && (looks.Count() > 0 || links.contains(object))) looks.Handle(object);
+    if (looks.ca.Empty()) continue;
+    if (!std::exchange(saved, true)) change.Save(&par, qxuReplaceParText, qxutDeleteText);
+    const uint32_t word = par.CharAttr(pos);
+    par.SetCharAttr(pos,
+                    WithCharAttrIndex(word, attributes.GetIndex(attributes.MergeCharAttr(looks.ca, word))));
+  }
+}
+
 }  // namespace
 
 int EditorObjects::RemovePairs(TQXTextObjType type, std::u16string_view name) {
@@ -175,6 +196,12 @@ int EditorObjects::RemovePairs(TQXTextObjType type, std::u16string_view name) {
     for (const TQXTextObj* object : ObjectsOfType(type, true))
       if (!ofContents.contains(object)) count += halves.insert(object).second;
   if (IsAllLinks(type, name)) count += ForgetNestedLinks(*RTFData(), change);
+  if (type == qxobjHyperlink) {
+    std::unordered_set<TParagraph*> paragraphs;
+    for (const TQXTextObj* half : halves)
+      if (half && half->Has(qxobjIsOpening)) paragraphs.insert(half->ParentPar());
+    for (TParagraph* par : paragraphs) GiveLookToText(*par, halves, change);
+  }
   change.RemoveObjects(halves);
   return count;
 }

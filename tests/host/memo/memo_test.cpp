@@ -575,6 +575,30 @@ TEST(HostEditor, DeletedLinksAreInNoSavedFile) {
   }
 }
 
+TEST(HostEditor, TextKeepsTheLookOfADeletedLink) {
+  Session s;
+  s.Inner().SetEditOptions({qxActivateUndo});
+  const char* page =
+      "<p style='color:#222'>a<a href=x style='color:#fff;font-size:30pt'>b<font size=3>c</font></a>d</p>";
+  EXPECT_TRUE(Ask(s.editor, &Ed::LoadFromString, Wide(page), 0, Wide("HTML")));
+  const std::string before = Ask(s.editor, &Ed::SaveToString, 0, Wide("HTML"));
+  EXPECT_EQ(s.Str(kTextDeleteHyperlinks, 0, "*ALL*"), "1");
+  std::string looks;
+  for (int pos = 0; pos < 4; ++pos) {
+    IQXAttrInterface& look = *Ask(*Ask(s.editor, &Ed::Get_CurrPar), &IQXParInterface::CharAttr, pos);
+    float size = 0;
+    uint32_t colour = 0;
+    WordBool hasSize = 0, hasColour = 0;
+    look.GetFontSize(&size, &hasSize);
+    look.GetColor(&colour, &hasColour);
+    looks += std::to_string(hasSize ? static_cast<int>(size) : 0) +
+             (hasColour && colour == 0xFFFFFF ? " white|" : "|");
+  }
+  EXPECT_EQ(looks, "0|30 white|12 white|0|");
+  s.Inner().Undo();
+  EXPECT_EQ(Ask(s.editor, &Ed::SaveToString, 0, Wide("HTML")), before);
+}
+
 TEST(HostEditor, PlainFormatsKeepAllLetters) {
   const std::string text = "Łódź, Ω";
   for (const char* format : {"ANSI", "UNICODE", "UNI"}) {
