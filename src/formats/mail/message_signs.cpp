@@ -6,6 +6,7 @@
 #include "platform/mime/fields.h"
 #include "platform/runtime/blanks.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/io/registry.h"
 
 namespace vexa {
 namespace {

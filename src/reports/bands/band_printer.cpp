@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <utility>
+#include <vector>
 
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
@@ -27,13 +28,27 @@ bool DifferInWidth(const TParagraph& a, const TParagraph& b) {
          differ(attr::BoxMarginLeft, 0, kTwips) || differ(attr::BoxMarginRight, 0, kTwips);
 }
 
-bool HasFields(const TParagraph& row) {
+std::vector<const TQXTextObj*> ObjectsOf(const TParagraph& row) {
+  std::vector<const TQXTextObj*> objects;
   const TParagraph* const end = row.LastInnerChild();
   for (const TParagraph* par = &row; par; par = par == end ? nullptr : par->Next())
     for (int pos = 0; par->HasObjects() && pos < par->CharCount(); ++pos)
-      if (const TQXTextObj* object = par->GetObjectRef(pos); object && object->ObjType() == qxobjMergeField)
-        return true;
-  return false;
+      if (const TQXTextObj* object = par->GetObjectRef(pos)) objects.push_back(object);
+  return objects;
+}
+
+bool HasFields(const TParagraph& row) {
+  return std::ranges::count(ObjectsOf(row), qxobjMergeField, &TQXTextObj::ObjType) > 0;
+}
+
+// Whether two copies of a row show the same. Pictures, boxes and ticks that fill its fields count like words;
+// copies of one picture share it.
+bool ShowTheSame(const TParagraph& row, const TParagraph& other, bool hasFields) {
+  const auto alike = [](const TQXTextObj* a, const TQXTextObj* b) {
+    return a->ObjType() == b->ObjType() && a->ObjRef() == b->ObjRef() && a->Params() == b->Params();
+  };
+  return row.GetAllText() == other.GetAllText() &&
+         (!hasFields || std::ranges::equal(ObjectsOf(row), ObjectsOf(other), alike));
 }
 
 template <class Visit>
@@ -236,7 +251,8 @@ void BandPrinter::RepeatOnce(TParagraph& copy, const TParagraph& source) {
   }
   copy.Exclude(paprIsHeader);
   TParagraph* row = first.number < table.ChildrenCount() ? table.Children(first.number) : nullptr;
-  if (row && row->Has(paprIsHeader) && row->GetAllText() != copy.GetAllText()) row->Exclude(paprIsHeader);
+  if (row && row->Has(paprIsHeader) && !ShowTheSame(*row, copy, HasFields(source)))
+    row->Exclude(paprIsHeader);
 }
 
 // The next record begins its table again, in the middle of the one that is printed.

@@ -89,6 +89,12 @@ TEST(Expansion, PagesRepeatAHeadingOnceAndNoSums) {
   TestReport named("<<#A>>|<<:HEADER +between>>|" + RtfRow("<<h>>", "i") + row + "<<#/A>>");
   named.runs[u"A"] = 2;
   EXPECT_EQ(RepeatedRows(named), "[[h1|i]|[a1|x]|[sum|s]|[h2|i]|[a2|x]|[sum|s]]");
+  TestReport ticked("<<#A>>|<<:HEADER +between>>|" + RtfRow("<<h>>", "i") + row + "<<#/A>>");
+  ticked.runs[u"A"] = 2;
+  ticked.engine.OnMailMergeGetText = [&](std::u16string_view name, TQXMMInsertTextContents& contents) {
+    if (name == u"h") contents.SetBoolean(ticked.engine.Stack()->Count() == 1, qxcvFormCheckbox);
+  };
+  EXPECT_EQ(RepeatedRows(ticked).find('*'), std::string::npos);
   // In the text of a group, captions are repeated and records are not.
   TestReport text(
       R"(<<#A>>|\trowd\trhdr\cellx2000\pard\intbl h\cell\row\trowd\trhdr\cellx2000\pard\intbl <<a>>\cell\row\pard <<#/A>>)");

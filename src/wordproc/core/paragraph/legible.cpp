@@ -13,6 +13,7 @@
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
+#include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 #include "wordproc/core/textobjects/text_object.h"

@@ -10,6 +10,7 @@
 #include "wordproc/core/paragraph/legible.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/text_paragraph.h"
+#include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/engine/base/custom_syntax.h"
 #include "wordproc/engine/edit/typist.h"
 

@@ -7,6 +7,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/pages/page.h"
 #include "wordproc/core/paragraph/ground.h"
+#include "wordproc/core/properties/section_props.h"
 #include "wordproc/engine/paint/engine_paint.h"
 
 namespace vexa {
