@@ -268,6 +268,24 @@ TEST_F(MergingHost, ListsOfAReportCountTheRecordsUnlessEachIsASection) {
   }
 }
 
+TEST_F(MergingHost, AValueShowsNothingOfThoseOfTheRecordsBefore) {
+  Template(R"(<<#A>>\par <<a>>\par <<#/A>>\par )");
+  const auto note = [](const std::string& look, const std::string& number) {
+    return FromUtf8(
+        R"({\rtf1{\stylesheet{\s1\ls1 heading 1;}{\s2)" + look + R"( Quote;}{\s3)" + look +
+        R"( p;}}{\*\listtable{\list{\listlevel\levelnfc0\levelstartat1{\leveltext\'03)" + number +
+        R"(\'00.;}{\levelnumbers\'02;}}\listid7}}{\*\listoverridetable{\listoverride\listid7\ls1}})" +
+        R"(to\par\pard\s1\ls1 note\par\pard\s2 words\par\pard\plain end})");
+  };
+  const std::u16string values[] = {note(R"(\v)", "S"), note("", "M"), u"<html><p>web<p>page"};
+  onField = [&](auto, IQXFieldContents& field) {
+    field.Set_StringValue(WideText(values[static_cast<size_t>(run - 1)]));
+  };
+  flags = [&](int state, auto&) { return state == kAfterGroupRun && run == 3; };
+  EXPECT_EQ(Command(VEXA_CMD_CREATE_REPORT), 0);
+  EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT_SECOND)), "to S1. note end to M1. note words end web page ");
+}
+
 TEST_F(MergingHost, ColumnsOfAValueDoNotHoldTheRecordsBehindIt) {
   Template(R"(<<#A>>\par <<a>>\par word\par <<#/A>>\par end)");
   onField = [&](auto, IQXFieldContents& field) {

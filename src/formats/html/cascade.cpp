@@ -229,6 +229,9 @@ const TQXRTFStyleElement* Cascade::FindStyle(const std::u16string& name, std::u1
   if (name.empty()) return nullptr;
   const auto [found, isNew] = foundStyles_.try_emplace((name + u'<').append(cssClass));
   if (isNew) found->second = props_.ParStyles().FindStyle(name, cssClass);
+  // What the value of another field has brought is none of this one's.
+  if (isNew && found->second && reader_.load.paramObj && props_.ParStyles().IsOfValue(*found->second))
+    found->second = nullptr;
   return found->second;
 }
 

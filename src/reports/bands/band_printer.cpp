@@ -12,6 +12,7 @@
 #include "wordproc/core/document/natural_heights.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/place_edits.h"
+#include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/engine/measure/field_texts.h"
 
@@ -441,6 +442,9 @@ void BandPrinter::FillFields(TQXRTFDataBlock& block, TParagraph* only) {
       .contentsClass = engine_.GetContentsClass(),
       .options = {qxDontUseTextCursor},
       .read = engine_.costs_ ? &engine_.costs_->values : nullptr};
+  // Values look as they say, whatever those of the records before have brought.
+  result.RTFProps()->ValuesCome();
+  const ScopeExit marked([&] { result.RTFProps()->MarkValues(result); });
   if (auto* editable = As<TQXRTFDataBlockEd>(&block)) editable->MergeText(request);
   request.startPar = request.lastPar = nullptr;
   constexpr int kAsBody = 2;  // paragraphs there take more memory

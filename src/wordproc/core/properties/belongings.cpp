@@ -230,10 +230,14 @@ void TQXRTFProps::ValuesCome() {
   numberStyles_->ValuesCome();
 }
 
-void TQXRTFProps::ValuesHaveCome(const TQXRTFDataCollectionBase& document) {
+bool TQXRTFProps::MarkValues(const TQXRTFDataCollectionBase& document) {
   const bool haveStyles = parStyles_->ValuesHaveCome(document.InRTFProps());
   const bool haveLists = numberStyles_->ValuesHaveCome(document.InRTFProps());
-  if (!haveStyles && !haveLists) return;
+  return haveStyles || haveLists;
+}
+
+void TQXRTFProps::ValuesHaveCome(const TQXRTFDataCollectionBase& document) {
+  if (!MarkValues(document)) return;
   const StylesInUse inUse(*this);
   parStyles_->DropValues([&](int id) { return inUse.HasStyle(id); });
   numberStyles_->DropValues([&](int id) { return inUse.HasList(id); });

@@ -164,6 +164,7 @@ class TQXRTFProps : public TComponent {
   // of a letter names nothing of the letters before.
   void ValuesCome();
   void ValuesHaveCome(const TQXRTFDataCollectionBase& document);
+  bool MarkValues(const TQXRTFDataCollectionBase& document);  // the same, but those of earlier ones stay
   // Pictures lie here while any document may show them. This looks for those that none does, when enough have
   // come since the last time.
   void FreeUnseenObjects();
