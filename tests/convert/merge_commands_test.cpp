@@ -46,6 +46,10 @@ struct MergingHost : testing::Test, EventHandler {
     flag = ToWordBool(flags(state, *band));
   }
   void OnError(int32_t, std::u16string_view) override { ++errors; }
+  void OnCreateNewCell(int32_t, int32_t, IQXParInterface* cell, IQXAttrInterface*, int32_t,
+                       WordBool&) override {
+    if (!cellText.empty()) cell->AppendText(WideText(cellText), 0);
+  }
   void OnReadFormulaVar(std::u16string_view, IQXReportBand*, int32_t runCount, double& value) override {
     value = 10 * runCount;
   }
@@ -56,6 +60,7 @@ struct MergingHost : testing::Test, EventHandler {
   std::function<bool(int state, IQXReportBand&)> flags;
   std::string states;
   int32_t run = 0, errors = 0;
+  std::u16string cellText;  // of the tables that fields get
 };
 
 TEST_F(MergingHost, FieldsTakeTextsLinksAndTheirOwnLook) {
@@ -529,6 +534,24 @@ TEST_F(MergingHost, AFieldGoesOnWithNothingOfTheLetterBefore) {
     if (isAlone) first = shown;
     EXPECT_EQ(shown, first);
   }
+}
+
+TEST_F(MergingHost, ATableStandsOnlyInItsOwnFieldAndLetter) {
+  Template(R"(<<Items ?Paid="no">> for <<Name>> <<Intro ?Items#null>>)");
+  const auto letter = [&](const std::u16string& customer, bool isPaid) {
+    cellText = customer + u"-item";
+    onField = [&, isPaid](std::u16string_view name, IQXFieldContents& field) {
+      if (name == u"Items") return void(field.AddTable(1, 1, 0, 1, 0, 0));
+      field.Set_StringValue(WideText(name == u"Paid"    ? isPaid ? u"yes" : u"no"
+                                     : name == u"Intro" ? u"see above"
+                                                        : customer));
+    };
+    EXPECT_EQ(Command(VEXA_CMD_MERGE), 0);
+    return Words(Pdf(VEXA_CMD_PRINT));
+  };
+  EXPECT_EQ(letter(u"Eve", true), R"(Items ?Paid="no" for Eve see above )");
+  EXPECT_EQ(letter(u"Ada", false), "Ada-item for Ada see above ");
+  EXPECT_EQ(letter(u"Bob", true), R"(Items ?Paid="no" for Bob see above )");
 }
 
 // Whatever the values of the letters before have brought, and also when one of these was saved and loaded.

@@ -50,7 +50,8 @@ struct IQXFieldContents : IDispatch {
   virtual Status Get_Attr(IQXAttrInterface** attributes) = 0;                  // that the value will get
   virtual Status DeleteThisField() = 0;                                        // only its value stays
   virtual Status SetHyperlink(const char16_t* url, const char16_t* name) = 0;  // around the value
-  // In place of the field's text, as the text cursor's AddTable makes it.
+  // In place of the field's text, as the text cursor's AddTable makes it. For a condition it only tells that
+  // there is a value, and a field whose condition does not hold stays as it is.
   virtual Status AddTable(int32_t colCount, int32_t rowCount, WordBool borders, int32_t cellEventTag,
                           WordBool headerRow, WordBool footerRow) = 0;
   virtual Status SetProp(int32_t id, int32_t value) = 0;

@@ -66,7 +66,8 @@ class TQXMMInsertTextContentsOLE::Face final : public QXDispatch<IQXFieldContent
                   WordBool headerRow, WordBool footerRow) override {
     return Try(u"Exception AddTable = ", [&] {
       TQXRTFDataCursor& cursor = *contents_.DataCollection()->Cursor();
-      if (!editor_ || !Start() || !cursor.ActiveParagraph()) return;
+      if (contents_.isNull == qxFieldIsUnknown) contents_.isNull = qxFieldIsDefined;  // a condition asks
+      if (!editor_ || !Start() || contents_.readonly || !cursor.ActiveParagraph()) return;
       ClearOldFieldText(contents_);
       KeepTemplate(contents_);
       TParagraph* place = cursor.ActiveParagraph()->SplitAt(cursor.ActivePosInPar());

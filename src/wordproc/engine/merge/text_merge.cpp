@@ -141,7 +141,7 @@ class FieldMerge {
   }
 
   // True when the field is to be filled.
-  bool AskForValue(const TQXTextObj& opening) {
+  bool AskForValue(TQXTextObj& opening) {
     const std::u16string name = opening.Name();
     const TQXTextObj* inside = contents_->field.currentTxtObject;
     const bool isCheckBox = inside && inside->IsFORMCHECKBOX();
@@ -151,13 +151,15 @@ class FieldMerge {
       for (int i = 0; i < lines->Count(); ++i)
         if (lines->Line(i).starts_with(u'?')) conditions.push_back(lines->Line(i).substr(1));
     }
+    contents_->readonly = true;  // while conditions ask
     const bool wanted =
         std::ranges::all_of(conditions, [&](const auto& line) { return ConditionHolds(line); });
     unmet_ = !wanted;
-    contents_->readonly = request_.readonly;
+    contents_->readonly = request_.readonly || !wanted;
+    if (!contents_->readonly) NoteTextOfTemplate(opening);  // the handler may change it at once
     if (isCheckBox) contents_->options.Add(mmHandleFORMCHECKBOX);
     Ask(name);
-    return wanted && !contents_->readonly;
+    return !contents_->readonly;
   }
 
   // Where a condition does not hold, the field shows what the template has there, and not the value of a
@@ -251,7 +253,6 @@ class FieldMerge {
     if (!stillThere() || !Inspect(marker.Place()))
       return {marker.Place().par, marker.Place().pos + stillThere()};
 
-    if (wanted) NoteTextOfTemplate(opening);
     if (unmet_) ShowTextOfTemplate(opening);
     const bool fieldStays = !wanted || Fill();
     if (contents_->options.Has(mmStartNewPageBefore) && !request_.readonly && cursor_.Place()) {
