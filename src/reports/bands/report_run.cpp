@@ -67,8 +67,8 @@ class TQXSuperMerge::RunScope {
     engine.suspendedFields_.clear();
     engine.unansweredFields_.clear();
     engine.begunBlocks_.clear();
-    // A template that is printed behind itself must not grow into what is printed.
-    engine.needANewTable_ = &source == &result;
+    // Rows of this report must not join a table of the text before, whose sums and headings are its own.
+    engine.needANewTable_ = true;
     engine.lastOfTemplate_ = &source == &result ? source.Body()->LastPar() : nullptr;
     Watch(source);
     if (&source != &result) Watch(result);

@@ -268,6 +268,14 @@ TEST(Expansion, AnAppendedReportLeavesTheLookOfWhatStandsBeforeIt) {
   EXPECT_FALSE(report.result.Header()->Landscape());
 }
 
+TEST(Expansion, AnAppendedReportBeginsATableOfItsOwn) {
+  TestReport report("<<#A>>|" + RtfRow("<<a>>", "x") + "<<#/A>>");
+  report.runs[u"A"] = 1;
+  ASSERT_TRUE(report.engine.Execute(true));
+  ASSERT_TRUE(report.engine.Execute(false));
+  EXPECT_EQ(PrintBody(report.result), "[[a1|x]]|[[a1|x]]");
+}
+
 TEST(Expansion, ALetterDoesNotGetTheHeaderOfTheReportBehindIt) {
   for (const char* letter : {"letter", R"({\footer foot\par}letter)"}) {
     TestReport report("<<:HEADER>>|list|<<:DATA>>|text");
