@@ -536,6 +536,25 @@ TEST_F(MergingHost, AFieldGoesOnWithNothingOfTheLetterBefore) {
   }
 }
 
+TEST_F(MergingHost, APictureFitsTheTemplatesPlaceAlsoAfterALetterWithoutOne) {
+  constexpr int kPixels = 40, kPixelsAnInch = 80;
+  const std::string picture = folder.Path("a.bmp");
+  WriteFile(picture, std::string(ByteText(WriteBmp(TBitmap(kPixels, kPixels, PixelFormat::Bit24)))));
+  Template(
+      R"({\field{\*\fldinst MERGEFIELD Photo}{\fldrslt {\pict\pngblip\picw1\pich1\picwgoal720\pichgoal720 )"
+      "89504e470d0a1a0a0000000d4948445200000001000000010802000000907753de0000000c49444154789c63f8cfc000000301"
+      "0100"
+      "c9fe92ef0000000049454e44ae426082}}}");
+  for (const bool hasPhoto : {false, true}) {
+    onField = [&](auto, IQXFieldContents& field) {
+      hasPhoto ? field.LoadImage(WideText(FromUtf8(picture)), 0, 0) : field.Set_StringValue(WideText(u""));
+    };
+    Command(VEXA_CMD_MERGE);
+  }
+  EXPECT_EQ(Ask(Pdf(VEXA_CMD_PRINT), "pdfimages -list $F | awk '$3 == \"image\" { print $13 }'"),
+            std::to_string(kPixelsAnInch) + "\n");
+}
+
 TEST_F(MergingHost, ATableStandsOnlyInItsOwnFieldAndLetter) {
   Template(R"(<<Items ?Paid="no">> for <<Name>> <<Intro ?Items#null>>)");
   const auto letter = [&](const std::u16string& customer, bool isPaid) {

@@ -51,6 +51,13 @@ TEST(Expansion, GroupsAndBands) {
   }
 }
 
+TEST(Expansion, ALineThatGoesWithItsEmptyFieldLeavesThePageBreak) {
+  TestReport report("top|<<#A +ff>>|<<a>>|letter|<<#/A>>");
+  report.runs[u"A"] = 2;
+  report.values[u"a"] = u"";
+  EXPECT_EQ(report.Run(), "top|letter|^letter");
+}
+
 TEST(Expansion, BandsOutsideGroupsBecomePageHeadersAndFooters) {
   TestReport report("<<:HEADERNF>>|head <<x>>|<<:FOOTER>>|foot|<<:DATA>>|body");
   EXPECT_EQ(report.Run(), "body");

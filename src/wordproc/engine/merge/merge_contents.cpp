@@ -88,6 +88,7 @@ std::string TQXMMInsertTextContents::OldFormattedText() const {
 // ---- Texts
 
 void TQXMMInsertTextContents::HasValue(TQXMMInsertTextContentsReplaceMode mode) {
+  if (ShownImage()) FrameOfTemplate();  // for the pictures of later letters
   replaceMode = mode;
   modified = true;
 }

@@ -288,7 +288,10 @@ class FieldMerge {
 
   void DropIfEmpty(TParagraph& par) {
     if (!par.IsEmpty() || par.Has(paprIsTable) || par.Has(paprNewSection)) return;
-    if (par.Has(paprNewPage) && par.NextPar()) par.NextPar()->SetIsNewPage(true);
+    const bool startsPage = par.Has(paprNewPage);
+    if (startsPage && par.NextPar()) par.NextPar()->SetIsNewPage(true);
+    // In a report, the next one is still to come.
+    block_.merge.insertedPageBreak |= startsPage && !par.NextPar();
     block_.merge.deletedDestPar |= par.IDPTR() == startParId_;
     par.DeleteParagraph();
   }
