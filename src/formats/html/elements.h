@@ -35,8 +35,8 @@ struct ElementInfo {
   TOneWrtStyle style = afsBold;  // of Element::CharStyle
 };
 ElementInfo ElementOfName(std::u16string_view lowercaseName);
-bool IsElementName(
-    std::u16string_view lowercaseName);  // also of those that are read as if they were not there
+// Also of those that are read as if they were not there.
+bool IsElementName(std::u16string_view lowercaseName);
 constexpr bool IsHeading(std::u16string_view lowercaseName) {
   return lowercaseName.size() == 2 && lowercaseName[0] == u'h' && lowercaseName[1] >= u'1' &&
          lowercaseName[1] <= u'7';

@@ -7,10 +7,8 @@
 //   <stylesheet><pstyle name="Normal" nr=1 qxsty=[[...]]/></stylesheet>
 //   <element kind="Body" Range="OnAllPages">                           one for each block, the body first
 //   <div base=1 qxsty=[[Alignment:1;]]>                                its text, then its children
-//   <unfilled qxsty=[[...]] looks="9,1;2,0;"/>                         how the paragraph was before values
-//   came into
-//                                                                      its fields: runs of a length and a
-//                                                                      look
+//   <unfilled qxsty=[[...]] looks="9,1;2,0;"/>                         the paragraph before its fields were
+//                                                                      filled: runs of a length and a look
 //   <cs nr=1 qxsty=[[CharFontSize:1200;]]/><c nr=1/>text &amp; more    a look is defined where first used
 //   <begin Tag=1 qxsty=[[...]] ch=2/>link<end Tag=1 ch=3/>             a pair of text objects
 //   <txtobj qxsty=[[...]] ch=1 data="qxvcl-binary" type="TQXOImage"><!--Base64--></txtobj>

@@ -7,8 +7,8 @@
 namespace vexa {
 
 void ClearOldFieldText(TQXMMInsertTextContents& contents);
-void KeepTemplate(
-    TQXMMInsertTextContents& contents);  // before something else than words comes into the field
+// Before something else than words comes into the field.
+void KeepTemplate(TQXMMInsertTextContents& contents);
 // Both have the merge attributes. CR starts a paragraph, and FF a page, but in a cell another paragraph.
 void PutFieldText(TQXMMInsertTextContents& contents, std::u16string_view text);
 TQXTextObj* PutFieldObject(TQXMMInsertTextContents& contents, std::unique_ptr<TQXTextObj> object);

@@ -1,0 +1,217 @@
+// Lists and the numbers of their items.
+#include <gtest/gtest.h>
+
+#include "formats/docx/packages.h"
+#include "platform/text/code_pages.h"
+#include "support/engines.h"
+#include "wordproc/core/paragraph/look.h"
+#include "wordproc/core/paragraph/shown_number.h"
+#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/properties/rtf_props.h"
+
+namespace vexa::test {
+namespace {
+
+std::string ListNumbers(TestEngine& test) {
+  test.Layout();
+  std::string all;
+  for (const TParagraph* par = &test.Par(); par; par = par->NextPar())
+    all += (ShowsNumber(*par) ? ToUtf8(par->GetNumberText().text) : "") + "|";
+  return all;
+}
+
+TEST(DocxReader, CountsEachListByItself) {
+  const auto level = [](int index, const std::string& format, const std::string& text) {
+    return "<w:lvl w:ilvl='" + std::to_string(index) + "'><w:start w:val='1'/><w:numFmt w:val='" + format +
+           "'/><w:lvlText w:val='" + text + "'/></w:lvl>";
+  };
+  const auto item = [](int list, int index) {
+    return P(R("x"), "<w:numPr><w:ilvl w:val='" + std::to_string(index) + "'/><w:numId w:val='" +
+                         std::to_string(list) + "'/></w:numPr>");
+  };
+  const std::string hybrid = "<w:multiLevelType w:val='hybridMultilevel'/>";
+  TestEngine test(LoadDocx(
+      item(1, 0) + item(1, 1) + item(2, 0) + item(1, 1) + item(1, 0) + item(1, 2) + item(3, 0) + item(3, 0) +
+          item(0, 0) + item(4, 0) + item(5, 0) + item(5, 0),
+      {{"numbering",
+        "<w:numbering><w:abstractNum w:abstractNumId='5'>" + hybrid + level(0, "decimal", "%1.") +
+            level(1, "lowerLetter", "%1.%2)") + level(2, "none", "") +
+            "</w:abstractNum><w:abstractNum w:abstractNumId='6'>" + hybrid + level(0, "bullet", "-") +
+            "</w:abstractNum>"
+            "<w:num w:numId='1'><w:abstractNumId w:val='5'/></w:num><w:num "
+            "w:numId='2'><w:abstractNumId w:val='6'/></w:num>"
+            "<w:num w:numId='3'><w:abstractNumId w:val='5'/><w:lvlOverride "
+            "w:ilvl='0'><w:startOverride w:val='7'/></w:lvlOverride></w:num>"
+            "<w:num w:numId='4'><w:abstractNumId w:val='5'/><w:lvlOverride w:ilvl='0'>" +
+            level(0, "ordinal", "%1") +
+            "</w:lvlOverride></w:num><w:num w:numId='5'><w:abstractNumId w:val='7'/></w:num><w:abstractNum "
+            "w:abstractNumId='7'>" +
+            hybrid + "<w:lvl w:ilvl='0'><w:lvlText w:val='%1'/></w:lvl></w:abstractNum></w:numbering>"}}));
+  EXPECT_EQ(ListNumbers(test), "1.|1.a)|-|1.b)|2.||7.|8.||9th|0|1|");
+  TestEngine saved(LoadBytes(test.document->AsANSIString(u"DOCX"), u"DOCX"));
+  EXPECT_EQ(ListNumbers(saved), "1.|1.a)|-|1.b)|2.||7.|8.||9th|0|1|");
+}
+
+// Only a list that starts anew says a number, so that clauses count on when others come or go.
+TEST(DocxReader, ItemsBehindAnotherListAreCountedByTheDocument) {
+  std::string lists, body;
+  for (const std::string id : {"1", "2"})
+    lists += "<w:abstractNum w:abstractNumId='" + id +
+             "'><w:multiLevelType w:val='multilevel'/><w:lvl w:ilvl='0'><w:start w:val='1'/><w:lvlText "
+             "w:val='%1'/></w:lvl></w:abstractNum><w:num w:numId='" +
+             id + "'><w:abstractNumId w:val='" + id + "'/></w:num>";
+  for (const std::string id : {"1", "2", "1", "2"})
+    body += P(R("x"), "<w:numPr><w:numId w:val='" + id + "'/></w:numPr>");
+  TestEngine test(LoadDocx(body, {{"numbering", "<w:numbering>" + lists + "</w:numbering>"}}));
+  EXPECT_EQ(ListNumbers(test), "1|1|2|2|");
+  test.document->FirstBodyPar()->DeleteParagraph();
+  EXPECT_EQ(ListNumbers(test), "1|1|2|");
+}
+
+TEST(DocxReader, ListsOfOneLevelGoOnBehindTextAndOtherLists) {
+  std::string lists, body;
+  for (const std::string id : {"1", "5"})
+    lists += "<w:abstractNum w:abstractNumId='" + id + "'><w:lvl w:ilvl='0'><w:start w:val='" + id +
+             "'/><w:lvlText w:val='%1'/></w:lvl></w:abstractNum><w:num w:numId='" + id +
+             "'><w:abstractNumId w:val='" + id + "'/></w:num>";
+  for (const std::string id : {"1", "5", "5", "1", "0", "1"})
+    body += P(R("x"), "<w:numPr><w:numId w:val='" + id + "'/></w:numPr>");
+  TestEngine test(LoadDocx(body, {{"numbering", "<w:numbering>" + lists + "</w:numbering>"}}));
+  EXPECT_EQ(ListNumbers(test), "1|5|6|2||3|");
+}
+
+TEST(DocxReader, NumbersOfNestedAndAlternatingListsComeBack) {
+  const auto numbersAfterSaving = [](TQXRTFDataCollectionBase& document) {
+    TestEngine saved(LoadBytes(document.AsANSIString(u"DOCX"), u"DOCX"));
+    return ListNumbers(saved);
+  };
+  for (const auto& [type, numbers] :
+       {std::pair("1", "1)|1)|2)|2)|1)|3)|"), std::pair("a", "1)|a)|b)|2)|a)|3)|")}) {
+    const std::string inner = std::string("<ol type=") + type + "><li>x</li>";
+    const std::string page =
+        "<ol><li>x" + inner + "<li>x</li></ol></li><li>x" + inner + "</ol></li><li>x</li></ol>";
+    EXPECT_EQ(numbersAfterSaving(*LoadBytes("<html>" + page + "</html>", u"HTML")), numbers);
+  }
+  // Text between its items does not end a list.
+  EXPECT_EQ(
+      numbersAfterSaving(*LoadBytes("<html><ol><li><p>a</p><p>more</p></li><li>b</li></ol></html>", u"HTML")),
+      "1)||2)|");
+  TestEngine test(LoadRtf(R"(a\par b\par c\par d)"));
+  for (int index = 0; index < 4; ++index)
+    Par(*test.document, index)
+        .ASet(attr::NumberStyle,
+              test.document->RTFProps()->NumberStyles().AddNumberStyle({.kind = index == 2 ? qx_a : qx_1}));
+  EXPECT_EQ(ListNumbers(test), "1|2|a|1|");
+  EXPECT_EQ(numbersAfterSaving(*test.document), "1|2|a|1|");
+}
+
+TEST(DocxReader, ClausesCountInFiguresAndItemsWithoutNumberKeepTheirIndent) {
+  const auto level = [](int index, const std::string& format, const std::string& text) {
+    return "<w:lvl w:ilvl='" + std::to_string(index) + "'><w:start w:val='1'/><w:numFmt w:val='" + format +
+           "'/><w:isLgl w:val='" + std::to_string(index) + "'/><w:suff w:val='nothing'/><w:lvlText w:val='" +
+           text + "'/><w:pPr><w:ind w:left='700' w:hanging='200'/></w:pPr></w:lvl>";
+  };
+  std::string body;
+  for (const std::string index : {"0", "1", "2", "3"})
+    body += P(R("x"), "<w:numPr><w:ilvl w:val='" + index + "'/><w:numId w:val='1'/></w:numPr>" +
+                          (index == "3" ? "<w:ind w:left='300'/>" : ""));
+  const auto document = LoadDocx(
+      body,
+      {{"numbering", "<w:numbering><w:abstractNum w:abstractNumId='1'>" + level(0, "upperRoman", "%1.") +
+                         level(1, "decimalZero", "%1.%2") + level(2, "none", "") + level(3, "none", "") +
+                         "</w:abstractNum><w:num w:numId='1'><w:abstractNumId w:val='1'/></w:num>"
+                         "</w:numbering>"}});
+  for (const char16_t* format : {u"DOCX", u"RTF"}) {
+    TestEngine shown(LoadBytes(document->AsANSIString(format), format));
+    EXPECT_EQ(ListNumbers(shown), "I.|1.01|||");
+    const std::pair<int, int> indents[] = {{700, -200}, {300, -200}};
+    for (int i = 0; i < 2; ++i)
+      EXPECT_EQ(std::pair(shown.Par(i + 2).AGetDef(attr::IndentLeft, 0),
+                          shown.Par(i + 2).AGetDef(attr::IndentFirst, 0)),
+                indents[i]);
+  }
+}
+
+TEST(DocxReader, LevelsThatShowNoNumberCountAllTheSame) {
+  const auto level = [](const std::string& index, const std::string& text, const std::string& look) {
+    return "<w:lvl w:ilvl='" + index + "'><w:start w:val='1'/><w:lvlText w:val='" + text + "'/><w:rPr>" +
+           look + "</w:rPr></w:lvl>";
+  };
+  std::string body;
+  for (const std::string index : {"0", "0", "1"})
+    body += P(R("x"), "<w:numPr><w:ilvl w:val='" + index + "'/><w:numId w:val='1'/></w:numPr>");
+  const struct {
+    std::string text, look, numbers, css;
+  } cases[] = {{"%1.", "<w:vanish/>", "||2.1|", "list-style-type:none;"},
+               {"", "", "||2.1|", "list-style-type:none;"},
+               {"Note:", "", "Note:|Note:|2.1|", "list-style-type:'Note: ';"}};
+  for (const auto& [text, look, numbers, css] : cases) {
+    const auto document = LoadDocx(
+        body, {{"numbering", "<w:numbering><w:abstractNum w:abstractNumId='1'>" + level("0", text, look) +
+                                 level("1", "%1.%2", "") +
+                                 "</w:abstractNum><w:num w:numId='1'><w:abstractNumId w:val='1'/></w:num>"
+                                 "</w:numbering>"}});
+    for (const char16_t* format : {u"DOCX", u"RTF"}) {
+      TestEngine shown(LoadBytes(document->AsANSIString(format), format));
+      EXPECT_EQ(ListNumbers(shown), numbers);
+    }
+    EXPECT_NE(document->AsANSIString(u"HTML").find(css), std::string::npos) << css;
+  }
+}
+
+TEST(DocxReader, AHeadingIsOfTheLevelThatNamesItsStyle) {
+  const auto style = [](const std::string& id) {
+    return "<w:style w:type='paragraph' w:styleId='" + id +
+           "'><w:pPr><w:numPr><w:numId w:val='1'/></w:numPr></w:pPr></w:style>";
+  };
+  const auto level = [](const std::string& index, const std::string& id, const std::string& text) {
+    return "<w:lvl w:ilvl='" + index + "'><w:start w:val='1'/><w:pStyle w:val='" + id +
+           "'/><w:lvlText w:val='" + text + "'/></w:lvl>";
+  };
+  TestEngine shown(
+      LoadDocx(P(R("x"), "<w:pStyle w:val='A'/>") + P(R("x"), "<w:pStyle w:val='B'/>"),
+               {{"styles", "<w:styles>" + style("A") + style("B") + "</w:styles>"},
+                {"numbering", "<w:numbering><w:abstractNum w:abstractNumId='1'>" + level("0", "A", "%1") +
+                                  level("1", "B", "%1.%2") +
+                                  "</w:abstractNum><w:num w:numId='1'><w:abstractNumId w:val='1'/></w:num>"
+                                  "</w:numbering>"}}));
+  EXPECT_EQ(ListNumbers(shown), "1|1.1|");
+}
+
+// The definition that an item leads to may only name a list style, and counts with the others of that style.
+TEST(DocxReader, ListsTakeTheLevelsOfTheirStyle) {
+  const auto level = [](const std::string& index, const std::string& format, const std::string& text) {
+    return "<w:lvl w:ilvl='" + index + "'><w:start w:val='1'/><w:numFmt w:val='" + format +
+           "'/><w:lvlText w:val='" + text + "'/></w:lvl>";
+  };
+  std::string body;
+  for (const auto& [list, index] : {std::pair("1", "0"), {"1", "1"}, {"2", "0"}, {"1", "2"}})
+    body += P(R("x"), std::string("<w:numPr><w:ilvl w:val='") + index + "'/><w:numId w:val='" + list +
+                          "'/></w:numPr>");
+  const auto document = LoadDocx(
+      body,
+      {{"numbering",
+        "<w:numbering><w:abstractNum w:abstractNumId='1'><w:numStyleLink w:val='Legal'/></w:abstractNum>"
+        "<w:abstractNum w:abstractNumId='2'><w:styleLink w:val='Legal'/>" +
+            level("0", "upperRoman", "Art. %1") + level("1", "none", "%1.%2") +
+            level("2", "decimal", "%1%2%3") +
+            "</w:abstractNum><w:num w:numId='1'><w:abstractNumId w:val='1'/></w:num>"
+            "<w:num w:numId='2'><w:abstractNumId w:val='2'/></w:num></w:numbering>"}});
+  for (const char16_t* format : {u"DOCX", u"RTF"}) {
+    TestEngine shown(LoadBytes(document->AsANSIString(format), format));
+    EXPECT_EQ(ListNumbers(shown), "Art. I|I.|Art. II|II1|");
+  }
+}
+
+TEST(DocxReader, ListsThatBeginWithZeroComeBack) {
+  const std::string begin = "{\\listlevel\\levelnfc0\\levelstartat";
+  const auto document =
+      LoadRtf("{\\*\\listtable{\\list" + begin + "0{\\leveltext\\'02\\'00.;}}" + begin +
+              "1{\\leveltext\\'03\\'00.\\'01;}}\\listid7}}{\\*\\listoverridetable{\\listoverride"
+              "\\listid7\\ls1}}\\ls1 a\\par\\ilvl1 b\\par c\\par\\ilvl0 d\\par\\ilvl1 e\\par");
+  TestEngine saved(LoadBytes(document->AsANSIString(u"DOCX"), u"DOCX"));
+  EXPECT_EQ(ListNumbers(saved), "0.|0.1|0.2|1.|1.1|");
+}
+
+}  // namespace
+}  // namespace vexa::test
