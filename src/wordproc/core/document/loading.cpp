@@ -20,6 +20,7 @@
 #include "wordproc/core/interfaces/selection_attr.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/reader.h"
+#include "wordproc/core/paragraph/legible.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/piece_styles.h"
 #include "wordproc/core/paragraph/place_edits.h"
@@ -110,13 +111,13 @@ void GiveFieldsTheLookOfTheirText(const TQXRTFDataBlock& text) {
 // Of the look of a text's plain words, what a program adds takes the font, the size and the language. Hidden,
 // light or tiny, a header of its own could not be read.
 TQXCharAttr PlainLookForAll(const TQXCharAttr& ofText, const TQXCharAttr& before) {
-  constexpr int kSmallest = 400, kLargest = 7200;  // hundredths of a point
+  constexpr int kLargest = 7200;  // hundredths of a point
   TQXCharAttr look = before;
   for (const int code : {attr::CharFont, attr::CharCharset, attr::CharFontSize, attr::TextLanguage}) {
     const std::optional<int> value = ofText.Get(code);
     if (!value)
       look.Remove(code);
-    else if (code != attr::CharFontSize || (*value >= kSmallest && *value <= kLargest))
+    else if (code != attr::CharFontSize || (*value >= kSmallestLegibleSize && *value <= kLargest))
       look.Set(code, *value);
   }
   return look;

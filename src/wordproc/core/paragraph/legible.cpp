@@ -21,9 +21,9 @@
 namespace vexa {
 namespace {
 
-constexpr int kSmallestSize = 400, kLargestSize = 20'000;  // points x 100
-constexpr int kNarrowest = 40;                             // percent
-constexpr int kNotChosen = 0;                              // of colours: dark, or light on a dark ground
+constexpr int kLargestSize = 20'000;  // points x 100
+constexpr int kNarrowest = 40;        // percent
+constexpr int kNotChosen = 0;         // of colours: dark, or light on a dark ground
 
 // With what stands around it, as it is painted. The style of an empty paragraph is for what comes.
 TQXCharAttr Whole(const TQXCharAttr& look, const TParagraph& par) {
@@ -36,7 +36,7 @@ TQXCharAttr Whole(const TQXCharAttr& look, const TParagraph& par) {
 }
 
 bool IsLegibleSize(int size) {
-  return size >= kSmallestSize && size <= kLargestSize;
+  return size >= kSmallestLegibleSize && size <= kLargestSize;
 }
 
 int PlainSize(const TParagraph& par) {
@@ -95,7 +95,7 @@ TQXCharAttr Legible(TQXCharAttr look, const TParagraph& par) {
   if (!par.Document() || !par.RTFProps()) return look;
   const TQXCharAttr whole = Whole(look, par);
   if (whole.StylesOn().Has(afsHidden)) look.DecideStyles({afsHidden}, {});
-  if (!IsLegibleSize(whole.GetDef(attr::CharFontSize, kSmallestSize)))
+  if (!IsLegibleSize(whole.GetDef(attr::CharFontSize, kSmallestLegibleSize)))
     look.Set(attr::CharFontSize, PlainSize(par));
   if (IsSymbols(whole, *par.RTFProps())) {
     look.Set(attr::CharFont, PlainFont(par));

@@ -7,6 +7,8 @@
 
 namespace vexa {
 
+constexpr int kSmallestLegibleSize = 400;  // points x 100, as all sizes of letters
+
 // The look with what the paragraph and its styles leave of it. What can be read stays as it is.
 TQXCharAttr Legible(TQXCharAttr look, const TParagraph& par);
 // A line of its own: no item of a list, whatever stands before it, and as high as its letters.
