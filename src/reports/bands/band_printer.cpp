@@ -1,6 +1,7 @@
 #include "reports/bands/band_printer.h"
 
 #include <algorithm>
+#include <map>
 #include <utility>
 #include <vector>
 
@@ -94,12 +95,17 @@ void NameFormFields(TParagraph& copy, const TQXTextCombineStack& level) {
   });
 }
 
+constexpr std::u16string_view kSumAbove = u"SUMABOVE(";
+
+bool SumsAbove(std::u16string_view formula) {
+  return UpperAscii(formula).find(kSumAbove) != std::u16string::npos;
+}
+
 // "Brutto(SumAbove())" becomes "Brutto(SumAbove(3))", and "SumAbove('Net')" becomes "SumAbove('Net',3)". A
 // call that says how many rows it sums stays.
 std::u16string WithRowsToSum(std::u16string formula, int rows) {
-  constexpr std::u16string_view kCall = u"SUMABOVE(";
-  for (size_t at = 0; (at = UpperAscii(formula).find(kCall, at)) != formula.npos;) {
-    at += kCall.size();
+  for (size_t at = 0; (at = UpperAscii(formula).find(kSumAbove, at)) != formula.npos;) {
+    at += kSumAbove.size();
     size_t end = at;
     for (char16_t quote = 0; end < formula.size() && (quote || formula[end] != u')'); ++end)
       if (const char16_t c = formula[end]; quote ? c == quote : c == u'\'' || c == u'"')
@@ -242,18 +248,58 @@ void BandPrinter::MarkRepetition(TParagraph& copy, const TParagraph& source, Row
 
 // A heading that returns with each run is repeated by the pages as its first copy only, and not at all when
 // it names the run: the next page may show another one.
-void BandPrinter::RepeatOnce(TParagraph& copy, const TParagraph& source) {
-  if (!copy.Has(paprIsHeader) || !copy.ParentPar()) return;
+void BandPrinter::RepeatOnce(const TQXTextCombineStack& level, TParagraph& copy, const TParagraph& source,
+                             Rows rows) {
+  if (!copy.ParentPar()) return;
+  const int depth = NoteRuns(level);
+  if (!copy.Has(paprIsHeader)) return;
   TParagraph& table = *copy.ParentPar();
   RepeatedRow& first = repeated_[&source];
-  if (first.table != &table) {
-    first = {&table, copy.SiblingNr()};
-    return;
+  const bool isFirst = first.table != &table;
+  if (isFirst) first = {.table = &table, .number = copy.SiblingNr(), .depth = depth};
+  const bool isForAllRuns = level.band_ && level.band_->ParagraphType() == qxIsReportHeaderBand &&
+                            (rows != Rows::Repeated || engine_.suppressAutomaticHeaderFooter);
+  for (const auto* open = isForAllRuns ? level.previous_ : &level; open; open = open->previous_) {
+    if (!open->repeats_) continue;
+    first.runs.insert(open->run_);
+    if (isFirst) first.groups.push_back(open->group_);
   }
+  if (isFirst) return;
   copy.Exclude(paprIsHeader);
   TParagraph* row = first.number < table.ChildrenCount() ? table.Children(first.number) : nullptr;
   if (row && row->Has(paprIsHeader) && !ShowTheSame(*row, copy, HasFields(source)))
     row->Exclude(paprIsHeader);
+}
+
+// Returns how many groups are open.
+int BandPrinter::NoteRuns(const TQXTextCombineStack& level) {
+  int depth = 0;
+  for (const auto* open = &level; open; open = open->previous_) depth += open->repeats_ ? 1 : 0;
+  for (const auto* open = &level; open; open = open->previous_) {
+    if (!open->repeats_) continue;
+    RunInTable& run = runs_[open->run_];
+    run = {open->group_, std::max(run.depth, depth)};
+  }
+  return depth;
+}
+
+// The pages repeat a heading above all rows of its table, also above those of a record that has not printed
+// it. Rows further out, such as the name and the sum of a record without a list, need none.
+void BandPrinter::EndTable() {
+  std::map<std::pair<const TParagraph*, int>, size_t> runsOf;  // by group and depth
+  for (const auto& [number, run] : runs_) ++runsOf[{run.group, run.depth}];
+  for (const auto& [source, heading] : repeated_) {
+    if (!engine_.ownTables_.contains(heading.table) || heading.number >= heading.table->ChildrenCount())
+      continue;
+    size_t runs = 0;
+    for (const TParagraph* group : heading.groups)
+      for (auto at = runsOf.lower_bound({group, heading.depth});
+           at != runsOf.end() && at->first.first == group; ++at)
+        runs += at->second;
+    if (runs > heading.runs.size()) heading.table->Children(heading.number)->Exclude(paprIsHeader);
+  }
+  repeated_.clear();
+  runs_.clear();
 }
 
 // The next record begins its table again, in the middle of the one that is printed.
@@ -294,7 +340,7 @@ void BandPrinter::PrintOne(TQXTextCombineStack& level, TParagraph& source, Rows 
   if (copy) {
     engine_.Pay(ReportCosts::OfTextFrom(copy));
     LayParPropsOver(*copy, level.parProps_);
-    if (copy->ParagraphType() == qxIsTableRow) RepeatOnce(*copy, source);
+    if (copy->ParagraphType() == qxIsTableRow) RepeatOnce(level, *copy, source, rows);
     copy->Pack();
     copy->Optimize();
   } else if (block && block->merge.insertedPageBreak) {
@@ -315,20 +361,29 @@ void BandPrinter::ExtendRanges(TQXTextCombineStack& level, TParagraph* first, TP
   }
 }
 
-// The records of a group share a table, so that the sum of the second would have the first in it too. A
-// footer that is not printed between the records sums up all of them, and a header what came before.
-void BandPrinter::SumOwnRecordOnly(const TQXTextCombineStack& level, TParagraph& row) {
-  const TQXTextCombineStack* record = &level;
-  if (const TQXBand* band = level.Band(); band && band->style == qxmHeader)
-    return;
-  else if (band && band->style == qxmFooter && !band->cond.Has(qxmBetweenData))
-    record = level.previous_;
-  while (record && record->count_ == 1) record = record->previous_;
-  const TParagraph* start = record && record->group_ ? record->runStart_ : nullptr;
-  if (!start || start->ParentPar() != row.ParentPar()) return;
-  const int rowsAbove = row.SiblingNr() - start->SiblingNr();
+// The last row above those that a total adds up: it counts its own record, and a footer behind all records
+// the whole list. What stands above a list, such as an opening balance, counts for its first record, but a
+// list that has its own total does not.
+const TParagraph* BandPrinter::RowAboveSummed(const TQXTextCombineStack& level, bool isOfList) {
+  for (const auto* open = &level; open; open = open->previous_) {
+    if (!std::exchange(isOfList, false) && open->count_ > 1)
+      return open->runStart_ ? open->runStart_->PrevPar() : nullptr;
+    if (open->repeats_ && open->previous_->summedList_) return open->previous_->summedList_;
+  }
+  return nullptr;
+}
+
+// Records and lists that follow each other share a table. A header sums up all that came before.
+void BandPrinter::SumOwnRecordOnly(TQXTextCombineStack& level, TParagraph& row) {
+  const TQXBand* band = level.Band();
+  if (band && band->style == qxmHeader) return;
+  const bool isOfList = band && band->style == qxmFooter && !band->cond.Has(qxmBetweenData);
+  const TParagraph* above = RowAboveSummed(level, isOfList);
+  if (above && above->ParentPar() != row.ParentPar()) above = nullptr;
   ForFieldsOf(row, [&](TQXTextObj& field) {
-    if (IsCalculated(field)) field.SetSource(WithRowsToSum(field.Source(), rowsAbove));
+    if (!IsCalculated(field) || !SumsAbove(field.Source())) return;
+    level.hasTotal_ |= isOfList;
+    if (above) field.SetSource(WithRowsToSum(field.Source(), row.SiblingNr() - above->SiblingNr() - 1));
   });
 }
 
@@ -349,7 +404,9 @@ TParagraph* BandPrinter::AppendCopy(TQXRTFDataBlock& block, TParagraph& source) 
   if (engine_.begunBlocks_.insert(block.ID()).second && block.Empty()) block.Clear(true);
   TParagraph* table = nullptr;
   if (source.ParagraphType() == qxIsTableRow && NeedsOwnTable(block, source)) {
+    if (block.Kind() == qxIsBody) EndTable();
     table = block.AppendTable();
+    engine_.ownTables_.insert(table);
     TakeLookOfTable(*table, *source.ParentPar());
     table->SetName(source.ParentPar()->Name());
     engine_.needANewTable_ = false;
@@ -365,11 +422,13 @@ TParagraph* BandPrinter::AppendCopy(TQXRTFDataBlock& block, TParagraph& source) 
 }
 
 bool BandPrinter::NeedsOwnTable(const TQXRTFDataBlock& block, const TParagraph& row) const {
-  if (row.PrevPar() || !row.ParentPar()) return false;
+  if (!row.ParentPar()) return false;
+  // One that came with a value is no part of the report's.
   const TParagraph* last = block.LastPar();
-  return !last || last->ParagraphType() != qxIsTable || engine_.needANewTable_ ||
-         engine_.options.Has(qxCreateIndividualTables) ||
-         (engine_.options.Has(qxSplitTablesWithDifferentWidths) && DifferInWidth(*last, *row.ParentPar()));
+  if (!engine_.ownTables_.contains(last)) return true;
+  return !row.PrevPar() &&
+         (engine_.needANewTable_ || engine_.options.Has(qxCreateIndividualTables) ||
+          (engine_.options.Has(qxSplitTablesWithDifferentWidths) && DifferInWidth(*last, *row.ParentPar())));
 }
 
 void BandPrinter::PutBreaks(TParagraph& copy) {

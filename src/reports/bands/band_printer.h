@@ -2,7 +2,10 @@
 // section breaks that wait for the next paragraph.
 #pragma once
 
+#include <map>
 #include <unordered_map>
+#include <unordered_set>
+#include <vector>
 
 #include "reports/bands/super_merge.h"
 
@@ -35,6 +38,7 @@ class BandPrinter {
   void ReturnToColumns(const ColumnsStart& columns);
   void PutBookmark(PrintedRange range, std::u16string_view name);
   void FillFields(TQXRTFDataBlock& block, TParagraph* only);  // nullptr for all of them
+  void EndTable();  // its pages repeat only the headings that all its records have
 
   bool pageBreak = false;
   bool breaksAllowed = true;  // not inside a page header
@@ -43,7 +47,8 @@ class BandPrinter {
   void PrintOne(TQXTextCombineStack& level, TParagraph& source, Rows rows);
   void MarkRepetition(TParagraph& copy, const TParagraph& source, Rows rows, const TParagraph* band) const;
   void JoinToRecordAbove(TParagraph& copy, const TParagraph& source);
-  void RepeatOnce(TParagraph& copy, const TParagraph& source);
+  void RepeatOnce(const TQXTextCombineStack& level, TParagraph& copy, const TParagraph& source, Rows rows);
+  int NoteRuns(const TQXTextCombineStack& level);
   static void ExtendRanges(TQXTextCombineStack& level, TParagraph* first, TParagraph* last);
   void Collect(TQXTextCombineStack& level, TParagraph& source);
   TParagraph* AppendCopy(TQXRTFDataBlock& block, TParagraph& source);
@@ -53,7 +58,8 @@ class BandPrinter {
   std::optional<int> SourceOfMarginTexts(int original, bool isFirst);
   bool IsInSectionOfRun() const;
   void TakeMarginTexts(bool isFirst);
-  static void SumOwnRecordOnly(const TQXTextCombineStack& level, TParagraph& row);
+  static const TParagraph* RowAboveSummed(const TQXTextCombineStack& level, bool isOfList);
+  static void SumOwnRecordOnly(TQXTextCombineStack& level, TParagraph& row);
 
   TQXSuperMerge& engine_;
   const bool fillCollectedText_;
@@ -75,10 +81,19 @@ class BandPrinter {
 
   // The copy of a header row that its table repeats, by the row of the template.
   struct RepeatedRow {
-    const TParagraph* table = nullptr;
+    TParagraph* table = nullptr;
     int number = 0;
+    int depth = 0;                          // how many groups were open
+    std::vector<const TParagraph*> groups;  // each of whose runs should print it
+    std::unordered_set<int> runs;           // that did
   };
-  std::unordered_map<const TParagraph*, RepeatedRow> repeated_;
+  std::map<const TParagraph*, RepeatedRow> repeated_;
+  // The runs with rows in the last table, by their numbers.
+  struct RunInTable {
+    const TParagraph* group = nullptr;
+    int depth = 0;  // of its innermost row
+  };
+  std::map<int, RunInTable> runs_;
   const TParagraph* endedTable_ = nullptr;  // of the template, if its last row was printed last
 };
 

@@ -29,6 +29,7 @@ void BandExpansion::Run(TParagraph& start) {
   if (!wholeText_ && caller) caller->builder_ = std::move(base.builder_);
 
   FinishBand(base);
+  printer_.EndTable();
   for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter})
     if (blankOnFirstPage_.Has(kind))
       engine_.GetDestination()->Get(kind, qxraOnFirstPage, engine_.sectionOfPages);

@@ -74,8 +74,8 @@ bool TQXTextCombineStack::Forget(const TParagraph* dying) {
   const bool needed =
       dying == group_ || dying == band_ || dying == paragraph_ || dying == started_ || dying == aside_.band;
   for (TParagraph** place : {&group_, &band_, &paragraph_, &started_, &printed_, &bandRange_.start,
-                             &bandRange_.end, &groupRange_.start, &groupRange_.end, &runStart_, &aside_.band,
-                             &aside_.started, &aside_.range.start, &aside_.range.end})
+                             &bandRange_.end, &groupRange_.start, &groupRange_.end, &runStart_, &summedList_,
+                             &aside_.band, &aside_.started, &aside_.range.start, &aside_.range.end})
     if (*place == dying) *place = nullptr;
   std::erase(processed_, dying);
   return needed;

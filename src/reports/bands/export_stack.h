@@ -106,6 +106,7 @@ class TQXTextCombineStack {
   bool headersWait_ = true;         // for a later paragraph of this run
   std::optional<bool> hasOwnText_;  // the group, in this run
   int count_ = 1;
+  int run_ = 0;  // its number among those of all groups
   bool isLastRun_ = false;
   bool passedHeader_ = false;    // of the group, in this run
   bool hasDataInGroup_ = false;  // it has printed its first headers, and content if it has any
@@ -114,9 +115,11 @@ class TQXTextCombineStack {
 
   std::optional<ReportTarget> target_;
   PrintedRange bandRange_, groupRange_;
-  TParagraph* runStart_ = nullptr;  // the first of this run
-  int section_ = 0;                 // in which the runs begin
-  ColumnsStart columns_;            // likewise
+  TParagraph* runStart_ = nullptr;    // the first of this run
+  TParagraph* summedList_ = nullptr;  // the last of the last group inside that has a total, in this run
+  bool hasTotal_ = false;             // the group, in a footer behind all its runs
+  int section_ = 0;                   // in which the runs begin
+  ColumnsStart columns_;              // likewise
   struct {
     TParagraph* band = nullptr;
     TParagraph* started = nullptr;

@@ -74,7 +74,8 @@ bool BandExpansion::BeginRun(Level& level, bool wanted) {
   level.headersWait_ = true;
   level.passedHeader_ = level.hasDataInRun_ = false;
   level.hasOwnText_.reset();
-  level.runStart_ = nullptr;
+  level.run_ = ++engine_.groupRuns_;
+  level.runStart_ = level.summedList_ = nullptr;
   level.paragraph_ = level.group_->ChildPar();
   return true;
 }
@@ -143,6 +144,7 @@ void BandExpansion::CloseGroup(Level& level) {
   if (engine_.OnFinalizeGroup) engine_.OnFinalizeGroup(band, level.dataObject);
   if (engine_.Stack() != &level) throw Error("Groups are not balanced");
   level.heldByRun_ = false;
+  if (level.hasTotal_) level.previous_->summedList_ = level.groupRange_.end;
   Advance(*engine_.Pop());
 }
 

@@ -67,8 +67,9 @@ class TQXSuperMerge::RunScope {
     engine.suspendedFields_.clear();
     engine.unansweredFields_.clear();
     engine.begunBlocks_.clear();
-    // Rows of this report must not join a table of the text before, whose sums and headings are its own.
-    engine.needANewTable_ = true;
+    engine.ownTables_.clear();
+    engine.groupRuns_ = 0;
+    engine.needANewTable_ = false;
     engine.lastOfTemplate_ = &source == &result ? source.Body()->LastPar() : nullptr;
     Watch(source);
     if (&source != &result) Watch(result);
@@ -95,6 +96,7 @@ class TQXSuperMerge::RunScope {
   void Watch(Document& document) {
     document.OnParagraphDies = [&engine = engine_, other = document.OnParagraphDies](TParagraph* par) {
       if (par == engine.lastOfTemplate_) engine.templateChanged_ = true;
+      engine.ownTables_.erase(par);
       for (const auto& entry : engine.stack_) engine.templateChanged_ |= entry->Forget(par);
       if (other) other(par);
     };

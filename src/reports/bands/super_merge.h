@@ -345,6 +345,8 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   int currentSectionID_ = 0;  // the one most recently started in the result
   TParagraph* lastOfTemplate_ = nullptr;
   std::unordered_set<int> begunBlocks_;
+  std::unordered_set<const TParagraph*> ownTables_;  // that the report has begun itself
+  int groupRuns_ = 0;
   std::vector<int> marginTextsToFill_;
   std::unordered_set<std::u16string> suspendedFields_, unansweredFields_;
   TQXStoredCharAttrInterface* mergeAttr_ = nullptr;
