@@ -104,7 +104,7 @@ class LinePlacer {
       if (GoesOnInNarrowPlace(line.text)) pages_.CountShortLine();
       start_ = line.text.end;
       spread_.lines = ++index_;
-      if (start_ >= count_ || IsHopelesslyNarrow()) break;
+      if (start_ >= count_) break;
     }
     par_.LimitLines(index_);
     par_.layout.lastPageNr = pages_.PageNumber(at_);
@@ -130,14 +130,6 @@ class LinePlacer {
     constexpr int kUsualLines = 4, kFewLetters = 16;
     return index_ >= kUsualLines && line.end - line.start < kFewLetters && line.end < count_ &&
            !par_.CharAtIs(line.end - 1, u'\n');
-  }
-
-  // A long text in a cell that holds hardly more than a character a line is given up at the end of the page,
-  // or it would fill page after page.
-  bool IsHopelesslyNarrow() const {
-    constexpr int kWordOrNumber = 100;
-    return area_.cell && area_.w < settings_.xResolution / 2 && index_ > 6 && start_ < 2 * index_ &&
-           count_ - start_ > kWordOrNumber && !pages_.Fits(at_, area_, settings_.yResolution / 3);
   }
 
   void PlaceFloating() {

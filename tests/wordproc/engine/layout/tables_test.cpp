@@ -471,18 +471,13 @@ TEST(Tables, AlignNumbersAtALoneDecimalStop) {
   EXPECT_NE(test.Printed().find("60,160 h100 \"100.25\""), std::string::npos);
 }
 
-TEST(Tables, GiveUpOnHopelesslyNarrowCells) {
-  EXPECT_EQ(SmallPages(Row({"abcdefghijk", "z"}, "", 1), 20).Lines(),
-            (PageTexts{{"a", "b", "c", "d", "e", "f", "g", "h", "i", "j", "k", "z"}}));
-  EXPECT_LE(SmallPages(Row({std::string(200, 'a'), "z"}, "", 1), 20).Lines().size(), 2u);
-}
-
-TEST(Tables, NumbersInTheNarrowestCellsGoOnOnTheNextPage) {
-  SmallPages pages(R"(\trowd\cellx144\intbl 12345678901\cell\row\pard)", 8);
+TEST(Tables, TheNarrowestCellsLoseNoText) {
+  const std::string text(200, 'a');
+  SmallPages pages(R"(\trowd\cellx144\intbl )" + text + R"(\cell\row\pard)", 8);
   pages.Layout();
   const TLine& last = pages.Body().FirstPar()->GetCell(0, 0)->Lines().back();
-  EXPECT_EQ(last.charStart + last.charPLen, 11);
-  EXPECT_EQ(last.pageNum, 1);
+  EXPECT_EQ(last.charStart + last.charPLen, 200);
+  EXPECT_EQ(last.pageNum, 28);  // seven letters on each
 }
 
 TEST(Tables, AreRepairedOnTheWay) {
