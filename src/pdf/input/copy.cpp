@@ -1,8 +1,10 @@
 #include "pdf/input/copy.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "pdf/input/actions.h"
+#include "pdf/input/text_changes.h"
 #include "pdf/objects/pdf_file.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
@@ -10,7 +12,15 @@
 namespace vexa {
 
 std::string InputCopy::TextFor(std::string_view objectsOfFile) const {
-  return places.TextWithPlaces(TextWithoutActions(objectsOfFile));
+  const std::string text = places.TextWithPlaces(TextWithoutActions(objectsOfFile));
+  std::vector<TextChange> changes;
+  InputScanner scanner(text);
+  for (InputValue token = scanner.Token(); token.kind != InputValue::None; token = scanner.Token())
+    if (token.kind == InputValue::Reference && !file.Lists(token)) {
+      const auto start = static_cast<size_t>(token.text.data() - text.data());
+      changes.push_back({start, start + token.text.size(), "null"});
+    }
+  return WithChanges(text, std::move(changes));
 }
 
 void InputCopy::FindReferences(std::string_view text) {

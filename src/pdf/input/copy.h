@@ -15,7 +15,8 @@ namespace vexa {
 class InputCopy {
  public:
   explicit InputCopy(const InputPdf& file) : file(file), places(file) {}
-  // Objects as the new document has them: links lead to the same places, and nothing happens by itself.
+  // Objects as the new document has them: links lead to the same places, and nothing happens by itself. The
+  // number of an object that the file lacks belongs to another one there.
   std::string TextFor(std::string_view objectsOfFile) const;
   void Take(std::string_view text);  // everything that this piece of syntax leads to
   void Write(TQXPDFFile& output) const;

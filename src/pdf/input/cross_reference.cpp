@@ -109,6 +109,10 @@ bool InputPdf::Has(const InputValue& reference) const {
          place.generation == reference.generation;
 }
 
+bool InputPdf::Lists(const InputValue& reference) const {
+  return Has(reference) && places[static_cast<size_t>(reference.object)].state == Place::Used;
+}
+
 // The object without the data of its stream, which may begin at the end.
 InputValue InputPdf::ReadValue(const InputValue& reference, size_t& end) const {
   if (!Has(reference)) return {};

@@ -29,6 +29,7 @@ class InputPdf {
   InputPdf& operator=(const InputPdf&) = delete;
 
   bool Has(const InputValue& reference) const;
+  bool Lists(const InputValue& reference) const;  // it is none of those that MakeObject added
   InputObject Object(const InputValue& reference) const;
   // Follows references; None when they lead nowhere. Raises an Error when the file has the same values read
   // without end.

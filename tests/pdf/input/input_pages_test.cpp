@@ -214,7 +214,8 @@ TEST_F(InputPages, AnnotationsDoNothingByThemselves) {
   constexpr std::string_view kActions = "/AA<</PO<</S/JavaScript/JS(planted)>>/PV 12 0 R>>";
   MadePdf file = TwoPages();
   const std::string link = "<</Subtype/Link/Rect[0 0 9 9]" + std::string(kActions) + "/Contents(kept)>>";
-  file.Object(4, "<</Type/Page/Parent 3 0 R/Contents 6 0 R/Annots[" + link + " 11 0 R 15 0 R 16 0 R]>>");
+  file.Object(4,
+              "<</Type/Page/Parent 3 0 R/Contents 6 0 R/Annots[" + link + " 11 0 R 15 0 R 16 0 R 19 0 R]>>");
   file.Object(5, "<</Type/Page/Parent 3 0 R/Contents 13 0 R/Resources<</Font<</AA 14 0 R>>>>>>");
   file.Object(11, link);
   file.Object(12, "<</S/Launch/F(planted)>>");
@@ -224,6 +225,8 @@ TEST_F(InputPages, AnnotationsDoNothingByThemselves) {
   file.Stream(16, "", "/Subtype/Link/Rect[0 0 9 9]" + std::string(kActions));
   file.Stream(17, "", "/Type/3D/Subtype/U3D/OnInstantiate 18 0 R");
   file.Stream(18, "planted");
+  file.Object(19, "<</Subtype/Widget/Rect[0 0 9 9]/Parent 20 0 R>>");
+  file.Object(20, "<</FT/Tx/T(total)/Kids[19 0 R]" + std::string(kActions) + ">>");
   file.Finish();
   const std::string written = Write(file.bytes, 1);
   EXPECT_EQ(CheckPdf(written), "");
@@ -258,6 +261,22 @@ TEST_F(InputPages, SignaturesStayBehind) {
   EXPECT_EQ(CheckPdf(written), "");
   EXPECT_NE(written.find("(signed)"), written.npos);
   EXPECT_EQ(written.find("(Ingrid)"), written.npos);
+}
+
+TEST_F(InputPages, NumbersWithoutAnObjectMeanNoneOfTheNewDocument) {
+  for (const int mode : {1, 3}) {
+    MadePdf file = TwoPages();
+    // The page's resources become an object of their own, behind the last one of the file.
+    file.Object(4,
+                "<</Type/Page/Parent 3 0 R/Contents 6 0 R/Group 13 0 R/Resources<</XObject<</X 11 0 R>>>>>>");
+    file.Stream(11, "",
+                "/Type/XObject/Subtype/Form/BBox[0 0 1 1]/Metadata 12 0 R/Lost[12 0 R 13 0 R 14 7 R]");
+    file.Finish();
+    const std::string written = Write(file.bytes, mode);
+    EXPECT_EQ(CheckPdf(written), "");
+    EXPECT_NE(written.find("/Lost [null null null]"), written.npos) << mode;
+    EXPECT_NE(written.find("/Metadata null"), written.npos) << mode;
+  }
 }
 
 TEST_F(InputPages, LinksToNamesLeadToTheirPlaces) {

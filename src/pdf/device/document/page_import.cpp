@@ -137,12 +137,12 @@ RectF ShownPart(const InputPage& page) {
   return part.left < part.right && part.bottom < part.top ? part : box;
 }
 
-void WriteContents(TQXPDFStream& form, const InputContent& contents) {
+void WriteContents(TQXPDFStream& form, const InputContent& contents, const InputCopy& copy) {
   form.FNoFilter = true;
   form.FContents = contents.Data();
-  form.FPresetFilter = contents.filter;
+  form.FPresetFilter = copy.TextFor(contents.filter);
   if (!contents.parameters.empty())
-    form.AnyStreamParams.append("/DecodeParms ").append(contents.parameters).append("\n");
+    form.AnyStreamParams.append("/DecodeParms ").append(copy.TextFor(contents.parameters)).append("\n");
   form.WriteEnd();
 }
 
@@ -151,14 +151,15 @@ struct Drawing {
 };
 
 // The contents of a page, which are a form themselves, and its annotations above them.
-Drawing DrawAll(const std::string& contents, const std::vector<InputAppearance>& annotations) {
+Drawing DrawAll(const std::string& contents, const std::vector<InputAppearance>& annotations,
+                const InputCopy& copy) {
   std::string operators = "/Page Do\n", forms = "/Page " + contents, layers;
   for (size_t i = 0; i < annotations.size(); ++i) {
     const auto& [form, place, layer] = annotations[i];
     const std::string number = IntToStr(static_cast<int64_t>(i));
     forms.append("/A").append(number).append(" ").append(form);
     if (!layer.empty()) {
-      layers.append("/L").append(number).append(" ").append(layer);
+      layers.append("/L").append(number).append(" ").append(copy.TextFor(layer));
       operators.append("/OC/L").append(number).append(" BDC ");
     }
     operators += "q ";
@@ -248,14 +249,14 @@ void ImportPagesAsForms(TQXPDFDevice& device, const InputPdf& file, const std::v
       TQXPDFStream contents(&device, 'I');
       contents.AnyStreamParams =
           "\n/Type/XObject/Subtype/Form\n/BBox " + box + "\n/Resources " + drawing.resources + "\n";
-      WriteContents(contents, read.contents);
-      drawing = DrawAll(contents.AsReferenceString(), read.annotations);
+      WriteContents(contents, read.contents, copy);
+      drawing = DrawAll(contents.AsReferenceString(), read.annotations, copy);
     }
     TQXPDFStream& form =
         *device.AddXFORM(u"inpage" + IntToStr16(device.FInputFilePageCount), Round(page.ShownWidth()),
                          Round(page.ShownHeight()), 72, 72, 0, drawing.resources, box, ShownMatrix(page));
     if (read.annotations.empty()) {
-      WriteContents(form, read.contents);
+      WriteContents(form, read.contents, copy);
     } else {
       form.FContents = drawing.operators;
       form.WriteEnd();
