@@ -118,6 +118,11 @@ std::u16string WithRowsToSum(std::u16string formula, int rows) {
   return formula;
 }
 
+bool HasTextsOfTitlePage(TQXRTFDataCollectionBase& document, int section) {
+  return document.Find(qxIsHeader, qxraOnFirstPage, u"*", section) ||
+         document.Find(qxIsFooter, qxraOnFirstPage, u"*", section);
+}
+
 // Without a walk over all texts, since each record can have a section with headers of its own.
 bool HasMarginTexts(TQXRTFDataCollectionBase& document, int section) {
   for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter})
@@ -126,18 +131,6 @@ bool HasMarginTexts(TQXRTFDataCollectionBase& document, int section) {
           text && !text->Empty())
         return true;
   return false;
-}
-
-bool HasMarginFields(const TQXRTFDataCollectionBase& document, int section) {
-  const auto hasFields = [](const TQXRTFDataBlock& text) {
-    for (const TParagraph* par = text._FirstPar(); par; par = par->NextPar())
-      if (HasFields(*par)) return true;
-    return false;
-  };
-  return std::ranges::any_of(document.Blocks(), [&](const auto& text) {
-    return (text->Kind() == qxIsHeader || text->Kind() == qxIsFooter) &&
-           text->UsedForSectionID() == section && hasFields(*text);
-  });
 }
 
 TParagraph* LastPrinted(const TQXRTFDataBlock& block) {
@@ -176,7 +169,6 @@ void BandPrinter::ReturnToColumns(const ColumnsStart& columns) {
 }
 
 void BandPrinter::StartOwnPages(int section) {
-  marginTexts_.filled = section;
   engine_.currentSectionID_ = section;
   engine_.needANewTable_ = sectionStart_ = pageBreak = true;
 }
@@ -209,19 +201,22 @@ void BandPrinter::BeginSectionAgain(int id, bool restartsPageNumbers) {
   StartSection(result.FindSectionProps(id));
   sectionsOfTemplate_[engine_.currentSectionID_] = original;
   if (restartsPageNumbers) pageNumbersRestart_ = true;
-  if (result.Find(qxIsHeader, qxraOnFirstPage, u"*", id) ||
-      result.Find(qxIsFooter, qxraOnFirstPage, u"*", id))
+  if (HasTextsOfTitlePage(result, id))
     result.GetSectionProps(engine_.currentSectionID_)->Layout().hasTitlePg = true;
 }
 
-void BandPrinter::BeginFirstSectionOfRuns() {
-  sectionIsRun_ = sectionStart_;
-  engine_.FillMarginTexts();
+void BandPrinter::EndRecordsWithPages(int section) {
+  BeginSectionAgain(section, false);
+  engine_.GetDestination()->GetSectionProps(engine_.currentSectionID_)->Layout().hasTitlePg = false;
 }
 
-void BandPrinter::BeginSectionOfRun(int id, bool restartsPageNumbers) {
-  BeginSectionAgain(id, restartsPageNumbers);
-  sectionIsRun_ = true;
+void BandPrinter::BeginFirstRecordWithPages() {
+  const bool isOnFirstPages = engine_.pageBandsWait_ || !engine_.marginTextsToFill_.empty();
+  engine_.FillMarginTexts();
+  if (isOnFirstPages)
+    recordInHeaders_ = RecordWithPages();
+  else if (!sectionStart_)
+    TakeMarginTexts(false);  // text of the record around has begun the page
 }
 
 void BandPrinter::Print(TQXTextCombineStack& level, TParagraph& source, Rows rows) {
@@ -333,7 +328,7 @@ void BandPrinter::PrintOne(TQXTextCombineStack& level, TParagraph& source, Rows 
   PutBreaks(*copy);
   level.parProps_.TabstopAssign(copy);
   LayParPropsOver(*copy, level.parProps_);
-  FillFields(*block, copy);
+  if (block->UsedForSectionID() != engine_.kSectionOfPageBands) FillFields(*block, copy);
 
   // The merge may have added paragraphs or deleted this one, and its formulas may have set attributes.
   block = level.DestRTFData();
@@ -457,37 +452,33 @@ std::optional<int> BandPrinter::SourceOfMarginTexts(int original, bool isFirst) 
   return isFirst || (original == 0 && hasOwnMarginTexts_) ? std::optional(0) : std::nullopt;
 }
 
-bool BandPrinter::IsInSectionOfRun() const {
+// The number of its run, 0 outside of them.
+int BandPrinter::RecordWithPages() const {
   for (const TQXTextCombineStack* level = engine_.Stack(); level; level = level->Previous())
-    if (const TQXBand* group = level->GroupBand(); group && group->RunsAreSections()) return true;
-  return false;
+    if (level->repeats_ && engine_.RunsHavePages(*level->GroupBand())) return level->run_;
+  return 0;
 }
 
-// They come along with those of the template, and their fields are the record's.
+// They come along with those of the template, and their fields are the record's. What stands behind the
+// records goes on with those of the last one.
 void BandPrinter::TakeMarginTexts(bool isFirst) {
-  const bool isRun = std::exchange(sectionIsRun_, false);
   TQXRTFDataCollectionBase& result = *engine_.GetDestination();
   const int id = engine_.currentSectionID_, original = sectionsOfTemplate_[id];
   TQXRTFSectionProps* section = result.FindSectionProps(id);
   if (!section || HasMarginTexts(result, id)) return;
   constexpr TQXRTFSectionPropsSelect kOnlyOwnTexts{qxsec_SelectHeaderFooter};
   const std::optional<int> source = SourceOfMarginTexts(original, isFirst);
-  if (!engine_.takesMarginTexts) {
-    if (source && *source != 0) section->SetSelect(section->Select() - kOnlyOwnTexts);
-  } else if (source) {
+  const int record = RecordWithPages();
+  const bool isNewRecord = record != 0 && record != std::exchange(recordInHeaders_, record);
+  if (source && engine_.takesMarginTexts) {
     if (original == 0) section->SetSelect(section->Select() | kOnlyOwnTexts);
-    engine_.CopyMarginTexts(*source, id);
-    marginTexts_ = {*source, id, false};
-  } else if (isRun ? HasMarginFields(*engine_.GetSource(), marginTexts_.source)
-                   : marginTexts_.replaced && !IsInSectionOfRun()) {
-    // They would go on with those of another record.
-    section->SetSelect(section->Select() | kOnlyOwnTexts);
-    if (isRun)
-      engine_.CopyMarginTexts(marginTexts_.source, id);
-    else
-      engine_.CopyFilledMarginTexts(marginTexts_.filled, id);
-    marginTexts_.replaced = isRun;
+    sourceOfMarginTexts_ = *source;
+  } else {
+    if (source && *source != 0) section->SetSelect(section->Select() - kOnlyOwnTexts);
+    if (!isNewRecord || !engine_.marginTextsHaveFields_) return;
   }
+  engine_.CopyMarginTexts(sourceOfMarginTexts_, id);
+  if (isNewRecord && HasTextsOfTitlePage(result, id)) section->Layout().hasTitlePg = true;
 }
 
 void BandPrinter::FillFields(TQXRTFDataBlock& block, TParagraph* only) {
@@ -515,37 +506,57 @@ void BandPrinter::FillFields(TQXRTFDataBlock& block, TParagraph* only) {
   engine_.CheckTemplate();
 }
 
-std::vector<int> TQXSuperMerge::CopyFilledMarginTexts(int fromSection, int toSection, Document* from) {
+// A section that has such a text already goes on with this one below it.
+void TQXSuperMerge::CopyMarginTexts(Document& from, int fromSection, int toSection) {
   constexpr TQXPagePropertyRanges kCopied{qxraOnAllPages, qxraOnOddPages, qxraOnEvenPages, qxraOnFirstPage};
   Document& result = *GetDestination();
-  if (!from) from = &result;
-  std::vector<int> copies;
-  for (int index = 0, count = from->Count(); index < count; ++index) {
-    const TQXRTFDataBlock& block = *from->Items(index);
+  for (int index = 0, count = from.Count(); index < count; ++index) {
+    const TQXRTFDataBlock& block = *from.Items(index);
     if ((block.Kind() != qxIsHeader && block.Kind() != qxIsFooter) || !kCopied.Has(block.Range()) ||
         block.UsedForSectionID() != fromSection)
       continue;
-    TQXRTFDataBlock* copy = result.Append(block.Kind(), block.Range(), block.Name(), toSection);
+    TQXRTFDataBlock* copy = result.Find(block.Kind(), block.Range(), block.Name(), toSection);
+    if (!copy) copy = result.Append(block.Kind(), block.Range(), block.Name(), toSection);
     copy->AppendText(&block);
-    copies.push_back(copy->ID());
+    if (!std::ranges::count(marginTextsToFill_, copy->ID())) marginTextsToFill_.push_back(copy->ID());
     Pay(ReportCosts::OfTextFrom(copy->_FirstPar()));
   }
-  return copies;
 }
 
 void TQXSuperMerge::CopyMarginTexts(int fromSection, int toSection) {
-  const std::vector<int> copies = CopyFilledMarginTexts(fromSection, toSection, GetSource());
-  marginTextsToFill_.insert(marginTextsToFill_.end(), copies.begin(), copies.end());
-  if (running_ || !BeginsWithRecordsAsSections()) FillMarginTexts();
+  if (takesMarginTexts) CopyMarginTexts(*GetSource(), fromSection, toSection);
+  if (fromSection == 0 && running_) CopyMarginTexts(*GetDestination(), kSectionOfPageBands, toSection);
+  if (running_ || !BeginsWithRecordsWithPages()) FillMarginTexts();
 }
 
-bool TQXSuperMerge::BeginsWithRecordsAsSections() const {
+bool TQXSuperMerge::BeginsWithRecordsWithPages() const {
+  const bool nameRecords = MarginTextsHaveFields();
   for (TParagraph* par = GetSource()->FirstBodyPar(); par && !par->Has(paprNewSection); par = par->Next())
-    if (par->ParagraphType() == qxIsReportGroup && GetBandObj(par)->RunsAreSections()) return true;
+    if (par->ParagraphType() == qxIsReportGroup && RunsHavePages(*GetBandObj(par), nameRecords)) return true;
   return false;
 }
 
+// Those of the template, and those that its bands outside of groups make.
+bool TQXSuperMerge::MarginTextsHaveFields() const {
+  const auto haveFields = [](TParagraph* par, bool isMarginText) {
+    for (; par; par = par->NextPar())
+      if (IsReportBand(par))
+        isMarginText =
+            par->ParagraphType() == qxIsReportHeaderBand || par->ParagraphType() == qxIsReportFooterBand;
+      else if (isMarginText && HasFields(*par))
+        return true;
+    return false;
+  };
+  return haveFields(GetSource()->FirstBodyPar(), false) ||
+         (takesMarginTexts && std::ranges::any_of(GetSource()->Blocks(), [&](const auto& text) {
+            return (text->Kind() == qxIsHeader || text->Kind() == qxIsFooter) &&
+                   haveFields(text->_FirstPar(), true);
+          }));
+}
+
 void TQXSuperMerge::FillMarginTexts() {
+  if (std::exchange(pageBandsWait_, false))
+    CopyMarginTexts(*GetDestination(), kSectionOfPageBands, sectionOfPages);
   // By number, since a handler may change the result.
   for (const int id : std::exchange(marginTextsToFill_, {}))
     if (TQXRTFDataBlock* copy = GetDestination()->FindItemID(id))

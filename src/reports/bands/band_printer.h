@@ -31,9 +31,9 @@ class BandPrinter {
   void StartSection(const TQXRTFSectionProps* like);
   void ReturnToSection(int id);  // unless it is the current one
   void BeginSectionAgain(int id, bool restartsPageNumbers);
-  // Each run of a group has one. The first may have begun before the group.
-  void BeginFirstSectionOfRuns();
-  void BeginSectionOfRun(int id, bool restartsPageNumbers);
+  // Its page headers are filled now. Its section may have begun before the group.
+  void BeginFirstRecordWithPages();
+  void EndRecordsWithPages(int section);  // the next ones can have other page headers
   const ColumnsStart& Columns() const { return columns_; }
   void ReturnToColumns(const ColumnsStart& columns);
   void PutBookmark(PrintedRange range, std::u16string_view name);
@@ -56,7 +56,7 @@ class BandPrinter {
   void PutBreaks(TParagraph& copy);
   void StartColumns(const ColumnsStart& columns);
   std::optional<int> SourceOfMarginTexts(int original, bool isFirst);
-  bool IsInSectionOfRun() const;
+  int RecordWithPages() const;
   void TakeMarginTexts(bool isFirst);
   static const TParagraph* RowAboveSummed(const TQXTextCombineStack& level, bool isOfList);
   static void SumOwnRecordOnly(TQXTextCombineStack& level, TParagraph& row);
@@ -71,13 +71,8 @@ class BandPrinter {
   // Of the sections of the result, by their numbers, and whether one of them has headers of its own.
   std::unordered_map<int, int> sectionsOfTemplate_;
   bool hasOwnMarginTexts_ = false;
-  // The last ones that are no record's: their section in the template and in the result, and whether those of
-  // a record stand in their place.
-  struct {
-    int source = 0, filled = 0;
-    bool replaced = false;
-  } marginTexts_;
-  bool sectionIsRun_ = false;
+  int sourceOfMarginTexts_ = 0;  // the section of the template that has the last ones
+  int recordInHeaders_ = 0;      // the run whose fields the last ones show
 
   // The copy of a header row that its table repeats, by the row of the template.
   struct RepeatedRow {

@@ -99,6 +99,12 @@ ReportTarget BandExpansion::PageTarget(const TQXBand& band) {
   if (band.showOnPage == qxmShowAllNotFirst || band.showOnPage == qxmShowOddNotFirst)
     blankOnFirstPage_.Add(target.kind);
   if (target.range != qxraNamed) target.sectionID = engine_.sectionOfPages;
+  if (target.range != qxraNamed && engine_.pageBandsWait_) {
+    target.sectionID = TQXSuperMerge::kSectionOfPageBands;
+    if (blankOnFirstPage_.Has(target.kind))
+      engine_.GetDestination()->Get(target.kind, qxraOnFirstPage, target.sectionID);
+    return target;
+  }
   const TQXRTFSectionProps* section = engine_.GetDestination()->FindSectionProps(engine_.currentSectionID_);
   if (section && section->Select().Has(qxsec_SelectHeaderFooter))
     target.sectionID = engine_.currentSectionID_;

@@ -33,7 +33,7 @@ void BandExpansion::OpenGroup(Level& outer, TParagraph& group) {
     if (IsReportBand(child)) GetBandObj(child)->runCount = 0;
   band.runCount = 0;
   if (BeginRun(level, RunStartCode(level).value_or(true))) {
-    if (level.GroupBand()->RunsAreSections()) printer_.BeginFirstSectionOfRuns();
+    if (engine_.RunsHavePages(band)) printer_.BeginFirstRecordWithPages();
     return;
   }
 
@@ -121,8 +121,8 @@ bool BandExpansion::EndRun(Level& level) {
   ++level.count_;
   if (!BeginRun(level, true)) return false;
   if (level.pagebreakAtGroupEnd) printer_.pageBreak = engine_.needANewTable_ = true;
-  if (level.GroupBand()->RunsAreSections())
-    printer_.BeginSectionOfRun(level.section_, level.group_->Has(paprPagenrRestart));
+  if (engine_.RunsHavePages(band))
+    printer_.BeginSectionAgain(level.section_, level.group_->Has(paprPagenrRestart));
   else
     printer_.ReturnToSection(level.section_);
   printer_.ReturnToColumns(level.columns_);
@@ -136,6 +136,8 @@ void BandExpansion::CloseGroup(Level& level) {
   EnsureBody(level);
   if (band.runCount > 0) PrintBands(level, qxIsReportFooterBand, true);
   if (level.pagebreakAfterThisGroup || level.pagebreakAtGroupEnd) printer_.pageBreak = true;
+  if (level.groupRange_ && engine_.marginTextsHaveFields_ && engine_.RunsHavePages(band))
+    printer_.EndRecordsWithPages(level.section_);
   if (level.groupRange_) {
     if (engine_.OnPostProcessBandData) engine_.OnPostProcessBandData(band, level.groupRange_);
     engine_.CheckTemplate();

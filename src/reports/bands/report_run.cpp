@@ -70,6 +70,8 @@ class TQXSuperMerge::RunScope {
     engine.ownTables_.clear();
     engine.groupRuns_ = 0;
     engine.needANewTable_ = false;
+    engine.marginTextsHaveFields_ = engine.MarginTextsHaveFields();
+    engine.pageBandsWait_ = engine.BeginsWithRecordsWithPages();
     engine.lastOfTemplate_ = &source == &result ? source.Body()->LastPar() : nullptr;
     Watch(source);
     if (&source != &result) Watch(result);
@@ -87,6 +89,9 @@ class TQXSuperMerge::RunScope {
     engine_.running_ = engine_.templateChanged_ = false;
     engine_.costs_.reset();
     engine_.marginTextsToFill_.clear();
+    for (int index = result_.Count(); index-- > 0;)
+      if (result_.Items(index)->UsedForSectionID() == kSectionOfPageBands)
+        result_.DeleteRTFData(result_.Items(index));
     result_.state.reportDestination = false;
     result_.UndoEnable();
     end_.Do([&] { result_.EndUpdateData(); });

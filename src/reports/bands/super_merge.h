@@ -199,11 +199,9 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   void ExportParagraph(TParagraph* start, TQXExportParagraphModes modes = {});
   void ExportChildPars(TParagraph* parent);
   // The headers and footers that a section of the template has, with their fields filled. Those of the first
-  // pages are filled when the first record begins, if each record is a section.
+  // pages are filled when the first record begins, if each record has pages of its own.
   void CopyMarginTexts(int fromSection, int toSection);
-  bool BeginsWithRecordsAsSections() const;  // the template
-  // Those that a section of the result has, or of another document. Answers the numbers of the copies.
-  std::vector<int> CopyFilledMarginTexts(int fromSection, int toSection, Document* from = nullptr);
+  bool BeginsWithRecordsWithPages() const;  // the template
   TParagraph* ExportText(std::u16string_view text, TQXRepExportTextModes modes = {}, uint32_t charAttr = 0);
   virtual void SnapTableColumns(TParagraph& row);
 
@@ -297,7 +295,14 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
     Document& document_;
   };
 
+  void CopyMarginTexts(Document& from, int fromSection, int toSection);
   void FillMarginTexts();
+  bool MarginTextsHaveFields() const;
+  // Each run of the group begins on a new page, whose header can name it.
+  bool RunsHavePages(const TQXBand& group) const { return RunsHavePages(group, marginTextsHaveFields_); }
+  static bool RunsHavePages(const TQXBand& group, bool marginTextsHaveFields) {
+    return group.RunsAreSections() || (marginTextsHaveFields && group.options.Has(qxpNewPageAfter));
+  }
   void AnswerCalculatedFieldsOf(Document& document);
   void PrepareResultPages();
   void ClearStack();
@@ -348,6 +353,10 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   std::unordered_set<const TParagraph*> ownTables_;  // that the report has begun itself
   int groupRuns_ = 0;
   std::vector<int> marginTextsToFill_;
+  bool marginTextsHaveFields_ = false;
+  // What the bands outside of groups print stands there until the first record fills it, and for later ones.
+  static constexpr int kSectionOfPageBands = -1;
+  bool pageBandsWait_ = false;
   std::unordered_set<std::u16string> suspendedFields_, unansweredFields_;
   TQXStoredCharAttrInterface* mergeAttr_ = nullptr;
   TQXTextStyle* mergePar_ = nullptr;

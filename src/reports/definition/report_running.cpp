@@ -87,7 +87,7 @@ int TQXReport::AddPages() {
 bool TQXReport::NeedsOwnPages() const {
   TQXRTFDataCollectionBase& result = *engine_->GetDestination();
   if (engine_->GetSource() == &result || result.Body()->Empty()) return false;
-  if (engine_->BeginsWithRecordsAsSections()) return true;
+  if (engine_->BeginsWithRecordsWithPages()) return true;
   bool hasPageText = false, hasBodyText = false;
   TParagraph* marker = nullptr;
   for (TParagraph* par = engine_->GetSource()->FirstBodyPar(); par; par = par->NextPar()) {

@@ -306,18 +306,31 @@ TEST(Expansion, SectionsKeepTheirHeadersWithThoseOfTheTemplate) {
   EXPECT_EQ(HeadersOf(report), "top for a1 top for a2 ");
 }
 
-TEST(Expansion, RecordsThatAreSectionsHaveTheirOwnHeaders) {
-  TestReport report(R"({\header for <<a>>\par}<<#A>>|letter\sect\sectd annex\sect\sectd <<#/A>>|end)");
-  TQXReport definition;
-  definition.SetReport(&report.engine);
-  ASSERT_TRUE(definition.ConvertTokens());
-  report.runs[u"A"] = 3;
-  ASSERT_EQ(definition.CreateReportEx(false), 0);
-  // An annex has none of its own and goes on with those of its letter.
-  EXPECT_EQ(HeadersOf(report), "for a1 for a2 for a3 for a1 ");
-  report.runs[u"A"] = 2;
-  ASSERT_EQ(definition.CreateReportEx(true), 0);
-  EXPECT_EQ(HeadersOf(report), "for a1 for a2 for a3 for a1 for a1 for a2 for a1 ");
+TEST(Expansion, RecordsWithPagesOfTheirOwnHaveTheirOwnHeaders) {
+  // An annex, and what stands behind the records, goes on with those of the letter before.
+  const std::string letters = R"(<<#A>>|letter\sect\sectd annex\sect\sectd <<#/A>>|end)",
+                    pages = "<<#A +ff>>|letter|<<#/A>>|end",
+                    inGroups = "<<#B>>|top|<<#A +ff>>|letter|<<#/A>>|<<#/B>>|";
+  const std::pair<std::string, const char*> cases[] = {
+      {R"({\header for <<a>>\par})" + letters, "for a1 for a2 "},
+      {R"({\header for <<a>>\par})" + pages, "for a1 for a2 "},
+      {"<<:HEADER>>|for <<a>>|<<:DATA>>|" + letters, "for a1 for a2 "},
+      {"<<:HEADER>>|for <<a>>|<<:DATA>>|" + pages, "for a1 for a2 "},
+      {R"({\header own\par}<<:HEADER>>|for <<a>>|<<:DATA>>|)" + pages, "own,for a1 own,for a2 "},
+      {"<<:HEADER>>|for <<a>>|<<:DATA>>|" + inGroups,
+       "for a1.1 for a1.1 for a1.2 for a2.1 for a2.1 for a2.2 "},
+      {"<<:HEADER>>|all|<<:DATA>>|" + pages, "all all all "}};
+  for (const auto& [pattern, headers] : cases) {
+    TestReport report(pattern);
+    TQXReport definition;
+    definition.SetReport(&report.engine);
+    ASSERT_TRUE(definition.ConvertTokens());
+    report.runs = {{u"A", 2}, {u"B", 2}};
+    ASSERT_EQ(definition.CreateReportEx(false), 0);
+    EXPECT_EQ(HeadersOf(report), headers) << pattern;
+    ASSERT_EQ(definition.CreateReportEx(true), 0);
+    EXPECT_EQ(HeadersOf(report), std::string(headers) + headers) << pattern;
+  }
 }
 
 TEST(Expansion, AnAppendedReportLeavesTheLookOfWhatStandsBeforeIt) {
