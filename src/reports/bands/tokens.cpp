@@ -7,6 +7,7 @@
 #include "platform/runtime/blanks.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
+#include "reports/bands/marker_anchors.h"
 #include "wordproc/core/basics/exception_log.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
@@ -54,17 +55,6 @@ void ApplyTokenText(const TokenText& text, const Words& known, Flags& flags, TQX
   }
 }
 
-// The text of a marker is not printed, so a logo that is anchored in it would be lost.
-void MoveImagesBehindMarker(TParagraph& marker) {
-  for (int pos = marker.CharCount(); pos-- > 0;) {
-    const TQXTextObj* object = marker.GetObjectRef(pos);
-    if (!object || !object->IsImage()) continue;
-    TParagraph* receiver = marker.NextPar() ? marker.NextPar() : marker.AppendNewPar(true);
-    while (receiver->IsTable() && receiver->HasChildren()) receiver = receiver->ChildPar();
-    marker.MoveChar(pos, *receiver, 0);
-  }
-}
-
 struct FoundToken {
   enum Kind { Field, Band, Group } kind;
   int start, textStart, textEnd, end;
@@ -83,6 +73,7 @@ class TokenConverter {
     if (errors_.HasAny({kGroupNotClosed, kWrongGroupEnd, kTooManyGroupsAround})) return errors_;
     if (options_.Has(kConvertBands)) ForEachMarker(FoundToken::Band, &TokenConverter::ConvertBand);
     if (options_.Has(kConvertGroups)) ForEachMarker(FoundToken::Group, &TokenConverter::ConvertGroup);
+    anchors_.Settle();
     return errors_;
   }
 
@@ -129,9 +120,10 @@ class TokenConverter {
     return std::nullopt;
   }
 
-  // Word processors turn quotes into typographic ones as they are typed.
+  // Word processors turn quotes into typographic ones as they are typed, and leave a bookmark at the last
+  // change.
   static TokenText TextOf(const TParagraph& par, const FoundToken& token) {
-    std::u16string text(par.CharItem().substr(token.textStart, token.textEnd - token.textStart));
+    std::u16string text = par.GetSubText(token.textStart, token.textEnd - token.textStart, true);
     for (char16_t& c : text)
       if (std::u16string_view(u"\u201C\u201D\u201E").find(c) != std::u16string::npos) c = u'"';
     return QXParseTokenText(token.kind != FoundToken::Field, text);
@@ -214,6 +206,7 @@ class TokenConverter {
       TQXBand& band = MakeBand(par, qxIsReportDataBand, qxmShowAll, text);
       band.options = {qxpStretchable};
       ApplyTokenText(text, kDataWords, band.options, band);
+      anchors_.Note(par);
     } else if (!ConvertHeaderOrFooter(par, text, u"HEADER", qxIsReportHeaderBand) &&
                !ConvertHeaderOrFooter(par, text, u"FOOTER", qxIsReportFooterBand)) {
       Fail(par, kUnknownBand);
@@ -226,7 +219,7 @@ class TokenConverter {
     if (!StartsWithText(text.name, stem)) return false;
     const auto suffix = std::ranges::find(kPageSuffixes, UpperAscii(text.name.substr(stem.size())));
     if (suffix == std::end(kPageSuffixes)) return false;
-    MoveImagesBehindMarker(par);
+    MarkerAnchors::MoveBehind(par);
     TQXBand& band = MakeBand(par, type, static_cast<TQXMergeShowOptions>(suffix - kPageSuffixes), text);
     band.cond = {qxmOutsideData};
     ApplyTokenText(text, kHeaderWords, band.cond, band);
@@ -252,6 +245,7 @@ class TokenConverter {
     TQXBand& band = *GetBandObj(&par);
     ApplyTokenText(text, kDataWords, band.options, band);
     band.startCode.formula = text.formula;
+    anchors_.Note(par);
     return par.Next();
   }
 
@@ -298,6 +292,7 @@ class TokenConverter {
     band.finishCode.formula = text.formula;
     if (marker.NextPar()) group->SetNextPar(marker.NextPar()->UnlinkParagraphList());
     HandOnBreaks(marker, *group, band);
+    anchors_.NoteEnd(marker, *group);
     marker.DeleteParagraph();
     return group->NextAfter();
   }
@@ -308,6 +303,7 @@ class TokenConverter {
   TokenErrors errors_;
   std::vector<std::pair<TParagraph*, std::u16string>> openGroups_;
   std::unordered_map<const TParagraph*, const TParagraph*> groupEnds_;
+  MarkerAnchors anchors_;
 };
 
 }  // namespace

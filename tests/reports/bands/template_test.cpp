@@ -34,6 +34,32 @@ TEST(Tokens, BecomeGroupsAndBandsOrErrors) {
   }
 }
 
+// Word processors anchor what is drawn in the nearest paragraph.
+TEST(Tokens, BoxesAtMarkersStandOnceOrInEachRecordThatBeginsAPage) {
+  const std::string box =
+      R"({\shp{\*\shpinst\shpright900\shpbottom900{\sp{\sn shapeType}{\sv 202}}{\shptxt x\par}}})";
+  const std::string row = RtfRow("<<r>>", "1"), sum = RtfRow("all", "");
+  const struct {
+    std::string text;
+    const char* printed;
+  } cases[] = {
+      {"top|@<<#A>>|" + row + "<<#/A>>|" + sum + "end", "top|<TXTBOX_1/>|[[r1|1]|[r2|1]|[all|]]|end"},
+      {"top|" + sum + "<<#A>>|@<<:DATA>>|" + row + "<<#/A>>|end",
+       "top|<TXTBOX_1/>|[[all|]|[r1|1]|[r2|1]]|end"},
+      {"top|<<#A>>|" + row + "@<<#/A>>|" + sum + "end", "top|[[r1|1]|[r2|1]|[<TXTBOX_1/>all|]]|end"},
+      {"<<#A>>|@<<:HEADER>>|head|<<:DATA>>|<<r>>|<<#/A>>|end", "<TXTBOX_1/>head|r1|r2|end"},
+      {"@<<#A +ff>>|<<r>>|<<#B>>|" + row + "@<<#/B>>|@<<#/A>>",
+       "<TXTBOX_1/>r1|[[r1.1|1]]|<TXTBOX_2/><TXTBOX_3/>|^<TXTBOX_1/>r2|[[r2.1|1]]|<TXTBOX_2/><TXTBOX_3/>"},
+  };
+  for (const auto& test : cases) {
+    std::string text = test.text;
+    for (size_t at; (at = text.find('@')) != text.npos;) text.replace(at, 1, box);
+    TestReport report(text);
+    report.runs = {{u"A", 2}, {u"B", 1}};
+    EXPECT_EQ(report.Run(), test.printed) << test.text;
+  }
+}
+
 TEST(Tokens, TheirTextHasANameACaptionWordsAndAFormula) {
   const TokenText text =
       QXParseTokenText(false, uR"(First name "Name" +spc/ \b"a-b" ?"the city"#"X y" -"none" @1+2)");
