@@ -201,9 +201,10 @@ struct IQXEditor : IDispatch {
   virtual Status Get_CurrSelObj(IQXTextObj** object) = 0;
   // How all text of an IQXCharacterAttr::Kind looks, such as links or fields.
   virtual Status SpecialTextAttr(int32_t kind, IQXCharacterAttr** look) = 0;
-  // These three work on the selection. The clipboard is the process's own. Pasted text that stands directly
-  // before a word gets a blank behind it, unless SetBProp(kGroupClipboard, 19, 1, ...) ends that. Rows of as
-  // many cells go in above the cursor's row, and fewer cells fill those from the cursor's on.
+  // These three work on the selection; without one, the clipboard keeps what was copied before. Each thread
+  // has its own clipboard, which all its editors share. Pasted text that stands directly before a word gets a
+  // blank behind it, unless SetBProp(kGroupClipboard, 19, 1, ...) ends that. Rows of as many cells go in
+  // above the cursor's row, and fewer cells fill those from the cursor's on.
   virtual Status CopyToClipboard() = 0;
   virtual Status CutToClipboard() = 0;
   virtual Status PasteFromClipboard() = 0;

@@ -1,4 +1,5 @@
-// The clipboard of the process: one content at a time, offered in several formats. Any thread may use it.
+// The clipboard: one content at a time, offered in several formats. Each thread has one of its own, since a
+// service that works on several customers' texts at once must not mix them.
 #pragma once
 
 #include <map>

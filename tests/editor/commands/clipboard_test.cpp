@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <set>
+#include <thread>
 
 #include "platform/images/formats.h"
 #include "platform/text/code_pages.h"
@@ -209,6 +210,17 @@ TEST(Clipboard, ACutThatCannotCopyDeletesNothing) {
     EXPECT_EQ(text.Print(), "a‹b›c");
     EXPECT_EQ(GetClipboard()->at(kClipboardText), "earlier");
   }
+}
+
+TEST(Clipboard, BelongsToItsThread) {
+  EditedInEditor mine(u"‹mine›"), pasted(u"end");
+  EXPECT_TRUE(mine.editor.CopyToClipboard());
+  std::thread([] {
+    EditedInEditor theirs(u"‹theirs›");
+    EXPECT_TRUE(theirs.editor.CopyToClipboard());
+  }).join();
+  EXPECT_TRUE(pasted.editor.PasteFromClipboard());
+  EXPECT_EQ(pasted.Print(), "mine ^end");
 }
 
 TEST(Clipboard, PastedWordsGetTheirSpaceAndAreOneStep) {
