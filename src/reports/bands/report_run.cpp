@@ -5,6 +5,7 @@
 #include "reports/bands/expansion.h"
 #include "reports/bands/super_merge.h"
 #include "wordproc/core/document/joined_links.h"
+#include "wordproc/core/document/joining.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/paragraph/text_paragraph.h"
@@ -21,8 +22,8 @@ void DeleteEmptyEnd(TQXRTFDataBlock& body) {
     par->DeleteParagraph();
 }
 
-// A document has its lines as high, and its links coloured, as the program that wrote it. So has what is
-// printed from it, also behind a text of another program.
+// A document has its lines as high, and its links coloured, as the program that wrote it, and its lists begin
+// with their first number. So it is with what is printed from it, also behind another text.
 class LooksOfTemplate {
  public:
   // Before anything is printed.
@@ -39,8 +40,9 @@ class LooksOfTemplate {
 
   void Settle() const {
     TParagraph* first = result_.VerifyPar(before_) ? before_->NextPar() : nullptr;
-    if (first && &source_ != &result_)
-      JoinLooksOfLinks(result_, source_, *result_.Body(), {.first = first}, lastBlockID_);
+    if (!first || &source_ == &result_) return;
+    JoinLooksOfLinks(result_, source_, *result_.Body(), {.first = first}, lastBlockID_);
+    StartListsAnew(result_, *first, ListsToStart::All);
   }
 
  private:

@@ -361,6 +361,18 @@ TEST(Expansion, AnAppendedReportBeginsATableOfItsOwn) {
   EXPECT_EQ(PrintBody(report.result), "[[a1|x]]|[[a1|x]]");
 }
 
+TEST(Expansion, AnAppendedReportBeginsItsListsAnew) {
+  TestReport report("");
+  report.source.SetANSIString(R"({\rtf1{\*\pn\pnlvlbody\pndec{\pntxta .}}one\par two})", u"RTF");
+  ASSERT_TRUE(report.engine.Execute(true));
+  ASSERT_TRUE(report.engine.Execute(false));
+  report.result.Body()->RenumberText();
+  std::u16string numbers;
+  for (TParagraph* par = report.result.FirstBodyPar(); par; par = par->Next())
+    numbers += par->GetNumberText().text;
+  EXPECT_EQ(numbers, u"1.2.1.2.");
+}
+
 TEST(Expansion, ALetterDoesNotGetTheHeaderOfTheReportBehindIt) {
   for (const char* letter : {"letter", R"({\footer foot\par}letter)"}) {
     TestReport report("<<:HEADER>>|list|<<:DATA>>|text");
