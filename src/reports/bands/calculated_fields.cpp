@@ -16,7 +16,7 @@ TQXSuperMerge::FieldWork& TQXSuperMerge::FieldWorkFor(const Document* document) 
   const int pdfRun = document ? document->state.pdfRun : 0,
             maxPages = document ? document->state.maxPages : 0;
   if (fieldWork_.document != document || fieldWork_.pdfRun != pdfRun || fieldWork_.maxPages != maxPages)
-    fieldWork_ = {document, pdfRun, maxPages, kMostWork};
+    fieldWork_ = {document, pdfRun, maxPages, kMostWork, kMostWork};
   return fieldWork_;
 }
 
@@ -28,31 +28,32 @@ std::optional<std::u16string> TQXSuperMerge::ResultOfField(const TQXTextObj& fie
   // Other programs call their own formulas "=".
   if (!evaluator_ || formula.empty() || (onlyReads && field.Name() == u"=")) return std::nullopt;
   FieldWork& work = FieldWorkFor(par ? par->Document() : nullptr);
+  int64_t& left = onlyReads ? work.leftOthers : work.left;
   CalculatedField place(par);
   const EvalDestination destination(*evaluator_, this, &place);
   const EvalLimits limits(*evaluator_,
-                          {.work = std::min(work.left, evaluator_->kMostWork), .onlyReads = onlyReads});
+                          {.work = std::min(left, evaluator_->kMostWork), .onlyReads = onlyReads});
   const auto tell = [&](const Error& failure) {
     if (!std::exchange(work.told, true)) QXLogException("TQXSuperMerge", failure.what());
   };
   bool refused = false;
   std::u16string result;
   try {
-    if (work.left > 0) result = evaluator_->EvaluateAsString(formula);
-    work.left -= std::ssize(formula) + kWorkOfShownCharacter * std::ssize(result);
-    if (work.left <= 0) throw Error("The calculated fields take too much work");
+    if (left > 0) result = evaluator_->EvaluateAsString(formula);
+    left -= std::ssize(formula) + kWorkOfShownCharacter * std::ssize(result);
+    if (left <= 0) throw Error("The calculated fields take too much work");
   } catch (const Error& failure) {
     const auto* inFormula = dynamic_cast<const TQXEvalException*>(&failure);
     refused =
         onlyReads &&
-        (work.left <= 0 || limits.Exhausted() ||
+        (left <= 0 || limits.Exhausted() ||
          (inFormula && (inFormula->ErrorID == kEvalOnlyReads || inFormula->ErrorID == kEvalUnknownVariable)));
     result = u"[ERR]";
     if (refused) tell(failure);
   }
   if (onlyReads && limits.RatesWereSet())
     tell(Error("A rate that is set by a formula of the text holds in that formula only"));
-  work.left -= limits.Work();
+  left -= limits.Work();
   return refused ? std::nullopt : std::optional(std::move(result));
 }
 

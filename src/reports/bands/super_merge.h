@@ -331,7 +331,8 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   struct FieldWork {
     const Document* document = nullptr;
     int pdfRun = 0, maxPages = 0;
-    int64_t left = 0;
+    int64_t left = 0;        // for the template's own
+    int64_t leftOthers = 0;  // for those that came with values
     bool told = false;
   };
   FieldWork& FieldWorkFor(const Document* document);
