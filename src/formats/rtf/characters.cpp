@@ -9,6 +9,7 @@
 #include "formats/rtf/reading.h"
 #include "platform/fonts/installed_fonts.h"
 #include "platform/fonts/log_font.h"
+#include "platform/fonts/substitutes.h"
 #include "platform/fonts/symbol_codes.h"
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/restored.h"
@@ -254,6 +255,9 @@ void Reading::TakeFontText(std::u16string_view text) {
 }
 
 void Reading::EndFontEntry() {
+  if (fonts_.entry.charset < 0)
+    if (const NamedScript* script = ScriptInFontName(BareFontName(fonts_.entry.name)))
+      fonts_.entry.charset = script->charset;
   Font font{.charset = fonts_.entry.charset, .codePage = CodePageOfFontName()};
   const FontTable::Entry entry = std::exchange(fonts_.entry, {});
   if (!IsFontNumber(entry.number)) return;

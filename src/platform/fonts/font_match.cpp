@@ -51,9 +51,7 @@ std::u16string_view FamilyPart(std::u16string_view name) {
   while (name.starts_with(u'@') || name.starts_with(u' ')) name.remove_prefix(1);
   if (const size_t bracket = name.find(u'('); bracket > 0) name = name.substr(0, bracket);
   while (name.ends_with(u' ')) name.remove_suffix(1);
-  for (std::u16string_view script : {u" CE", u" CYR", u" Greek", u" TUR", u" Baltic"})
-    if (name.size() > script.size() && SameText(name.substr(name.size() - script.size()), script))
-      name.remove_suffix(script.size());
+  if (const NamedScript* script = ScriptInFontName(name)) name.remove_suffix(script->ending.size());
   while (name.ends_with(u' ')) name.remove_suffix(1);
   return name;
 }

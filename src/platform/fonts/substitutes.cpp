@@ -1,5 +1,8 @@
 #include "platform/fonts/substitutes.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "platform/text/unicode.h"
 
 namespace vexa {
@@ -60,6 +63,16 @@ const Substitute* FindSubstitute(std::u16string_view family) {
   for (const Substitute& substitute : kSubstitutes)
     if (SameText(substitute.name, family)) return &substitute;
   return nullptr;
+}
+
+const NamedScript* ScriptInFontName(std::u16string_view family) {
+  constexpr static NamedScript kScripts[] = {
+      {u" CE", 238}, {u" CYR", 204}, {u" Greek", 161}, {u" TUR", 162}, {u" Baltic", 186}};
+  const auto found = std::ranges::find_if(kScripts, [family](const NamedScript& script) {
+    const size_t length = script.ending.size();
+    return family.size() > length && SameText(family.substr(family.size() - length), script.ending);
+  });
+  return found == std::end(kScripts) ? nullptr : found;
 }
 
 }  // namespace vexa

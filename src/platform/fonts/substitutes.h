@@ -21,4 +21,11 @@ struct Substitute {
 // nullptr when nothing is known about the family. Letter case does not matter.
 const Substitute* FindSubstitute(std::u16string_view family);
 
+// What old names end with: "Arial Cyr".
+struct NamedScript {
+  std::u16string_view ending;
+  uint8_t charset;
+};
+const NamedScript* ScriptInFontName(std::u16string_view family);  // nullptr for most
+
 }  // namespace vexa

@@ -39,6 +39,7 @@ TEST(RtfText, GivesTheLettersOfEveryScript) {
       {R"(\bullet a\endash b\emdash)", "•a–b—"},
       {R"(\u8364?a\u8364\'80b\u8364{c}\uc2\u8364 ??d)", "€a€b€c€d"},
       {R"({\uc0\u945}\u946?c)", "αβc"},
+      {R"({\rtf1{\fonttbl{\f0 A Cyr;}{\f1\fcharset0 A Cyr;}}\'e9\f1\'e9})", "йé"},
       {R"({\rtf1\ansicpg1251{\fonttbl{\f0 A;}{\f1\fcharset0 B;}}\'e9\f1\'e9})", "йé"},
       {R"({\rtf1\mac{\fonttbl{\f0\fcharset256 A;}{\f1\fcharset78 B;}}\'8e\f1\'82\'a0})", "éあ"},
       {R"({\rtf1{\fonttbl{\f0\fcharset128 A;}}\'82\'a0\'96})", "あ–"},
