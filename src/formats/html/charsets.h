@@ -11,8 +11,9 @@ std::optional<int> CodePageOfCharset(std::string_view charset);
 
 // Its characters are spelt with the bytes of ASCII, "<" among them, so a text has to be decoded as a whole.
 constexpr bool HasShifts(int codePage) {
-  constexpr int kIso2022Japanese = 50220, kIso2022Korean = 50225, kUtf7 = 65000;
-  return codePage == kIso2022Japanese || codePage == kIso2022Korean || codePage == kUtf7;
+  constexpr int kIso2022Japanese = 50220, kIso2022Korean = 50225, kShiftedChinese = 52936, kUtf7 = 65000;
+  return codePage == kIso2022Japanese || codePage == kIso2022Korean || codePage == kShiftedChinese ||
+         codePage == kUtf7;
 }
 
 }  // namespace vexa

@@ -6,12 +6,31 @@
 namespace vexa {
 namespace {
 
-constexpr int kSystemPage = 1252;
+constexpr int kSystemPage = 1252, kChinese = 936, kShiftedChinese = 52936;
 
 // 0 is the page of the system, 2 the older number of the Macintosh page.
 int ResolvePage(int codePage) {
   if (codePage == 0) return kSystemPage;
   return codePage == 2 ? 10000 : codePage;
+}
+
+// In old messages the pairs stand between "~{" and "~}" and lack their highest bits. "~~" is a tilde, and one
+// at the end of a line joins it with the next.
+std::string WithoutShifts(std::string_view bytes) {
+  std::string chinese;
+  bool inPairs = false;
+  for (size_t i = 0; i < bytes.size(); ++i) {
+    const char next = i + 1 < bytes.size() ? bytes[i + 1] : '\0';
+    if (bytes[i] == '~' && (next == (inPairs ? '}' : '{') || next == '~' || next == '\n')) {
+      if (next == '~') chinese += next;
+      inPairs = next == '{' || (inPairs && next != '}');
+      ++i;
+      continue;
+    }
+    if (bytes[i] == '\n') inPairs = false;
+    chinese += inPairs ? static_cast<char>(bytes[i] | '\x80') : bytes[i];
+  }
+  return chinese;
 }
 
 }  // namespace
@@ -29,6 +48,7 @@ std::u16string DecodeText(std::string_view bytes, int codePage) {
   codePage = ResolvePage(codePage);
   if (codePage == kUtf8CodePage) return IsValidUtf8(bytes) ? FromUtf8(bytes) : std::u16string();
   if (const SingleBytePage* page = FindSingleBytePage(codePage)) return DecodeSingleByte(bytes, *page);
+  if (codePage == kShiftedChinese) return DecodeDoubleByte(WithoutShifts(bytes), kChinese);
   if (IsDoubleBytePage(codePage)) return DecodeDoubleByte(bytes, codePage);
   return {};
 }

@@ -31,6 +31,7 @@ TEST(Mail, TheBodyIsFoundAndDecoded) {
            {"Content-Type: text/plain; charset=koi8-r\n\n\xC1 <b>\n\nc", "а <b>||c"},
            {"Content-Type: text/html; charset=utf-8\n\n<meta charset=latin1>\xC3\xA4", "ä"},
            {"Content-Type: text/plain; charset=ISO-2022-JP\n\n\x1B$B<B\x1B(B", "実"},
+           {"Content-Type: text/plain; charset=hz-gb-2312\n\n~{VPND~}~~a~\nb", "中文~ab"},
            {"Return-Path: <>\nReceived: from a by b\n\nc", "c"},
            {Multipart("alternative", {kPlain, kOther, kHtml}), "html"},
            {Multipart("related", {kHtml, "Content-Location: a\nContent-Type: text/html\n\nframe"}), "html"},

@@ -41,6 +41,7 @@ TEST(CodePages, WordsOfManyLanguages) {
       {936, "\xD6\xD0\xCE\xC4\x80", u"中文€"},
       {949, "\xC7\xD1\xB1\xB9\xBE\xEE", u"한국어"},
       {950, "\xC1\x63\xC5\xE9", u"繁體"},
+      {951, "\x9D\xEF\xC1\x63", u"嘅繁"},
       {1250, "\xA3\xF3\x64\x9F", u"Łódź"},
       {1251, "\xCC\xE8\xF0", u"Мир"},
       {1253, "\xC1\xE8\xDE\xED\xE1", u"Αθήνα"},
