@@ -50,7 +50,8 @@ void Reading::ApplyToBody(TQXCSSParserStyle rule) {
       {.around = cascade_.rootFontSize, .own = cascade_.rootFontSize, .root = cascade_.rootFontSize});
   TQXCSSParserStyleQX{rule}.ApplyToPar(props_, body);
   TakeLookOfBody(body);
-  if (SameText(rule.Name, u"html")) cascade_.rootFontSize = body.AGetDef(attr::CharFontSize, 1200) / 100.0;
+  const std::optional<int> size = body.AGet(attr::CharFontSize);
+  if (size && SameText(rule.Name, u"html")) cascade_.rootFontSize = *size / 100.0;
 }
 
 void Reading::TakeLookOfBody(const TQXTextStyle& body) {

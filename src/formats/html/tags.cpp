@@ -282,7 +282,14 @@ bool Reading::Open(const Tag& tag, OpenTag& open) {
   }
   if (element >= Division && element <= Element::Table) TakeLookOfLink(*open.look.text);
   switch (element) {
-    case Html: ignoreText_ = Has(loIgnoreTextOutsideOfBodyTag) || options_.onlyInBodyTag; return true;
+    case Html:
+      ignoreText_ = Has(loIgnoreTextOutsideOfBodyTag) || options_.onlyInBodyTag;
+      if (tag.HasParam(u"style") && !Has(loIgnoreStyleParameter)) {
+        TQXCSSParserStyle rule(Param(tag, u"style"));
+        rule.Name = tag.Name();
+        ApplyToBody(std::move(rule));
+      }
+      return true;
     case Head: return !std::exchange(readingHead_, true);
     case Body:
       ReadBody(tag, open.look);
