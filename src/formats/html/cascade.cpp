@@ -189,6 +189,7 @@ void Cascade::ApplyRule(const TQXCSSParserStyle& rule, std::optional<double> fon
   TQXCSSParserStyleQX{box.picture.empty() ? rule : WithoutPicture(rule)}.ApplyToPar(props_, look);
   rulesMakeBoxes_ |= box.isBox;
   if (box.isShown == false) box.isShown.reset();
+  if (box.hasNoSize == true) box.hasNoSize.reset();
   const auto isOfBorder = [](const TQXCSSParserStyleElement& d) {
     return d.CSS() >= qxcss_border && d.CSS() <= qxcss_border_width;
   };

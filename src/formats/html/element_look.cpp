@@ -148,6 +148,10 @@ bool IsOfGround(uint8_t code) {
   return code >= attr::BGColor && code <= attr::BGBitMapMode;
 }
 
+bool IsNothing(const TQXCSSParserAtom& size) {
+  return (size.IsLength() || size.IsNumber()) && size.fValue == 0;
+}
+
 void ReadDisplay(const TQXCSSParserStyle& rule, const TQXCSSParserStyleElement& d, BoxRule& box) {
   const auto isAny = [&d](std::initializer_list<std::u16string_view> words) {
     return std::ranges::any_of(words, [&d](std::u16string_view word) { return d.IsEqualTo(word); });
@@ -159,6 +163,18 @@ void ReadDisplay(const TQXCSSParserStyle& rule, const TQXCSSParserStyleElement& 
   box.items = !isAny({u"flex", u"inline-flex", u"grid", u"inline-grid"}) ? BoxRule::Items::InText
               : rule.HasValue(u"flex-direction", {u"column"})            ? BoxRule::Items::Lines
                                                                          : BoxRule::Items::Apart;
+}
+
+// Many a page fades in what it shows, so that alone hides nothing.
+bool IsClearAndFlat(const TQXCSSParserStyle& rule) {
+  constexpr std::u16string_view kSizes[] = {u"height", u"max-height", u"width", u"max-width", u"font-size"};
+  bool isClear = false, isFlat = false;
+  for (const TQXCSSParserStyleElement& d : rule.Elements()) {
+    if (d.AtomCount() != 1 || !IsNothing(d.GetAtoms(0))) continue;
+    isClear |= SameText(d.Name(), u"opacity");
+    isFlat |= std::ranges::any_of(kSizes, [&d](auto size) { return SameText(d.Name(), size); });
+  }
+  return isClear && isFlat;
 }
 
 }  // namespace
@@ -207,6 +223,8 @@ void BoxRule::Add(const TQXCSSParserStyle& rule) {
     if (SameText(d.Name(), u"-qx-number-indent") && d.AtomCount() > 0) numberIndent = d.GetAtoms(0).AsTwips();
     if (SameText(d.Name(), u"-qx-keeps-words")) keepsWords = true;
     if (SameText(d.Name(), u"display")) ReadDisplay(rule, d, *this);
+    if (d.CSS() == qxcss_font_size && d.AtomCount() > 0) hasNoSize = IsNothing(d.GetAtoms(0));
+    if (d.CSS() == qxcss_font) hasNoSize = false;
     if (d.CSS() == qxcss_float) floats = d.HasValue(u"left") || d.HasValue(u"right");
     if (d.CSS() == qxcss_position) isPlaced = d.HasValue(u"absolute") || d.HasValue(u"fixed");
     if (const std::optional<bool> isLow = LowLinesSaidBy(d))
@@ -238,11 +256,13 @@ void BoxRule::Add(const TQXCSSParserStyle& rule) {
     if (!isWidth) length->percent.reset();
     (isLimit ? isWidth ? mostWidth : mostHeight : isWidth ? width : height) = length;
   }
+  if (IsClearAndFlat(rule)) isShown = false;
 }
 
 void BoxRule::Underlay(const BoxRule& weaker) {
   isBox |= weaker.isBox;
   if (!isShown) isShown = weaker.isShown;
+  if (!hasNoSize) hasNoSize = weaker.hasNoSize;
   if (!fontShare) fontShare = weaker.fontShare;
   keepsWords |= weaker.keepsWords;
   if (!hasOwnLines) hasOwnLines = weaker.hasOwnLines;

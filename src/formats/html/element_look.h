@@ -53,6 +53,9 @@ struct BoxRule {
   // Of its text, in sizes of the text around it; 0 where the rule says the size itself.
   std::optional<double> fontShare = {};
   std::optional<bool> isShown = {};
+  // Nothing is seen of the words that stand in the element itself. Pages set pictures and boxes without gaps
+  // so, and newsletters hide their preview.
+  std::optional<bool> hasNoSize = {};
   bool keepsWords = false;      // of a hidden paragraph or row that we have saved: they are not hidden
   int place = 0;                // by automatic margins, as attr::Box_Align; 0 where it says nothing of them
   int openSides = 0;            // attr::BorderFlags of those that have no line

@@ -240,7 +240,7 @@ void Reading::ReadEntity() {
     reader_.lastWasHyphen_ = true;
   } else if (code < ' ' && code != '\t' && code != '\n') {
     ExpectSpace();
-  } else if (PrepareContent()) {
+  } else if (PrepareContent(true)) {
     reader_.PrintUnicodeEntity(code);
   }
 }
@@ -356,7 +356,7 @@ void Reading::EndKeptLine() {
 }
 
 void Reading::Print(std::u16string_view text) {
-  if (!PrepareContent()) return;
+  if (!PrepareContent(true)) return;
   SetDirection(text);
   reader_.PrintWideString(text);
 }
@@ -382,7 +382,7 @@ void Reading::SetDirection(std::u16string_view text) {
   flow_.text->ASet(attr::IndentRight, left);
 }
 
-bool Reading::PrepareContent() {
+bool Reading::PrepareContent(bool isWord) {
   if (DropsText()) return false;
   const std::u16string blanks = std::exchange(flow_.blanksAhead, {});
   EnsureParagraph();
@@ -393,7 +393,7 @@ bool Reading::PrepareContent() {
   // The document's own colour would reach plain text only, and leave the bold words in it black.
   if (flow_.unused && bodyColour_ != 0 && !flow_.text->AGetInherited(attr::CharColor))
     flow_.text->ASet(attr::CharColor, bodyColour_);
-  HideContent();
+  HideContent(isWord && open_.Count() > 0 && open_.At(open_.Count() - 1).look.box.hasNoSize == true);
   if (open_.Count() > 0 && open_.At(open_.Count() - 1).look.hasUnseenGround) DarkenText();
   if (std::exchange(flow_.unused, false)) ++flow_.contentsBegun;
   flow_.lineHasText = true;
@@ -402,8 +402,9 @@ bool Reading::PrepareContent() {
 
 // What browsers leave out is not lost when the page is saved. A paragraph without other text is hidden
 // itself.
-void Reading::HideContent() {
-  const bool hides = hidingTags_ > 0, hidesWords = hides && hidesWords_;
+void Reading::HideContent(bool hasNoSize) {
+  const bool hides = hidingTags_ > 0 || hasNoSize, hidesWords = hasNoSize || (hides && hidesWords_);
+  if (!hides) UnhideAttributes();
   if (TQXCharAttr now = attr_.CA(); hidesWords && !now.StylesOn().Has(afsHidden)) {
     now.DecideStyles({afsHidden}, {afsHidden});
     attr_.SetCA(now);

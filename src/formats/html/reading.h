@@ -141,9 +141,9 @@ class Reading {
   void WhiteSpace(char16_t c);
   void EndKeptLine();  // of preformatted text
   void Print(std::u16string_view text);
-  bool PrepareContent();  // false where nothing can be shown
+  bool PrepareContent(bool isWord = false);  // false where nothing can be shown
   void SetDirection(std::u16string_view text);
-  void HideContent();
+  void HideContent(bool hasNoSize);
   void UnhideAttributes();
   void ExpectSpace();
   void PartWords();

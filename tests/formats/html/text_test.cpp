@@ -143,6 +143,9 @@ TEST(HtmlText, LengthsMayCountInTheSizeOfTheText) {
   EXPECT_EQ(look('a'), std::pair(std::optional(3000), std::optional(600)));
   EXPECT_EQ(look('b'), std::pair(std::optional(975), std::optional(480)));
   EXPECT_EQ(look('f'), std::pair(std::optional(1600), std::optional(640)));
+  EXPECT_EQ(Page("<html style='font-size:62.5%'><style>html{color:red} p{font-size:2rem}</style><p>a")['a']
+                .AGetInherited(attr::CharFontSize),
+            1500);
   EXPECT_EQ(page.AttrOf('d').Get(attr::CharFontSize), 750);
   EXPECT_EQ(page.AttrOf('e').Get(attr::CharFontSize), 1500);
 }
@@ -167,6 +170,9 @@ TEST(HtmlText, WhatAnElementSaysIsHiddenIsHiddenText) {
         "<p class=y style='display:none'>a<p class=y style='display:none!important'>B",
         "<p>a<embed style=display:none>b<wbr style='display:none'>c",
         "<div style='DISPLAY: none'>A</div>b",
+        "<div style='font-size:0'>A B&#67;<p style='font-size:9pt'>b<i>c</i></div><span "
+        "style='font-size:0px'>D</span>d",
+        "<div style='opacity:0;max-height:0'>A<p>B</div><p style='opacity:0'>b",
         "<p style=display:none>A</p><p><font>b</font> c <b>d</b> e",
         "<p><b style=display:none>A<i>B</i></b> <i>c</i> d",
         "<table><tbody style=display:none><tr><td>A<tbody><tr><td>b</table>",
