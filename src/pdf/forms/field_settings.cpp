@@ -26,7 +26,7 @@ void TQXFieldSettings::Apply(std::u16string_view setting) {
   if (is(u"FONTEX")) fFieldFontEx = value;
   if (is(u"CHARSET")) fFieldCharSet = StrToIntDef(value, 0);
   if (is(u"FIELDFLAGS")) fInitialFfValue = StrToIntDef(value, 0);
-  if (is(u"OWNNAME")) ownName = value == u"1";
+  if (is(u"OWNNAME")) ownName = StrToIntDef(value, 0);
   if (is(u"BORDER")) border = value == u"1";
   if (is(u"BGCOLOR")) fFieldBGColor = colour();
   if (is(u"FONTCOLOR")) fFieldFontColor = colour();

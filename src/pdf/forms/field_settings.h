@@ -19,7 +19,8 @@ struct TQXFieldSettings {
   std::u16string fFieldFontEx;           // an installed font instead; it outlives the document
   bool fFieldMulti = false;
   int32_t fInitialFfValue = 0;  // flags of the next field
-  bool ownName = false;         // the next check box does not share its name with others
+  // The next check box shares its name with none but those of this number. The first of them has the sign +.
+  int32_t ownName = 0;
   bool border = false;
   bool multiLineLook = false;
   int32_t fFieldCharSet = 0;

@@ -1,4 +1,5 @@
 // Makes the widgets of form fields: the dictionary text of each kind, and its looks.
+#include <cstdlib>
 #include <utility>
 
 #include "pdf/forms/field_appearance.h"
@@ -237,7 +238,11 @@ void TQXPDFDeviceEX::AddCheckBox(const TQXRect& R, std::u16string_view text) {
                              : named       ? UnnamedField()
                                            : CountedName(*this);
   TVEXAAcroForm& form = FormOf(*this);
-  if (std::exchange(FieldSettings.ownName, false)) fieldName = form.OwnNameOfCheckBox(fieldName);
+  if (const int32_t number = std::exchange(FieldSettings.ownName, 0); number != 0) {
+    std::u16string& own = form.FOwnNames[std::abs(number)];
+    if (number > 0 || own.empty()) own = form.OwnNameOfCheckBox(fieldName);
+    fieldName = own;
+  }
   form.FCheckBoxes.try_emplace(fieldName, 1);
   const std::u16string state = value == u"1" || SameText(value, u"true") ? u"/Yes" : u"/Off";
   const std::u16string flags = IntToStr16(FieldSettings.fInitialFfValue);

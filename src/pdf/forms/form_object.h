@@ -32,6 +32,7 @@ class TVEXAAcroForm : public TQXCustomPDFType {
 
   std::u16string OwnNameOfCheckBox(const std::u16string& name);  // with a number behind it if another has it
   std::unordered_map<std::u16string, int> FCheckBoxes;           // by name, how many wanted it
+  std::unordered_map<int32_t, std::u16string> FOwnNames;         // by the number that the last ones had
 
  private:
   void WriteFieldResource();

@@ -107,8 +107,10 @@ void LinePainter::PaintObject(Run& run) {
       const TQXCharPos& measures = Measures(run.from);
       field.top = BaselineOf(run) - measures.base;
       field.bottom = field.top + measures.height;
-      // Those of a text, and of each letter, are ticked by themselves; that of a header is one on all pages.
-      if (!state_.marks.repeated) QXGdiCommentText(state_.dc, record::FieldSetting, {}, "OWNNAME=1");
+      // Each is ticked by itself, and anew in each letter; that of a header is one on all pages.
+      const bool isNew = engine_.pdfStructure.checkBoxes.insert(textObj.RunningNr()).second;
+      QXGdiCommentText(state_.dc, record::FieldSetting, {},
+                       "OWNNAME=" + IntToStr(isNew ? textObj.RunningNr() : -textObj.RunningNr()));
     }
     if (state_.ForPdf() && QXFormFieldPaintHook && QXFormFieldPaintHook(canvas_, textObj, field)) {
       state_.CountFormField(textObj.Source().size() + textObj.Params().size());

@@ -11,6 +11,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 
 #include "platform/graphics/device_context.h"
@@ -49,6 +50,7 @@ struct PdfStructure {
     listItems.clear();
     repeated.clear();
     longTargets.clear();
+    checkBoxes.clear();
     repeatedCharacters = lettersOfMarks = 0;
     pixels = underlinePieces = 0;
     metafileLength = 0;
@@ -71,6 +73,7 @@ struct PdfStructure {
   int64_t pixels = 0;              // that drawings and texts have taken which become pictures
   int64_t underlinePieces = 0;     // waves, dashes and dots
   std::unordered_map<const TQXTextObj*, uint32_t> longTargets;  // of links, which their records name
+  std::unordered_set<int> checkBoxes;                           // that have been painted, by their numbers
 };
 
 class PdfMarks {
