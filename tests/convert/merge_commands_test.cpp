@@ -139,7 +139,64 @@ TEST_F(MergingHost, CheckBoxesOfAllLettersAreTickedByThemselves) {
   EXPECT_EQ(
       Ask(ReadFile(folder.Path("a.pdf")),
           "qpdf --json --json-key=acroform $F | grep -o '\"fullname.*' | cut -d'\"' -f4 | tr '\\n' ' '"),
-      "head Yes head No Yes_2 head Yes_3 head No_2 Yes_4 ");
+      "head Yes head No Yes_2 head_2 Yes_3 head_2 No_2 Yes_4 ");
+}
+
+// As word processors write them: {HYPERLINK "address{MERGEFIELD Id}"}.
+TEST_F(MergingHost, LinksLeadWhereTheFieldsInTheirAddressSay) {
+  const auto field = [](const std::string& instruction, const std::string& result) {
+    return R"({\field{\*\fldinst )" + instruction + R"(}{\fldrslt )" + result + "}}";
+  };
+  const std::string id = field("MERGEFIELD Id", "ANNA");
+  const std::string shop = R"("https://shop.example/)";
+  struct Case {
+    std::string address;
+    std::u16string value;
+    const char* link;
+  };
+  const Case cases[] = {
+      {shop + "my?id=" + id + R"(&x=1")", u"Bob & Å/7",
+       "https://shop.example/my?id=Bob%20%26%20%C3%85/7&x=1"},
+      {R"("https://)" + id + R"(/my")", u"bob.example:80/shop", "https://bob.example:80/shop/my"},
+      {id, u"https://bob.example/?a=b&c", "https://bob.example/?a=b&c"},
+      {shop + id + R"(" \\l "mark")", u"Cleo", "https://shop.example/Cleo#mark"},
+      {shop + id + "\"", u"?", nullptr},
+      {shop + field("IF " + id + R"( = "ANNA" "a" "b")", "a") + "\"", u"Cleo", nullptr},
+  };
+  for (const Case& each : cases) {
+    Load(field("HYPERLINK " + each.address, "account"));
+    for (const std::u16string& value : {std::u16string(u"Anna"), each.value}) {
+      onField = [&](std::u16string_view name, IQXFieldContents& contents) {
+        if (name == u"Id" && value != u"?") contents.Set_StringValue(WideText(value));
+      };
+      Command(VEXA_CMD_MERGE);
+    }
+    const std::string links = PdfInfo(Pdf(VEXA_CMD_PRINT), "-url");
+    EXPECT_EQ(Holds(links, each.link ? each.link : "shop"), each.link != nullptr) << links;
+  }
+}
+
+TEST_F(MergingHost, FormulasOfWordProcessorsCountTheValuesOfTheirLetter) {
+  const auto row = [](const std::string& left, const std::string& right) {
+    return R"(\trowd\cellx4000\cellx8000\intbl )" + left + R"(\cell )" + right + R"(\cell\row\pard )";
+  };
+  const auto formula = [](const std::string& text, const std::string& result) {
+    return R"({\field{\*\fldinst =)" + text + R"(}{\fldrslt )" + result + "}}";
+  };
+  const std::string price = R"({\field{\*\fldinst MERGEFIELD Price}{\fldrslt 5}})";
+  Load(row("Amount", "Fixed") + row("<Price>", "7") + row(formula("A2*2", "10"), "") + row("1,000.50", "8") +
+       row(formula("SUM(ABOVE)", "777.00"), formula("SUM(ABOVE)", "99")) + "Tax " +
+       formula(price + R"(*0.5 \\# "0.0 EUR")", "2.5 EUR") + " " + formula("AVERAGE(A1:A2)", "saved"));
+  Command(VEXA_CMD_TOKENS_TO_FIELDS);
+  for (const auto& [value, words] :
+       {std::pair(u"10", "Amount Fixed 10 7 20 1,000.50 8 1030.50 99 Tax 5.0 EUR saved "),
+        std::pair(u"$1.25", "Amount Fixed $1.25 7 2.50 1,000.50 8 1004.25 99 Tax 0.6 EUR saved "),
+        std::pair(u"12,5", "Amount Fixed 12,5 7 10 1,000.50 8 777.00 99 Tax 2.5 EUR saved "),
+        std::pair(u"-1", "Amount Fixed -1 7 -2 1,000.50 8 997.50 99 Tax -0.5 EUR saved ")}) {
+    onField = [&](auto, IQXFieldContents& field) { field.Set_StringValue(WideText(value)); };
+    Command(VEXA_CMD_MERGE);
+    EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)), words);
+  }
 }
 
 TEST_F(MergingHost, AFieldChangesBetweenLinksPicturesAndTables) {

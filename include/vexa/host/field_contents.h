@@ -61,7 +61,7 @@ struct IQXFieldContents : IDispatch {
   virtual Status Reserved3() = 0;
   virtual Status Get_Param3(char16_t** value) = 0;  // free texts that stay with the field
   virtual Status Set_Param3(const char16_t* value) = 0;
-  virtual Status Get_IsFieldValid(WordBool* value) = 0;  // false when a formula or a condition asks
+  virtual Status Get_IsFieldValid(WordBool* value) = 0;  // false when a formula, condition or link asks
   virtual Status Get_Param1(char16_t** value) = 0;
   virtual Status Set_Param1(const char16_t* value) = 0;
   virtual Status Get_Param2(char16_t** value) = 0;

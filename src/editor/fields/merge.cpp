@@ -4,6 +4,7 @@
 #include "editor/editor.h"
 #include "editor/objects/editor_change.h"
 #include "platform/runtime/scope_exit.h"
+#include "reports/formula/letter_formulas.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/engine/base/engine_document.h"
@@ -91,6 +92,7 @@ void EditorFields::MergeBlocks(const std::vector<int>& ids, MergeRequest request
     if (auto* block = dynamic_cast<TQXRTFDataBlockEd*>(document.FindItemID(id))) block->MergeText(request);
     if (document.RTFEngineParams.abortMerge) break;
   }
+  if (!request.readonly) CalculateLetterFormulas(document);
   before.ReleaseLostOnes(document);
   if (!document.CanUndo()) document.RTFProps()->ValuesHaveCome(document);
 }

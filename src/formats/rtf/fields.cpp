@@ -316,7 +316,11 @@ void Reading::EndField() {
   TQXTextObj* last = !field.object                                    ? CloseField(field)
                      : field.resultIsText && field.parameters.empty() ? CloseTextResult(*field.object)
                                                                       : field.object;
-  if (last) KeepNestedFields(field.object ? *field.object : *last, field.withNestedFields);
+  if (last)
+    KeepNestedFields(*(field.object    ? field.object
+                       : field.opening ? field.opening
+                                       : last),
+                     field.withNestedFields);
   if (last && last->NameIs(u"FORMDROPDOWN")) StoreDropDown(*last, field.formEntries);
   if (last && !field.opening) ShowLikeItsResult(*last, field);
   if (last) SetLanguageOfDate(*last, group_->language);

@@ -18,6 +18,7 @@
 #include "wordproc/core/io/field_results.h"
 #include "wordproc/core/textobjects/form_text.h"
 #include "wordproc/core/textobjects/link_switch.h"
+#include "wordproc/core/textobjects/link_target.h"
 #include "wordproc/core/textobjects/nested_fields.h"
 #include "wordproc/core/textobjects/stored_place.h"
 #include "wordproc/objects/band.h"
@@ -34,38 +35,6 @@ constexpr std::pair<std::u16string_view, TQXTextObjType> kNamedPairs[] = {
 std::u16string_view Unquoted(std::u16string_view text) {
   const bool quoted = text.size() >= 2 && text.front() == u'"' && text.find(u'"', 1) == text.size() - 1;
   return quoted ? text.substr(1, text.size() - 2) : text;
-}
-
-std::u16string WithSingleBackslashes(std::u16string_view text) {
-  std::u16string single;
-  for (size_t at = 0; at < text.size(); ++at) {
-    single += text[at];
-    if (text.substr(at).starts_with(u"\\\\")) ++at;
-  }
-  return single;
-}
-
-struct LinkTarget {
-  std::u16string source;
-  bool isBookmark = false;
-};
-
-// "address", "#mark", \l "mark", or "address" \l "mark".
-LinkTarget ReadLinkTarget(TQXStringBuilder& words, const Origin& origin) {
-  std::u16string address, mark;
-  for (std::u16string word; !(word = words.GetNext()).empty();) {
-    if (word == u"\\l")
-      mark = words.GetNext();
-    else if (word == u"\\o" || word == u"\\t" || word == u"\\*")
-      words.GetNext();
-    else if (address.empty() && !(word.size() == 2 && word[0] == u'\\'))
-      address = word;
-  }
-  address = WithSingleBackslashes(address);
-  if (address.starts_with(u'#')) return {address.substr(1), true};
-  if (mark.empty()) return {address};
-  if (address.empty() && !origin.KeepsSignOfBookmarks()) return {mark, true};
-  return {address + u'#' + mark};
 }
 
 bool ShowsDate(std::u16string_view instruction) {
@@ -243,7 +212,7 @@ TQXTextObj* Reading::PrintField(const Field& field, bool hasResult) {
     return text;
   }
   if (word == u"HYPERLINK") {
-    const LinkTarget target = ReadLinkTarget(words, origin_);
+    const AddressOrBookmark target = ReadLinkTarget(words, origin_.KeepsSignOfBookmarks());
     TQXTextObj* link = open(qxobjHyperlink, {}, target.source);
     if (link && target.isBookmark) link->SetCParam(kLinkToBookmark);
     return link;

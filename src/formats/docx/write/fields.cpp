@@ -362,7 +362,8 @@ std::u16string TQXDOCXWriter::LinkInstruction(const TQXTextObj& link) const {
   if (StartsWithText(address, u"www.")) address.insert(0, u"http://");
   if (StartsWithText(address, kLaunch)) address.replace(0, kLaunch.size(), u"file:");
 
-  return (isMark ? u"HYPERLINK \\l \"" : u"HYPERLINK \"") + InLinkInstruction(address.substr(isMark)) + u'"';
+  return WithNestedFields(link, (isMark ? u"HYPERLINK \\l \"" : u"HYPERLINK \"") +
+                                    InLinkInstruction(address.substr(isMark)) + u'"');
 }
 
 }  // namespace vexa

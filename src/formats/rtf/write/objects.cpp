@@ -130,8 +130,10 @@ void TQXRTFWriterEx::WriteLinkStart(const TQXTextObj& link) {
   std::u16string instruction = u"HYPERLINK ";
   if (link.CParam() >= kLinkSwitchBase + 'a' && link.CParam() <= kLinkSwitchBase + 'z')
     instruction += {u'\\', static_cast<char16_t>(link.CParam() - kLinkSwitchBase), u' '};
-  PutText("{\\field{\\*\\fldinst{",
-          instruction + (target.starts_with(u'"') ? target : InQuotes(InLinkInstruction(target))));
+  instruction += target.starts_with(u'"') ? target : InQuotes(InLinkInstruction(target));
+  Put("{\\field{\\*\\fldinst{");
+  WriteInstruction(WithNestedFields(link, instruction));
+  Put("}}");
   if (!target.empty()) PutText("{\\*\\fldtitle{", target);
   if (!link.Name().empty()) PutText("{\\*\\ffname{", link.Name());
 }

@@ -127,6 +127,7 @@ void TQXRTFDataCollectionBase::Clear(ClearOptions options, TQXRTFProps* newRTFPr
   state.linksHaveOwnLook = state.naturalHeights = false;
   state.paper = kNoColour;
   state.maxPages = std::numeric_limits<int>::max();
+  state.toldOfFormulas = false;
   state.objectNameNr = 0;
   newSectionIDInReformat_ = 0;
   ClearAllQXObjects();

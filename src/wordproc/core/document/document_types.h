@@ -66,6 +66,7 @@ struct DocumentState {
   bool naturalHeights = false;    // of lines and rows, as in the program that wrote the loaded text
   Colour paper = kNoColour;       // of the pages, where the loaded text says it
   int maxPages = std::numeric_limits<int>::max();  // that the size of its file makes credible
+  bool toldOfFormulas = false;                     // that a letter could not work out
   uint64_t measuredLook = 0;        // of styles and plain text, when the characters were last measured
   std::u16string loadError;         // of the last load, which kept the text before that place; empty for none
   bool noWriterClassFound = false;  // by the last save

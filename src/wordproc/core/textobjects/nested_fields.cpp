@@ -113,10 +113,15 @@ void KeepNestedFields(TQXTextObj& object, std::u16string_view instruction) {
   object.SetExtraProp(kItsSource, InOneLine(object.StoredSource()));
 }
 
+std::u16string InstructionWithFields(const TQXTextObj& object) {
+  if (!object.Extra()) return {};
+  std::u16string kept = object.GetExtraProp(kInstruction);
+  if (object.GetExtraProp(kItsSource) != InOneLine(object.StoredSource())) kept.clear();
+  return kept;
+}
+
 std::u16string WithNestedFields(const TQXTextObj& object, std::u16string instruction) {
-  const std::u16string kept = object.GetExtraProp(kInstruction);
-  const bool holds = !kept.empty() && object.GetExtraProp(kItsSource) == InOneLine(object.StoredSource());
-  if (holds) instruction = kept;
+  if (std::u16string kept = InstructionWithFields(object); !kept.empty()) instruction = std::move(kept);
   if (object.IsFromHost()) return instruction;
   // Those of other kinds come from pages and tags alone.
   const bool isField = object.ObjType() == qxobjTextObject || object.ObjType() == qxobjCustom;

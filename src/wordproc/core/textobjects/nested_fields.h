@@ -28,8 +28,10 @@ std::vector<InstructionPart> PartsOfInstruction(std::u16string_view instruction)
 std::u16string WithoutFieldMarks(std::u16string_view text);  // for all that is no such instruction
 std::u16string WithResultsOfFields(std::u16string_view instruction);
 void KeepNestedFields(TQXTextObj& object, std::u16string_view instruction);
-// The given instruction of the object for a file of a word processor, with fields where it has some. Not when
-// a host has changed it since. A field that starts programs is a text there, unless a host has made it.
+// As it is put together. Empty for one without fields, and where a host has changed it since.
+std::u16string InstructionWithFields(const TQXTextObj& object);
+// The given instruction of the object for a file of a word processor, with fields where it has some. A field
+// that starts programs is a text there, unless a host has made it.
 std::u16string WithNestedFields(const TQXTextObj& object, std::u16string instruction);
 bool HoldsNestedLink(const TQXTextObj& object);
 void ForgetNestedFields(TQXTextObj& object);  // their results stay

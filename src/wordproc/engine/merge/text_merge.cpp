@@ -4,13 +4,16 @@
 
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/scope_exit.h"
+#include "wordproc/core/basics/exception_log.h"
 #include "wordproc/core/cursor/text_marker.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/textobjects/nested_fields.h"
 #include "wordproc/engine/base/engine_document.h"
 #include "wordproc/engine/merge/field_text.h"
 #include "wordproc/engine/merge/field_value.h"
+#include "wordproc/engine/merge/instruction_fields.h"
 #include "wordproc/engine/merge/paragraph_cuts.h"
 #include "wordproc/engine/merge/repeated_values.h"
 #include "wordproc/engine/merge/template_paragraph.h"
@@ -47,7 +50,7 @@ class FieldMerge {
     });
     while ((at = NextField(at, limit.Place()))) {
       cuts.CutBehind(at);
-      at = Merge(at);
+      at = Accepts(ObjectAt(at)) ? Merge(at) : FillFieldsWithin(at);
       if (!at || (last && !(limit.Place() && PlaceIsBefore(at, limit.Place())))) break;
     }
     return merged_;
@@ -67,9 +70,40 @@ class FieldMerge {
     for (; at; at = {at.par == limit.par ? nullptr : at.par->Next(), 0}) {
       const int end = !at.par->HasObjects() ? 0 : at.par == limit.par ? limit.pos : at.par->CharCount();
       for (; at.pos < end; ++at.pos)
-        if (Accepts(ObjectAt(at))) return at;
+        if (const TQXTextObj* object = ObjectAt(at); Accepts(object) || HasFieldsToFill(object)) return at;
     }
     return {};
+  }
+
+  // Of a link or formula, which the host does not see.
+  TextPlace FillFieldsWithin(TextPlace at) {
+    const TextMarker marker(cursor_, at);
+    TQXTextObj& object = *ObjectAt(at);
+    if (!request_.readonly && !FillInstruction(object, [&](const auto& name) { return TextOf(name); }))
+      QXLogException("MergeText", "A link or formula holds fields that got no text: " +
+                                      ToUtf8(WithResultsOfFields(InstructionWithFields(object))));
+    at.par->MarkStale();
+    return document_.RTFEngineParams.abortMerge || !marker.Place()
+               ? TextPlace()
+               : TextPlace{marker.Place().par, marker.Place().pos + 1};
+  }
+
+  AnswerForField TextOf(const std::u16string& name) {
+    TQXTextObj field(request_.mergeObjType);
+    field.SetMode({qxobjUsedPairwise, qxobjIsOpening});
+    field.SetName(name);
+    if (!Accepts(&field) || document_.RTFEngineParams.abortMerge) return {.isAsked = false};
+    contents_->Clear();
+    contents_->name = name;
+    contents_->isNull = qxFieldDefault;
+    const Restored untouched(contents_->readonly, true);
+    const ScopeExit forget([&] { contents_->ClearValue(); });
+    Ask(name);
+    if (contents_->isNull == qxFieldIsNull || contents_->isNull == qxFieldIsZero) return {.text = u""};
+    const bool isText =
+        (contents_->replaceMode == qxconStringValue || contents_->replaceMode == qxconWideStringValue) &&
+        !IsFormattedValue(contents_->bytes_);
+    return {.text = isText ? std::optional(contents_->GivenText()) : std::nullopt};
   }
 
   // Notes the field's objects and those between them, and returns its text; empty when it is not closed.

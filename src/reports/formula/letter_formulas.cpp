@@ -1,0 +1,302 @@
+#include "reports/formula/letter_formulas.h"
+
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include "platform/runtime/blanks.h"
+#include "platform/runtime/error.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/locale.h"
+#include "platform/text/number_texts.h"
+#include "platform/text/unicode.h"
+#include "reports/formula/engine.h"
+#include "reports/formula/shown_text.h"
+#include "reports/formula/written_numbers.h"
+#include "wordproc/core/basics/exception_log.h"
+#include "wordproc/core/basics/field_words.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/tables/cell_text.h"
+#include "wordproc/core/textobjects/nested_fields.h"
+#include "wordproc/core/textobjects/text_object.h"
+
+namespace vexa {
+namespace {
+
+constexpr std::u16string_view kFigures = u"0123456789";
+constexpr size_t kDecimals = 2;  // of amounts
+
+bool IsLetterFormula(const TQXTextObj& object) {
+  return object.ObjType() == qxobjTextObject && object.Name().starts_with(u'=') && !object.IsFromHost();
+}
+
+std::u16string InstructionOf(const TQXTextObj& formula) {
+  const std::u16string withFields = InstructionWithFields(formula);
+  return withFields.empty() ? formula.Name() + u' ' + formula.StoredSource() : withFields;
+}
+
+// How many digits stand behind the decimal separator. Three behind another mark are thousands.
+size_t DecimalsOf(std::u16string_view number) {
+  constexpr size_t kThousand = 3;
+  const size_t mark = number.find_last_of(u".,");
+  const size_t behind = mark == number.npos ? 0 : number.size() - mark - 1;
+  if (behind == 0 || (number[mark] != HostDecimalSeparator() && behind == kThousand)) return 0;
+  if (number[mark] != HostDecimalSeparator())
+    throw Error("The number " + ToUtf8(number) + " is not written in the host's language");
+  return behind;
+}
+
+std::u16string_view NumberWithin(std::u16string_view text, std::u16string_view digits) {
+  const size_t first = std::min(text.find_first_of(digits), text.size());
+  return text.substr(first, text.find_last_of(digits) + 1 - first);
+}
+
+// The result with which the template was saved. It is noted before a letter gets its own.
+std::u16string SavedResult(TQXTextObj& formula) {
+  constexpr std::u16string_view kNote = u"savedresult";
+  if (formula.GetExtraProp(kNote).empty()) formula.SetExtraProp(kNote, u'"' + formula.Params() + u'"');
+  const std::u16string note = formula.GetExtraProp(kNote);
+  return note.substr(1, note.size() - 2);
+}
+
+// As the switch \# of the formula wants it, or else as its saved result is.
+std::u16string Written(double value, std::u16string_view instruction, const std::u16string& saved) {
+  constexpr std::u16string_view kPlaces = u"0123456789#x";
+  constexpr int kPrecision = 15;
+  std::u16string picture = TQXWordCommands(WithResultsOfFields(instruction)).GetValue(u"#");
+  picture.resize(std::min(picture.find(u';'), picture.size()));  // then come those of other signs
+  const bool hasPicture = !picture.empty();
+  if (!hasPicture) picture = saved;
+  std::erase(picture, u'-');
+  const std::u16string_view number = NumberWithin(picture, kPlaces);
+  size_t decimals = DecimalsOf(number);
+  if (!hasPicture && decimals == 0 && std::round(value) != value) decimals = kDecimals;
+  std::u16string text = FloatToAmountText(value, kPrecision, static_cast<int>(decimals));
+  if (number.find(HostThousandSeparator()) == number.npos) std::erase(text, HostThousandSeparator());
+  if (number.empty()) return text;
+  picture.replace(static_cast<size_t>(number.data() - picture.data()), number.size(), text);
+  return picture;
+}
+
+class LetterFormulas {
+ public:
+  explicit LetterFormulas(TQXRTFDataCollectionBase& document) : document_(document) {}
+
+  void Run() {
+    document_.LoopAllObj([&](TQXRTFDataBlock*, TParagraph* par, TQXTextObj* object) {
+      if (IsLetterFormula(*object)) Calculate(*par, *object);
+    });
+  }
+
+ private:
+  void Calculate(TParagraph& par, TQXTextObj& formula) {
+    cell_ = par.ParentRow() ? par.Cell() : nullptr;
+    countsValues_ = false;
+    const std::u16string instruction = InstructionOf(formula);
+    try {
+      const std::u16string ours = Translated(WithNumbersOfFields(instruction), 0);
+      const EvalLimits limits(evaluator_, {.work = work_, .onlyReads = true});
+      const double value = evaluator_.EvaluateAsFloat(ours);
+      Spend(limits.Work());
+      if (countsValues_) Show(par, formula, Written(value, instruction, SavedResult(formula)));
+      results_[&formula] = countsValues_;
+    } catch (const Error& error) {
+      if (formula.Extra()) Show(par, formula, SavedResult(formula));  // and not that of a letter before
+      if (!std::exchange(document_.state.toldOfFormulas, true))
+        QXLogException("MergeText", "The formula " + ToUtf8(WithResultsOfFields(instruction)) +
+                                        " keeps its result: " + error.what());
+    }
+  }
+
+  static void Show(TParagraph& par, TQXTextObj& formula, const std::u16string& result) {
+    formula.SetParams(result);
+    par.Include(paprMustInit);
+  }
+
+  void Spend(int64_t work) {
+    work_ -= work;
+    if (work_ <= 0) throw Error("The formulas take too much work");
+  }
+
+  // Without the equals sign and the switches.
+  std::u16string WithNumbersOfFields(std::u16string_view instruction) {
+    std::u16string text;
+    int depth = 0;
+    for (const InstructionPart& part : PartsOfInstruction(instruction)) {
+      Spend(1 + std::ssize(part.text));
+      depth += (part.mark == kNestedFieldStart) - (part.mark == kNestedFieldEnd);
+      if (depth == 1 && part.mark == 0 && !part.isResult) {
+        if (!CanonicalInstruction(part.text).starts_with(u"MERGEFIELD")) throw Error("It holds other fields");
+        countsValues_ = true;
+      }
+      if (depth == 1 && part.isResult) text += Literal(NumberIn(part.text).value_or(0));
+      if (depth > 0 || part.mark != 0) continue;
+      const size_t end = part.text.find(u'\\');
+      text += part.text.substr(0, end);
+      if (end != part.text.npos) break;
+    }
+    return text.substr(text.find(u'=') + 1);
+  }
+
+  static std::u16string Literal(double value) {
+    constexpr int kMostDecimals = 10, kPrecision = 15;
+    return u'(' + FromUtf8(FormatFixed(value, kMostDecimals, kPrecision)) + u')';
+  }
+
+  static std::optional<double> NumberIn(std::u16string_view text) {
+    DecimalsOf(NumberWithin(text, kFigures));
+    return QXRepExtractNumber(text);
+  }
+
+  // ---- One of our own formulas
+
+  std::u16string Translated(std::u16string_view text, int depth) {
+    constexpr int kDeepest = 50;
+    constexpr std::u16string_view kSame = u"+-*/() ";
+    if (depth > kDeepest) throw Error("It has too many brackets");
+    std::u16string ours;
+    for (size_t at = 0, end; at < text.size(); at = end) {
+      end = at + 1;
+      const char16_t c = text[at];
+      if (kSame.find(c) != kSame.npos) {
+        ours += c;
+      } else if (kFigures.find(c) != kFigures.npos) {
+        end = std::min(text.find_first_not_of(u"0123456789.", at), text.size());
+        ours += text.substr(at, end - at);
+      } else {
+        while (end < text.size() && std::u16string_view(u"+-*/() ,;:").find(text[end]) == text.npos) ++end;
+        const std::u16string name = ToUpperText(text.substr(at, end - at));
+        const bool isSum = name == u"SUM";
+        if (!isSum && name != u"PRODUCT") {
+          ours += Literal(NumberOf(CellAt(PlaceNamed(name))).value_or(0));
+          continue;
+        }
+        const size_t open = std::min(text.find(u'(', end), text.size());
+        end = EndOfBrackets(text, open);
+        ours += Folded(text.substr(open + 1, end - open - 2), isSum, depth + 1);
+      }
+    }
+    return ours;
+  }
+
+  static size_t EndOfBrackets(std::u16string_view text, size_t open) {
+    int depth = 0;
+    for (size_t at = open; at < text.size(); ++at) {
+      depth += (text[at] == u'(') - (text[at] == u')');
+      if (depth == 0) return at + 1;
+    }
+    throw Error("A bracket is missing");
+  }
+
+  std::u16string Folded(std::u16string_view arguments, bool isSum, int depth) {
+    std::u16string ours;
+    for (size_t at = 0, end; at <= arguments.size(); at = end + 1) {
+      end = at;
+      for (int open = 0; end < arguments.size() && (open > 0 || !IsSeparator(arguments[end])); ++end)
+        open += (arguments[end] == u'(') - (arguments[end] == u')');
+      const std::u16string_view argument = Trim(arguments.substr(at, end - at));
+      const std::optional<std::vector<const TParagraph*>> cells = CellsOf(ToUpperText(argument));
+      if (!ours.empty()) ours += isSum ? u'+' : u'*';
+      ours += cells ? Literal(FoldCells(*cells, isSum)) : u'(' + Translated(argument, depth) + u')';
+    }
+    return u'(' + ours + u')';
+  }
+  static bool IsSeparator(char16_t c) { return c == u';' || (c == u',' && HostDecimalSeparator() != u','); }
+
+  double FoldCells(const std::vector<const TParagraph*>& cells, bool isSum) {
+    std::optional<double> result;
+    for (const TParagraph* cell : cells)
+      if (const std::optional<double> number = NumberOf(*cell))
+        result = !result ? *number : isSum ? *result + *number : *result * *number;
+    return result.value_or(0);
+  }
+
+  // ---- Cells
+
+  // Nothing for what names no group of them.
+  std::optional<std::vector<const TParagraph*>> CellsOf(const std::u16string& name) {
+    std::vector<const TParagraph*> cells;
+    const size_t colon = name.find(u':');
+    if (name == u"ABOVE") {
+      for (const TParagraph* row = Cell().ParentRow()->PrevPar();
+           row && row->ChildrenCount() == Cell().SiblingCount(); row = row->PrevPar())
+        cells.push_back(row->Children(Cell().SiblingNr()));
+    } else if (name == u"LEFT") {
+      for (const TParagraph* cell = Cell().PrevPar(); cell; cell = cell->PrevPar()) cells.push_back(cell);
+    } else if (colon != name.npos) {
+      const Place first = PlaceNamed(name.substr(0, colon)), last = PlaceNamed(name.substr(colon + 1));
+      for (int row = first.row; row <= last.row; ++row)
+        for (int column = first.column; column <= last.column; ++column)
+          cells.push_back(&CellAt({column, row}));
+    } else {
+      return std::nullopt;
+    }
+    return cells;
+  }
+
+  struct Place {
+    int column = 0, row = 0;  // from 0
+  };
+
+  // B2, the second cell of the second row.
+  static Place PlaceNamed(std::u16string_view name) {
+    const char16_t column = name.empty() ? u'\0' : name[0];
+    const int row = StrToIntDef(name.substr(std::min<size_t>(1, name.size())), 0);
+    if (column < u'A' || column > u'Z' || row < 1) throw Error("Not known: " + ToUtf8(name));
+    return {column - u'A', row - 1};
+  }
+
+  const TParagraph& CellAt(Place place) {
+    Spend(1);
+    const TParagraph* row = Cell().ParentRow()->FirstSibling();
+    row = place.row < row->SiblingCount() ? row->Sibling(place.row) : nullptr;
+    if (!row || place.column >= row->ChildrenCount()) throw Error("It names a cell that is not there");
+    return *row->Children(place.column);
+  }
+
+  const TParagraph& Cell() const {
+    if (!cell_) throw Error("It stands in no table");
+    return *cell_;
+  }
+
+  std::optional<double> NumberOf(const TParagraph& cell) {
+    bool holdsOthers = false;
+    for (const TParagraph* par = &cell; par; par = NextTextIn(cell, *par)) {
+      Spend(1 + par->CharCount());
+      for (int pos = 0; par->HasObjects() && pos < par->CharCount(); ++pos) {
+        const TQXTextObj* object = par->GetObjectRef(pos);
+        if (!object) continue;
+        countsValues_ |= object->ObjType() == qxobjMergeField;
+        holdsOthers |= object->ObjType() == qxobjTextObject;
+        if (const auto result = results_.find(object); result != results_.end()) {
+          countsValues_ |= result->second;
+          return NumberIn(object->Params());
+        }
+      }
+      const std::u16string text = ShownText(*par);
+      if (Trim(text).empty()) continue;
+      if (const std::optional<double> number = NumberIn(text)) return number;
+    }
+    if (holdsOthers) throw Error("A cell holds a field that is not known");
+    return std::nullopt;
+  }
+
+  TQXRTFDataCollectionBase& document_;
+  TQXCustomEvalEngine evaluator_;
+  int64_t work_ = TQXCustomEvalEngine::kMostWork;        // left for all of them
+  std::unordered_map<const TQXTextObj*, bool> results_;  // of the formulas so far: whether they count values
+  const TParagraph* cell_ = nullptr;                     // of the formula
+  bool countsValues_ = false;
+};
+
+}  // namespace
+
+void CalculateLetterFormulas(TQXRTFDataCollectionBase& document) {
+  LetterFormulas(document).Run();
+}
+
+}  // namespace vexa

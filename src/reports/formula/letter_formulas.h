@@ -1,0 +1,16 @@
+// The formulas of a word processor's letter come with their result:
+//
+//   {=SUM(ABOVE)}    {={MERGEFIELD Price}*1.19}    {=B2*C2 \# "0.00"}
+//
+// Where they count merged values, each letter has its own. Known are numbers, cells, merge fields, the four
+// rules of arithmetic, and SUM and PRODUCT, also of ABOVE, LEFT and B2:B5.
+#pragma once
+
+#include "wordproc/core/fwd.h"
+
+namespace vexa {
+
+// After a merge. What cannot be worked out keeps its result, which the log tells once for each text.
+void CalculateLetterFormulas(TQXRTFDataCollectionBase& document);
+
+}  // namespace vexa

@@ -1,0 +1,128 @@
+#include "wordproc/engine/merge/instruction_fields.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/runtime/blanks.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
+#include "wordproc/core/basics/field_words.h"
+#include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/textobjects/link_switch.h"
+#include "wordproc/core/textobjects/link_target.h"
+#include "wordproc/core/textobjects/nested_fields.h"
+#include "wordproc/core/textobjects/text_object.h"
+
+namespace vexa {
+namespace {
+
+bool IsMergeField(std::u16string_view instruction) {
+  return CanonicalInstruction(instruction).starts_with(u"MERGEFIELD");
+}
+
+bool IsFormula(const TQXTextObj& object) {
+  return object.ObjType() == qxobjTextObject && object.Name().starts_with(u'=');
+}
+
+// As it can stand in an address. Where a value is the address itself, or the name of its server, it has signs
+// of its own.
+std::u16string InAddress(std::u16string_view before, std::u16string_view value) {
+  constexpr std::string_view kPlain = "-._~/:@,";
+  const bool inQuotes = std::ranges::count(before, u'"') % 2 != 0;
+  before.remove_prefix(before.find_last_of(inQuotes ? u"\"" : u" ") + 1);
+  const size_t server = before.find(u"://");
+  const bool isAddress = before.empty() || before.find(u'\\') != before.npos ||
+                         (server != before.npos && before.find_first_of(u"/?#", server + 3) == before.npos);
+  std::string text;
+  for (const char c : ToUtf8(Trim(value))) {
+    const auto byte = static_cast<unsigned char>(c);
+    const bool isPlain = isAddress ? byte > ' ' || (byte == ' ' && inQuotes)
+                                   : std::isalnum(byte) || kPlain.find(c) != kPlain.npos;
+    text += isPlain ? std::string(1, c) : '%' + IntToHex(byte, 2);
+  }
+  return InLinkInstruction(FromUtf8(text));
+}
+
+// Puts values in place of the results of merge fields.
+class InstructionPass {
+ public:
+  InstructionPass(const AskForField& ask, bool isAddress) : ask_(ask), isAddress_(isAddress) {}
+
+  void Run(std::u16string_view instruction) {
+    for (const InstructionPart& part : PartsOfInstruction(instruction)) {
+      if (part.mark == kNestedFieldEnd && --depth_ == 0) EndField();
+      const std::u16string_view text = part.mark != 0 ? std::u16string_view(&part.mark, 1) : part.text;
+      (inResult_ ? result_ : whole_) += text;
+      if (part.mark == 0 && depth_ == 0) text_ += text;
+      if (part.mark == 0 && depth_ == 1 && !inResult_) field_ += text;
+      holdsFields_ |= depth_ > 1 && !inResult_ && IsMergeField(text);
+      inResult_ |= part.mark == kNestedFieldResult && depth_ == 1;
+      depth_ += part.mark == kNestedFieldStart;
+    }
+  }
+
+  const std::u16string& Whole() const { return whole_; }
+  const std::u16string& Text() const { return text_; }  // with results in place of fields
+  bool Complete() const { return complete_; }
+
+ private:
+  // What another field makes of the merge fields in it is not known.
+  void EndField() {
+    AnswerForField answer{.isAsked = std::exchange(holdsFields_, false)};
+    if (IsMergeField(field_)) {
+      TQXStringBuilder words;
+      words.Append(CanonicalInstruction(field_));
+      words.GetFirstWord();
+      answer = ask_(std::u16string(Trim(words.GetNext())));
+    }
+    if (answer.isAsked) {
+      complete_ &= answer.text.has_value();
+      const std::u16string value = WithoutFieldMarks(answer.text.value_or(u""));
+      result_ = isAddress_ ? InAddress(text_, value) : value;
+    }
+    whole_ += result_;
+    text_ += WithResultsOfFields(result_);
+    result_.clear();
+    field_.clear();
+    inResult_ = false;
+  }
+
+  const AskForField& ask_;
+  const bool isAddress_;
+  std::u16string whole_, text_;
+  std::u16string field_, result_;  // of the outermost one that is open
+  bool inResult_ = false, holdsFields_ = false, complete_ = true;
+  int depth_ = 0;
+};
+
+void SetAddress(TQXTextObj& link, const std::u16string& instruction) {
+  TQXStringBuilder words;
+  words.Append(instruction);
+  words.GetFirstWord();
+  const AddressOrBookmark target = ReadLinkTarget(words);
+  for (TQXTextObj* half : {&link, link.IsStartTag() ? link.EndTag() : link.StartTag()}) {
+    if (!half) continue;
+    half->SetSource(target.source);
+    if (target.isBookmark || half->CParam() == kLinkToBookmark)
+      half->SetCParam(target.isBookmark ? kLinkToBookmark : 0);
+  }
+}
+
+}  // namespace
+
+bool HasFieldsToFill(const TQXTextObj* object) {
+  return object && object->Extra() && (object->ObjType() == qxobjHyperlink || IsFormula(*object)) &&
+         !InstructionWithFields(*object).empty();
+}
+
+bool FillInstruction(TQXTextObj& object, const AskForField& ask) {
+  const bool isLink = object.ObjType() == qxobjHyperlink;
+  InstructionPass pass(ask, isLink);
+  pass.Run(InstructionWithFields(object));
+  if (isLink) SetAddress(object, pass.Complete() ? pass.Text() : u"");
+  KeepNestedFields(object, pass.Whole());
+  return pass.Complete();
+}
+
+}  // namespace vexa
