@@ -20,11 +20,18 @@ RectF Turned(const RectF& box, const Matrix& matrix) {
   return {left.x, top.y, right.x, bottom.y};
 }
 
+// Of links and fields that a reader would draw nothing is missing, or all of the form.
+bool NeedsDrawing(std::string_view kind) {
+  return kind != "Popup" && kind != "Link" && kind != "Widget";
+}
+
 std::optional<InputAppearance> PrintedAppearance(const InputPdf& file, const InputDictionary& annotation,
-                                                 int32_t pageRotation) {
+                                                 int32_t pageRotation, bool& isWhole) {
   const int64_t flags = file.Resolve(annotation.Find("F")).AsInteger();
   if ((flags & kHidden) || !(flags & kPrinted)) return {};
-  if (file.Resolve(annotation.Find("Subtype")).AsName() == "Popup") return {};
+  const std::string kind = file.Resolve(annotation.Find("Subtype")).AsName();
+  if (kind == "Popup") return {};
+  if (NeedsDrawing(kind) && !file.IsDictionary(annotation.Find("AP"))) isWhole = false;
   InputValue form = EntryOf(file.Resolve(annotation.Find("AP")), "N");
   if (!file.Object(form).isStream)  // check boxes have a form for each of their states
     form = EntryOf(file.Resolve(form), file.Resolve(annotation.Find("AS")).AsName());
@@ -54,14 +61,14 @@ std::optional<InputAppearance> PrintedAppearance(const InputPdf& file, const Inp
 
 }  // namespace
 
-std::vector<InputAppearance> PrintedAppearances(const InputPdf& file, const InputPage& page) {
+std::vector<InputAppearance> PrintedAppearances(const InputPdf& file, const InputPage& page, bool& isWhole) {
   std::vector<InputAppearance> appearances;
   const InputValue annotations = file.Resolve(page.entries.Find("Annots"));
   if (annotations.kind != InputValue::Array) return appearances;
   InputScanner scanner(annotations.Inside());
   for (InputValue next = scanner.Value(); next.kind != InputValue::None; next = scanner.Value()) try {
       const InputDictionary annotation(file.Resolve(next));
-      if (auto appearance = PrintedAppearance(file, annotation, page.attributes.rotate))
+      if (auto appearance = PrintedAppearance(file, annotation, page.attributes.rotate, isWhole))
         appearances.push_back(*appearance);
     } catch (const Error&) {  // a damaged one; the page is there without it
     }

@@ -15,6 +15,7 @@ struct InputAppearance {
   std::string_view layer;  // as written; empty when it is on none
 };
 
-std::vector<InputAppearance> PrintedAppearances(const InputPdf& file, const InputPage& page);
+// Clears the flag when the page has notes that only a reader could draw.
+std::vector<InputAppearance> PrintedAppearances(const InputPdf& file, const InputPage& page, bool& isWhole);
 
 }  // namespace vexa

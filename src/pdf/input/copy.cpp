@@ -51,6 +51,11 @@ void InputCopy::Take(std::string_view text) {
   }
 }
 
+void InputCopy::GiveResources(std::string_view form, std::string_view ofPage) {
+  const InputObject object = file.Object(InputScanner(form).Value());
+  if (EntryOf(object.value, "Resources").kind == InputValue::None) givenResources[object.number] = ofPage;
+}
+
 bool InputCopy::NamesFonts() const {
   return std::ranges::any_of(objects, [&](const InputObject& object) {
     const InputDictionary font(object.value);
@@ -94,6 +99,8 @@ void InputCopy::Write(TQXPDFFile& output) const {
       // Some readers take a stream for a dictionary.
       const std::string text = TextFor(object.value.text);
       output.RawWrite("<<" + InputDictionary(InputScanner(text).Value()).TextWithout({"Length"}));
+      if (const auto given = givenResources.find(object.number); given != givenResources.end())
+        output.RawWrite("/Resources " + std::string(given->second) + "\n");
       output.RawWrite("/Length " + IntToStr(std::ssize(object.data)) + ">>\r\nstream\r\n");
       output.RawWrite(object.data);
       output.RawWriteLN("\r\nendstream");

@@ -4,6 +4,7 @@
 
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "pdf/fwd.h"
@@ -19,6 +20,8 @@ class InputCopy {
   // number of an object that the file lacks belongs to another one there.
   std::string TextFor(std::string_view objectsOfFile) const;
   void Take(std::string_view text);  // everything that this piece of syntax leads to
+  // For a form that has none: its words are in the fonts of its page.
+  void GiveResources(std::string_view form, std::string_view ofPage);
   void Write(TQXPDFFile& output) const;
   bool NamesFonts() const;  // that readers must have, since the file does not hold them
   bool HasSoftMasks() const;
@@ -33,6 +36,7 @@ class InputCopy {
   std::vector<InputValue> waiting;
   std::vector<InputObject> objects;
   int64_t size = 0;
+  std::unordered_map<int32_t, std::string_view> givenResources;  // by the number of the form
 };
 
 }  // namespace vexa

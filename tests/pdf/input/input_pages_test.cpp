@@ -115,7 +115,9 @@ TEST_F(InputPages, FormsShowNothingThatTheFileCutsOff) {
   const struct {
     std::string_view cut;
     bool cornerShown;
-  } cases[] = {{"0 0 900 900", true}, {"130 60 900 900", false}, {"500 500 600 600", true}};
+    int otherX, otherY;
+  } cases[] = {
+      {"0 0 900 900", true, 55, 165}, {"130 60 900 900", false, 25, 165}, {"500 500 600 600", true, 55, 165}};
   for (const auto& c : cases) {
     MadePdf input = TwoPages();
     input.Object(4, "<</Type/Page/Parent 3 0 R/Contents 6 0 R/CropBox[" + std::string(c.cut) + "]>>");
@@ -125,7 +127,7 @@ TEST_F(InputPages, FormsShowNothingThatTheFileCutsOff) {
     EXPECT_EQ(CheckPdf(file), "");
     const test::RenderedPage page = test::RenderPdf(file);
     EXPECT_EQ(page.At(5, 195) == 0xFF0000u, c.cornerShown) << c.cut;
-    EXPECT_EQ(page.At(55, 165), 0xFF0000u) << c.cut;
+    EXPECT_EQ(page.At(c.otherX, c.otherY), 0xFF0000u) << c.cut;
   }
 }
 
@@ -166,6 +168,21 @@ TEST_F(InputPages, FormsShowWhatAnnotationsPrint) {
     EXPECT_EQ(page.Ink(10, 50, 50, 80) > 0, c.isShown);
     EXPECT_EQ(page.At(c.redX, c.redY) == 0xFF0000u, c.isShown);
   }
+}
+
+TEST_F(InputPages, NotesMayHaveTheFontsOfTheirPage) {
+  onPage = [this] { pdf.DrawXForm(u"inpage1", 0, 0, 0, 0, 0); };
+  MadePdf input = TwoPages();
+  input.Object(4, "<</Type/Page/Parent 3 0 R/Contents 6 0 R/Annots[10 0 R]>>");
+  input.Object(10, "<</Type/Annot/Subtype/FreeText/F 4/Rect[110 70 210 100]/AP<</N 11 0 R>>>>");
+  input.Stream(11, Words("typed"), "/Type/XObject/Subtype/Form/BBox[0 0 100 90]");
+  input.Finish();
+  EXPECT_NE(PdfText(Write(input.bytes, 3)).find("typed"), std::string::npos);
+  EXPECT_TRUE(errors.empty());
+  input.Object(10, "<</Type/Annot/Subtype/FreeText/F 4/Rect[110 70 210 100]/Contents(typed)>>");
+  input.Finish();
+  Write(input.bytes, 3);
+  EXPECT_EQ(errors.size(), 1u);
 }
 
 TEST_F(InputPages, TheNewestTableHolds) {
@@ -268,7 +285,8 @@ TEST_F(InputPages, NumbersWithoutAnObjectMeanNoneOfTheNewDocument) {
     MadePdf file = TwoPages();
     // The page's resources become an object of their own, behind the last one of the file.
     file.Object(4,
-                "<</Type/Page/Parent 3 0 R/Contents 6 0 R/Group 13 0 R/Resources<</XObject<</X 11 0 R>>>>>>");
+                "<</Type/Page/Parent 3 0 R/Contents 6 0 R/Group 13 0 R/Resources<</XObject<</X 11 0 R/Y 12 0 "
+                "R>>>>>>");
     file.Stream(11, "",
                 "/Type/XObject/Subtype/Form/BBox[0 0 1 1]/Metadata 12 0 R/Lost[12 0 R 13 0 R 14 7 R]");
     file.Finish();
@@ -276,6 +294,7 @@ TEST_F(InputPages, NumbersWithoutAnObjectMeanNoneOfTheNewDocument) {
     EXPECT_EQ(CheckPdf(written), "");
     EXPECT_NE(written.find("/Lost [null null null]"), written.npos) << mode;
     EXPECT_NE(written.find("/Metadata null"), written.npos) << mode;
+    EXPECT_NE(written.find("/Y null"), written.npos) << mode;
   }
 }
 

@@ -24,6 +24,12 @@ std::string BoxText(const RectF& box) {
   return text;
 }
 
+// Those that several pages inherit are an object that the file itself does not list.
+std::string ResourcesOf(const InputPage& page, const InputCopy& copy) {
+  const std::string& resources = page.attributes.resources;
+  return resources.starts_with("<<") ? copy.TextFor(resources) : resources;
+}
+
 // A page of the input file in the new tree. It keeps its number, so links to it still lead there.
 class PageOfInputFile : public TQXPDFPage {
  public:
@@ -37,7 +43,7 @@ class PageOfInputFile : public TQXPDFPage {
     // when the page is opened must not.
     FExtra = copy.TextFor(page.entries.TextWithout(
         {"Type", "Parent", "StructParents", "Resources", "MediaBox", "CropBox", "Rotate", "AA"}));
-    FExtra += "/Resources " + attributes.resources + "\n/MediaBox " + BoxText(page.Box());
+    FExtra += "/Resources " + ResourcesOf(page, copy) + "\n/MediaBox " + BoxText(page.Box());
     if (attributes.cropBox) FExtra += "\n/CropBox " + BoxText(*attributes.cropBox);
     if (attributes.rotate != 0) FExtra += "\n/Rotate " + IntToStr(attributes.rotate);
   }
@@ -127,8 +133,8 @@ std::string ShownMatrix(const InputPage& page) {
   }
 }
 
-// What the file cuts off is not shown, though the page keeps its size and its place. A cut that leaves
-// nothing is a mistake.
+// What the file cuts off, such as the marks of a print shop, is no part of the page that viewers show. A cut
+// that leaves nothing is a mistake.
 RectF ShownPart(const InputPage& page) {
   const RectF& box = page.Box();
   const RectF cut = page.attributes.cropBox.value_or(box);
@@ -220,7 +226,7 @@ void TakePagesOver(TQXPDFDevice& device, const InputPdf& file, const std::vector
   }
 }
 
-void ImportPagesAsForms(TQXPDFDevice& device, const InputPdf& file, const std::vector<InputPage>& pages) {
+void ImportPagesAsForms(TQXPDFDevice& device, const InputPdf& file, std::vector<InputPage> pages) {
   InputCopy copy(file);
   InputContentReader reader(device, file);
   struct Parts {
@@ -228,22 +234,28 @@ void ImportPagesAsForms(TQXPDFDevice& device, const InputPdf& file, const std::v
     std::vector<InputAppearance> annotations;
   };
   std::vector<Parts> parts;
-  for (const InputPage& page : pages) {
-    const Parts& read = parts.emplace_back(reader.Stored(page), PrintedAppearances(file, page));
+  bool isWhole = true;
+  for (InputPage& page : pages) {
+    page.attributes.mediaBox = ShownPart(page);
+    page.attributes.resources = ResourcesOf(page, copy);
+    const Parts& read = parts.emplace_back(reader.Stored(page), PrintedAppearances(file, page, isWhole));
     copy.Take(page.attributes.resources);
     copy.Take(read.contents.filter);
     copy.Take(read.contents.parameters);
     for (const InputAppearance& annotation : read.annotations) {
       copy.Take(annotation.form);
       copy.Take(annotation.layer);
+      copy.GiveResources(annotation.form, page.attributes.resources);
     }
   }
+  if (!isWhole)
+    device.Error(qxeText, u"Notes on the pages of the input file are not shown: they have no drawing");
   WriteObjects(device, file, copy, pages, reader);
   for (size_t i = 0; i < pages.size(); ++i) {
     const InputPage& page = pages[i];
     Parts& read = parts[i];
     CountPage(device, page);
-    const std::string box = BoxText(ShownPart(page));
+    const std::string box = BoxText(page.Box());
     Drawing drawing{{}, page.attributes.resources};
     if (!read.annotations.empty()) {
       TQXPDFStream contents(&device, 'I');
