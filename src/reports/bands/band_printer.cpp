@@ -356,6 +356,12 @@ void BandPrinter::ExtendRanges(TQXTextCombineStack& level, TParagraph* first, TP
   }
 }
 
+// The empty line behind a table, which word processors want, could take a page of its own.
+void BandPrinter::EndPage(TQXTextCombineStack& level) {
+  engine_.DeleteEmptyEnd(level.runStart_);
+  ExtendRanges(level, nullptr, LastPrinted(*engine_.GetDestination()->Body()));
+}
+
 // The last row above those that a total adds up: it counts its own record, and a footer behind all records
 // the whole list. What stands above a list, such as an opening balance, counts for its first record, but a
 // list that has its own total does not.

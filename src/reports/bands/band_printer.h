@@ -38,6 +38,7 @@ class BandPrinter {
   void ReturnToColumns(const ColumnsStart& columns);
   void PutBookmark(PrintedRange range, std::u16string_view name);
   void FillFields(TQXRTFDataBlock& block, TParagraph* only);  // nullptr for all of them
+  void EndPage(TQXTextCombineStack& level);                   // with the last text of its run
   void EndTable();  // its pages repeat only the headings that all its records have
 
   bool pageBreak = false;

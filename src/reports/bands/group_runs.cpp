@@ -113,6 +113,7 @@ bool BandExpansion::EndRun(Level& level) {
   if (!endsPage && (level.hasDataInGroup_ || level.hasDataInRun_))
     PrintBands(level, qxIsReportFooterBand, stop && !level.groupStartCodeResult);
 
+  if (level.pagebreakAtGroupEnd && level.runStart_) printer_.EndPage(level);
   if (band.RunsAreSections() && level.count_ > 1 && level.runStart_)
     StartListsAnew(*engine_.GetDestination(), *level.runStart_, ListsToStart::All);
   if (band.options.Has(qxpDontContinueTable)) engine_.needANewTable_ = true;

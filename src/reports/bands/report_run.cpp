@@ -15,13 +15,6 @@
 namespace vexa {
 namespace {
 
-void DeleteEmptyEnd(TQXRTFDataBlock& body) {
-  for (TParagraph* par = body.LastPar();
-       par && IsTextParagraph(*par) && !par->HasChildren() && !par->IsNonSpace({qxobjMergeField});
-       par = body.LastPar())
-    par->DeleteParagraph();
-}
-
 // A document has its lines as high, and its links coloured, as the program that wrote it, and its lists begin
 // with their first number. So it is with what is printed from it, also behind another text.
 class LooksOfTemplate {
@@ -167,11 +160,20 @@ bool TQXSuperMerge::Execute(bool initPage) {
     const RunScope run(*this, *source, *result);
     ExportParagraph(body->_FirstPar(), {qxLoopAllParagraphsAndGroups});
     FillMarginTexts();
-    DeleteEmptyEnd(*result->Body());
+    DeleteEmptyEnd(nullptr);
   }
   looks.Settle();
   result->SelectBody();
   return !aborted_;
+}
+
+void TQXSuperMerge::DeleteEmptyEnd(const TParagraph* first) {
+  TQXRTFDataBlock& body = *GetDestination()->Body();
+  for (TParagraph* par = body.LastPar();
+       par && par != first && IsTextParagraph(*par) && !par->HasChildren() &&
+       !par->AHasAttrib(attr::BorderFlags) && !par->IsNonSpace({qxobjMergeField});
+       par = body.LastPar())
+    par->DeleteParagraph();
 }
 
 // Footnotes and text boxes come along with their anchors.

@@ -305,6 +305,7 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   }
   void AnswerCalculatedFieldsOf(Document& document);
   void PrepareResultPages();
+  void DeleteEmptyEnd(const TParagraph* first);  // up to the paragraph that stays
   void ClearStack();
   bool Aborted();             // through the stack, or through the contents of a field
   void Pay(int64_t letters);  // of a running report; throws when it has cost too much

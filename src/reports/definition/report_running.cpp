@@ -79,6 +79,8 @@ int TQXReport::AddPages() {
   if (!resultHasMarginTexts_) {
     pages.Assign(engine_->GetSource()->Header());
     pages.SetSelect({qxsec_PageSize, qxsec_Margins, qxsec_TabDefault});
+  } else {
+    pages.SetSelect(pages.Select() | TQXRTFSectionPropsSelect{qxsec_SelectHeaderFooter});
   }
   return pages.SectionID();
 }

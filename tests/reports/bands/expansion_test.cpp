@@ -51,6 +51,12 @@ TEST(Expansion, GroupsAndBands) {
   }
 }
 
+TEST(Expansion, AnEmptyLineBehindTheTableOfARecordTakesNoPage) {
+  TestReport report("<<#A +ff>>|" + RtfRow("<<a>>", "x") + "|<<#/A>>|end");
+  report.runs[u"A"] = 2;
+  EXPECT_EQ(report.Run(), "[[a1|x]]|[^[a2|x]]|^end");
+}
+
 TEST(Expansion, ALineThatGoesWithItsEmptyFieldLeavesThePageBreak) {
   TestReport report("top|<<#A +ff>>|<<a>>|letter|<<#/A>>");
   report.runs[u"A"] = 2;
