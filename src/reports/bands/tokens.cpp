@@ -7,6 +7,7 @@
 #include "platform/runtime/blanks.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
+#include "reports/bands/heading_rows.h"
 #include "reports/bands/marker_anchors.h"
 #include "wordproc/core/basics/exception_log.h"
 #include "wordproc/core/cursor/text_walk.h"
@@ -74,6 +75,7 @@ class TokenConverter {
     if (options_.Has(kConvertBands)) ForEachMarker(FoundToken::Band, &TokenConverter::ConvertBand);
     if (options_.Has(kConvertGroups)) ForEachMarker(FoundToken::Group, &TokenConverter::ConvertGroup);
     anchors_.Settle();
+    if (options_.Has(kConvertGroups)) NameHeadingsInSums(block_);
     return errors_;
   }
 

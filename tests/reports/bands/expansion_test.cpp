@@ -241,7 +241,8 @@ TEST(Expansion, ASubtotalAddsUpItsOwnRecord) {
   const std::string sum = RtfRow("sum", R"({\field{\*\fldinst CALC 1*SumAbove()}{\fldrslt }})");
   const std::string sumOfField = RtfRow("sum", R"({\field{\*\fldinst CALC SumAbove('N (EUR)')}{\fldrslt }})");
   const std::string line = RtfRow("line", "<<N (EUR)>>"), lines = "<<#B>>|" + line + "<<#/B>>|",
-                    summedLines = "<<#B>>|" + line + "<<:FOOTER>>|" + sum + "<<#/B>>|";
+                    summedLines = "<<#B>>|" + line + "<<:FOOTER>>|" + sum + "<<#/B>>|",
+                    year = RtfRow("line", "Net 2025"), heading = R"(\trowd\trhdr)" + year.substr(6);
   const std::pair<std::string, const char*> cases[] = {
       {RtfRow("opening", "100") + "<<#A>>|" + lines + sum + "<<#/A>>|" + sum, "110 10 120 "},
       {RtfRow("opening", "100") + "<<#A>>|" + sum + "<<#/A>>", "100 0 "},
@@ -250,7 +251,12 @@ TEST(Expansion, ASubtotalAddsUpItsOwnRecord) {
       {"<<#A>>|" + lines + "<<:FOOTER>>|" + sum + "<<#/A>>", "20 "},
       // Of two lists that follow each other, the first counts in the second total unless it has its own.
       {"<<#A>>|" + lines + summedLines + "<<#/A>>", "20 20 "},
-      {"<<#A>>|" + summedLines + summedLines + "<<#/A>>", "10 10 10 10 "}};
+      {"<<#A>>|" + summedLines + summedLines + "<<#/A>>", "10 10 10 10 "},
+      // The numbers of headings are no amounts.
+      {"<<#A>>|" + heading + lines + sum + "<<:FOOTER>>|" + sum + "<<#/A>>", "10 10 20 "},
+      {"<<#A>>|<<:HEADER +between>>|" + year + RtfRow("fee", "1") + "<<:DATA>>|" + lines + "<<:FOOTER>>|" +
+           sum + "<<#/A>>",
+       "22 "}};
   for (const auto& [pattern, sums] : cases) {
     TestReport report(pattern);
     report.runs[u"A"] = report.runs[u"B"] = 2;
