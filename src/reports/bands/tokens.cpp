@@ -128,7 +128,20 @@ class TokenConverter {
     std::u16string text = par.GetSubText(token.textStart, token.textEnd - token.textStart, true);
     for (char16_t& c : text)
       if (std::u16string_view(u"\u201C\u201D\u201E").find(c) != std::u16string::npos) c = u'"';
-    return QXParseTokenText(token.kind != FoundToken::Field, text);
+    TokenText parts = QXParseTokenText(token.kind != FoundToken::Field, text);
+    if (token.kind == FoundToken::Field) TellOfEarlyEnd(text, parts.name);
+    return parts;
+  }
+
+  // The host is asked for "Order" where a template has "Order-No".
+  static void TellOfEarlyEnd(std::u16string_view text, std::u16string_view name) {
+    constexpr std::u16string_view kSwitches[] = {u"spc", u"tab", u"nl", u"cr", u"ff"};
+    if (name.empty() || !text.starts_with(name)) return;
+    const std::u16string_view rest = text.substr(name.size()), word = rest.substr(rest.empty() ? 0 : 1);
+    if (rest.find_first_of(u"+-/") != 0 || word.empty() || word[0] < u'0' ||
+        std::ranges::any_of(kSwitches, [&](auto known) { return StartsWithText(word, known); }))
+      return;
+    QXLogException("ConvertTokens", "The name of a field ends before + - / ? @ and \\: " + ToUtf8(text));
   }
 
   void CheckConditions(TParagraph& par, const TokenText& text) {
