@@ -387,6 +387,17 @@ TEST(DocxReader, ReadsRunProperties) {
               level);
 }
 
+TEST(DocxReader, PatternsBehindWordsAreTheMeanOfTheirColours) {
+  for (const auto& [shading, ground] :
+       {std::pair("w:val='solid' w:color='102030' w:fill='FFFFFF'", Rgb(16, 32, 48)),
+        {"w:val='pct50' w:color='auto' w:fill='auto'", Rgb(127, 127, 127)},
+        {"w:val='clear' w:color='000000' w:fill='102030'", Rgb(16, 32, 48)}}) {
+    const auto document = LoadDocx(P(R("a", std::string("<w:shd ") + shading + "/>")));
+    EXPECT_EQ(document->RTFProps()->GetColor(LookAt(Par(*document)).Value(attr::CharBGColor)), ground)
+        << shading;
+  }
+}
+
 TEST(DocxReader, LaysStylesOverTheDefaults) {
   const auto tab = [](const char* kind, const char* pos) {
     return std::string("<w:tab w:val='") + kind + "' w:pos='" + pos + "'/>";

@@ -273,7 +273,7 @@ void Reading::ReadRunProperty(const Tag& tag, TQXCharAttr& look) {
     }
     case qxdocx_shd:
       // Highlighting lies over it. None takes that of the style back.
-      if (const Colour fill = ColourOf(tag, "fill");
+      if (const Colour fill = GroundOfText(tag);
           look.Value(attr::CharBGColor) == 0 && (fill != kNoColour || tag.Word() == "clear"))
         setBackground(fill);
       return;

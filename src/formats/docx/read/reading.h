@@ -560,6 +560,7 @@ void ApplyTabChanges(TQXTextStyle& target, const std::vector<TabChange>& changes
 void ApplyLook(TQXTextStyle& target, const TQXCharAttr& look);
 void ReadParagraphFlags(const Tag& tag, TQXTextStyle& target);
 void ReadShading(const Tag& tag, TQXTextStyle& target, const Origin& origin);
+Colour GroundOfText(const Tag& shading);  // it is plain, so a pattern becomes the mean of its colours
 TableParts PartsThatShow(const Tag& tag);
 void TakeBorder(TQXTextStyle& target, TOneBorderType side, const TQXTextStyle& from, TOneBorderType fromSide);
 void TakeBordersOfBase(TQXTextStyle& target);
