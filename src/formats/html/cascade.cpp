@@ -48,11 +48,13 @@ bool IsSpan(Element element) {
   return element >= Element::CharStyle && element <= Element::Anchor;
 }
 
-bool HasTextOfItsOwn(const Tag& tag, const OpenTag& open) {
+bool HasTextOfItsOwn(const Tag& tag, const OpenTag& open, const BoxRule& box) {
   const Element element = open.info.element;
+  // The ground of a column lies behind text of other elements.
+  if (element == Element::Column) return box.ground != CSSGround::NotSaid || tag.HasParam(u"bgcolor");
   if (element == Element::Break) return tag.ParamCount() > 0;
-  return (element >= Element::Division && element <= Element::Anchor && element != Element::Column) ||
-         element == Element::Body || IsPartOfTable(open.name);
+  return (element >= Element::Division && element <= Element::Anchor) || element == Element::Body ||
+         IsPartOfTable(open.name);
 }
 
 // Light words on a picture stay light where it is shown, and that is known later.
@@ -407,7 +409,7 @@ ElementLook Cascade::Answer(const Tag& tag, const OpenTag& open, const Place& pl
     look.hasUnseenGround |= tag.HasParam(u"background");
   if (tag.HasParam(u"bgcolor")) look.hasUnseenGround = false;
 
-  if (!HasTextOfItsOwn(tag, open)) return look;
+  if (!HasTextOfItsOwn(tag, open, look.box)) return look;
   look.text = std::make_unique<TQXTextStyle>(&props_);
   if (open.info.element == Element::Body) {
     Underlay(*rules.look, *look.text);

@@ -63,7 +63,8 @@ struct TQXHTMLReaderTableDef {
   TParagraph* outerContainer = nullptr;
   std::unique_ptr<TQXTextStyle> part = {};  // the look of the open head, body or foot, if it has one
   std::vector<Extent> columns = {};         // the widths that the tag "col" gives
-  std::vector<int> rowSpan = {};            // for each column, how many more rows the cell above covers
+  std::vector<Colour> groundsOfColumns = {};
+  std::vector<int> rowSpan = {};  // for each column, how many more rows the cell above covers
   std::vector<TParagraph*> rowsOfFoot = {};
   bool inFoot = false;       // the row that was opened last
   int colSpan = 0;           // how many more columns the open cell covers
@@ -233,7 +234,7 @@ class Reading {
   void CloseTable();
   void EndTable();
   void LeaveImplicitTable();
-  void ReadColumn(const Tag& tag, const BoxRule& box);
+  void ReadColumn(const Tag& tag, const ElementLook& look);
   void OpenTablePart(OpenTag& open);
   void StartRow();
   void OpenRow(const Tag& tag, ElementLook& look);

@@ -340,14 +340,16 @@ void Reading::LeaveImplicitTable() {
 
 // ---- Rows
 
-void Reading::ReadColumn(const Tag& tag, const BoxRule& box) {
+void Reading::ReadColumn(const Tag& tag, const ElementLook& look) {
   if (!Table() || OutsideTableStructure()) return;
   Extent width = ExtentOf(tag.ParamString(u"width"));
-  if (const std::optional<BoxRule::Length> said = box.width; said && !said->IsAutomatic())
+  if (const std::optional<BoxRule::Length> said = look.box.width; said && !said->IsAutomatic())
     width = said->percent ? Extent{Round(*said->percent), true} : Extent{*said->twips / TwipsOfPixels(1)};
   std::vector<Extent>& columns = Table()->columns;
   const size_t count = std::clamp(tag.ParamValue(u"span", 1), 1, kMostSpannedColumns);
   columns.resize(std::min<size_t>(columns.size() + count, kMostSpannedColumns), width);
+  const TQXTextStyle* ground = look.text ? look.text->GiverOf({attr::BGColor}) : nullptr;
+  Table()->groundsOfColumns.resize(columns.size(), ground ? ground->AGetColor(attr::BGColor) : kNoColour);
 }
 
 // Its rows have its look.
@@ -475,9 +477,15 @@ void Reading::OpenCell(const Tag& tag, ElementLook& look) {
   if (!look.box.width)
     SetExtent(cell, ExtentOf(tag.ParamString(u"width")), attr::COLWIDTH, attr::COLWIDTH_PC);
   ShowThrough(GroundOf(*def.row), look.box, cell);
-  if (const size_t column = def.row->ChildrenCount() - 1;
-      column < def.columns.size() && def.colSpan == 0 && !HasWidth(cell))
-    SetExtent(cell, def.columns[column], attr::COLWIDTH, attr::COLWIDTH_PC);
+  if (const size_t column = def.row->ChildrenCount() - 1; column < def.columns.size()) {
+    if (def.colSpan == 0 && !HasWidth(cell))
+      SetExtent(cell, def.columns[column], attr::COLWIDTH, attr::COLWIDTH_PC);
+    const Colour ground = def.groundsOfColumns[column];
+    if (ground != kNoColour && !cell.GiverOf({attr::BGColor}) && !def.row->GiverOf({attr::BGColor})) {
+      for (const uint8_t code : {attr::BGColor, attr::FGColor}) cell.ASetColor(code, ground);
+      cell.ASet(attr::ShadingValue, 100);
+    }
+  }
   LimitImagesInCell();
   if (!cell.GiverOf({attr::VertAlignment}))
     cell.ASet(attr::VertAlignment, def.row->AGetDef(attr::VertAlignment, kAlignedMiddle));

@@ -248,7 +248,7 @@ void Reading::Empty(const Tag& tag, const OpenTag& open) {
     case Paragraph: return EndBlock();
     case Break: return LineBreak(tag, open.look);
     case Rule: return ReadRule(tag, open.look);
-    case Column: return ReadColumn(tag, open.look.box);
+    case Column: return ReadColumn(tag, open.look);
     case Input:
       if (!tag.ParamEqual(u"type", u"image"))
         return tag.ParamEqual(u"type", u"hidden") ? void() : PartWords();

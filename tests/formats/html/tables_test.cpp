@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "formats/html/pages.h"
+#include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 
@@ -215,6 +216,18 @@ TEST(HtmlTables, TablesStandWhereMarginsAndTheElementAroundThemSay) {
       {"<style>.x{width:50%;border:solid;margin:auto}</style><div class=x>a</div>", kBoxCentred}};
   for (const auto& [html, place] : cases)
     EXPECT_EQ(Page(html)['a'].ParentTable()->AGetDef(attr::Box_Align, 0), place) << html;
+}
+
+TEST(HtmlTables, GroundsOfColumnsLieBehindCellsThatHaveNone) {
+  const Page page(
+      "<style>.c{background:#102030}</style><table><col class=c span=2><col bgcolor=red><col>"
+      "<tr><td>a<td style='background:lime'>b<td>c<td>d<tr bgcolor=blue><td>e</table>");
+  for (const auto& [c, ground] : {std::pair(u'a', Rgb(16, 32, 48)),
+                                  {u'b', 0xFF00u},
+                                  {u'c', 0xFFu},
+                                  {u'd', kNoColour},
+                                  {u'e', 0xFF0000u}})
+    EXPECT_EQ(GroundOf(page[c]), ground) << static_cast<char>(c);
 }
 
 }  // namespace
