@@ -20,6 +20,7 @@
 #include "platform/runtime/component.h"
 #include "reports/bands/super_merge.h"
 #include "reports/definition/placeholders.h"
+#include "wordproc/core/properties/section_props.h"
 #include "vexa/host/report.h"
 
 namespace vexa {
@@ -155,7 +156,8 @@ class TQXReport : public TQXCustomXMLTree {
   std::u16string currentSection_;
   ElementLink currentGroup_;
   std::vector<std::u16string> errors_;
-  bool resultHasMarginTexts_ = false;  // those of the template
+  TQXLayout takenPages_, pagesBefore_;  // of the result: the template's, and what was there before
+  bool resultHasMarginTexts_ = false;   // those of the template
   bool showsDefinition_ = false;       // while InitTemplateTemplate builds
 };
 

@@ -51,7 +51,10 @@ int TQXReport::CreateReport() {
   if (!MayRun(false)) return 1;
   TQXRTFDataCollectionBase& result = *engine_->GetDestination();
   result.Clear({.styles = StylesFate::TextsGo, .pageInfo = false});
-  result.Header()->Assign(engine_->GetSource()->Header());
+  TTextHeader& pages = *result.Header();
+  if (pages.Layout() != takenPages_) pagesBefore_ = pages.Layout();
+  pages.Assign(engine_->GetSource()->Header());
+  takenPages_ = pages.Layout();
   resultHasMarginTexts_ = false;
   return Run();
 }
@@ -68,6 +71,9 @@ int TQXReport::CreateReportEx(bool append) {
     return Run();
   }
   result.Clear({.styles = StylesFate::TextsGo, .pageInfo = false});
+  // What a report has taken from another template goes with it.
+  TQXLayout& pages = result.Header()->Layout();
+  if (pages == takenPages_ && pages != engine_->GetSource()->Header()->Layout()) pages = pagesBefore_;
   engine_->CopyMarginTexts(0, 0);
   resultHasMarginTexts_ = true;
   return Run();

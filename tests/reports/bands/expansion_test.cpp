@@ -385,6 +385,20 @@ TEST(Expansion, AnAppendedReportBeginsItsListsAnew) {
   EXPECT_EQ(numbers, u"1.2.1.2.");
 }
 
+TEST(Expansion, AReportWithHeadersIsNotPrintedOnThePaperOfAnotherTemplate) {
+  TestReport report("list");
+  const int width = report.result.Header()->PageWidth();
+  report.source.Header()->SetLandscape(true);
+  TQXReport definition;
+  definition.SetReport(&report.engine);
+  ASSERT_EQ(definition.CreateReport(), 0);
+  ASSERT_EQ(definition.CreateReportEx(false), 0);
+  EXPECT_TRUE(report.result.Header()->Landscape());
+  report.source.Header()->SetLandscape(false);
+  ASSERT_EQ(definition.CreateReportEx(false), 0);
+  EXPECT_EQ(report.result.Header()->PageWidth(), width);
+}
+
 TEST(Expansion, ALetterDoesNotGetTheHeaderOfTheReportBehindIt) {
   for (const char* letter : {"letter", R"({\footer foot\par}letter)"}) {
     TestReport report("<<:HEADER>>|list|<<:DATA>>|text");
