@@ -9,6 +9,16 @@
 #include "wordproc/core/document/joining.h"
 
 namespace vexa {
+namespace {
+
+// The section of the template that the group stands in. It may begin with bands for the pages.
+bool RestartsPageNumbers(const TParagraph& group) {
+  const TParagraph* start = &group;
+  while (!start->Has(paprNewSection) && start->PrevPar()) start = start->PrevPar();
+  return start->Has(paprPagenrRestart);
+}
+
+}  // namespace
 
 void BandExpansion::OpenGroup(Level& outer, TParagraph& group) {
   FinishBand(outer);
@@ -123,7 +133,7 @@ bool BandExpansion::EndRun(Level& level) {
   if (!BeginRun(level, true)) return false;
   if (level.pagebreakAtGroupEnd) printer_.pageBreak = engine_.needANewTable_ = true;
   if (engine_.RunsHavePages(band))
-    printer_.BeginSectionAgain(level.section_, level.group_->Has(paprPagenrRestart));
+    printer_.BeginSectionAgain(level.section_, RestartsPageNumbers(*level.group_));
   else
     printer_.ReturnToSection(level.section_);
   printer_.ReturnToColumns(level.columns_);

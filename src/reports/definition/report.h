@@ -20,8 +20,8 @@
 #include "platform/runtime/component.h"
 #include "reports/bands/super_merge.h"
 #include "reports/definition/placeholders.h"
-#include "wordproc/core/properties/section_props.h"
 #include "vexa/host/report.h"
+#include "wordproc/core/properties/section_props.h"
 
 namespace vexa {
 
@@ -158,7 +158,7 @@ class TQXReport : public TQXCustomXMLTree {
   std::vector<std::u16string> errors_;
   TQXLayout takenPages_, pagesBefore_;  // of the result: the template's, and what was there before
   bool resultHasMarginTexts_ = false;   // those of the template
-  bool showsDefinition_ = false;       // while InitTemplateTemplate builds
+  bool showsDefinition_ = false;        // while InitTemplateTemplate builds
 };
 
 }  // namespace vexa

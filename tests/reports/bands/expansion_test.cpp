@@ -195,6 +195,8 @@ TEST(Expansion, EachRecordHasTheSectionsOfItsGroup) {
       {"<<#A>>|letter" + annex + RtfRow("x", "y") + "<<#/A>>",
        "letter|[^wide1[x|y]]|^tallletter|[^wide1[x|y]]"},
       {R"(\sectd\pgnrestart <<#A>>|letter\sect\sectd <<#/A>>|end)", "letter|^tall1letter|^tallend"},
+      {R"(\sectd\pgnrestart <<:HEADER>>|head|<<:DATA>>|<<#A>>|letter\sect\sectd <<#/A>>|end)",
+       "letter|^tall1letter|^tallend"},
       {"top" + annex + "<<#A>>|letter|<<#/A>>", "top|^wide1letter|letter"},
       {"<<#A>>" + annex + "<<:DATA>>|letter|<<#/A>>", "^wide1letter|^wide1letter"}};
   for (const auto& [pattern, printed] : cases) {
