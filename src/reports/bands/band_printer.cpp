@@ -251,7 +251,7 @@ void BandPrinter::RepeatOnce(const TQXTextCombineStack& level, TParagraph& copy,
   TParagraph& table = *copy.ParentPar();
   RepeatedRow& first = repeated_[&source];
   const bool isFirst = first.table != &table;
-  if (isFirst) first = {.table = &table, .number = copy.SiblingNr(), .depth = depth};
+  if (isFirst) first = {.table = &table, .number = copy.SiblingNr(), .depth = HasFields(source) ? 0 : depth};
   const bool isForAllRuns = level.band_ && level.band_->ParagraphType() == qxIsReportHeaderBand &&
                             (rows != Rows::Repeated || engine_.suppressAutomaticHeaderFooter);
   for (const auto* open = isForAllRuns ? level.previous_ : &level; open; open = open->previous_) {
@@ -279,7 +279,8 @@ int BandPrinter::NoteRuns(const TQXTextCombineStack& level) {
 }
 
 // The pages repeat a heading above all rows of its table, also above those of a record that has not printed
-// it. Rows further out, such as the name and the sum of a record without a list, need none.
+// it. Rows further out, such as the name and the sum of a record without a list, need none, but one with
+// fields can name another record.
 void BandPrinter::EndTable() {
   std::map<std::pair<const TParagraph*, int>, size_t> runsOf;  // by group and depth
   for (const auto& [number, run] : runs_) ++runsOf[{run.group, run.depth}];

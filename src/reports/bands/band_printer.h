@@ -79,7 +79,7 @@ class BandPrinter {
   struct RepeatedRow {
     TParagraph* table = nullptr;
     int number = 0;
-    int depth = 0;                          // how many groups were open
+    int depth = 0;                          // of the rows that need it
     std::vector<const TParagraph*> groups;  // each of whose runs should print it
     std::unordered_set<int> runs;           // that did
   };

@@ -155,6 +155,9 @@ TEST(Expansion, PagesRepeatNoHeadingThatARecordLacks) {
       {row("name") + orders + row("sum"), 2, "[[name]|[*orders]|[o]|[o]|[sum]|[name]|[sum]]"},
       {"<<:HEADER +between ?customer=\"1\">>|" + heading("VIP") + "<<:DATA>>|" + items, 2, "[[VIP]|[i]|[i]]"},
       {"<<:DATA ?customer=\"2\">>|" + heading("VIP") + "<<:DATA>>|" + items, 2, "[[i]|[VIP]|[i]]"},
+      {row("name") + "<<#Orders>>|<<:HEADER>>|" + heading("<<of>>") + "<<:DATA>>|" + row("o") +
+           "<<#/Orders>>|",
+       2, "[[name]|[1]|[o]|[o]|[name]]"},
       {"<<:DATA>>|" + row("name") + heading("all") + items, 2, "[[name]|[*all]|[i]|[name]|[all]|[i]]"},
   };
   for (const auto& test : cases) {
