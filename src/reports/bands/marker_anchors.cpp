@@ -46,7 +46,7 @@ ParagraphPtr HolderOf(TParagraph& marker) {
   return holder;
 }
 
-bool RecordsBeginPages(TParagraph& group) {
+bool HasNewPages(TParagraph& group) {
   constexpr TQXMergeOptions kNewPage{qxpNewPageBefore, qxpNewPageAfter};
   const TQXBand& band = *GetBandObj(&group);
   if (band.RunsAreSections() || band.options.HasAny(kNewPage)) return true;
@@ -78,11 +78,6 @@ void MoveIntoGroup(TParagraph& group) {
     group.PrependChildren(HolderOf(group));
 }
 
-void MoveBeforeGroup(TParagraph& marker, TParagraph& group) {
-  TParagraph& start = StartOfPlaceBefore(group);
-  MoveBreaks(HolderOfBreaks(start), *start.SetPrevPar(HolderOf(marker)));
-}
-
 void MoveBehindGroup(TParagraph& holder, TParagraph& group) {
   if (TParagraph* text = FirstTextOf(group.NextPar())) {
     MoveAnchored(holder, *text);
@@ -108,6 +103,18 @@ void MarkerAnchors::Note(TParagraph& marker) {
 
 void MarkerAnchors::NoteEnd(TParagraph& endMarker, TParagraph& group) {
   if (HasAnchored(endMarker)) places_.push_back({group.AppendChildren(HolderOf(endMarker)), true});
+}
+
+bool MarkerAnchors::RecordsBeginPages(TParagraph& group) {
+  const auto [known, isNew] = beginPages_.try_emplace(&group);
+  if (isNew) known->second = HasNewPages(group);
+  return known->second;
+}
+
+void MarkerAnchors::MoveBeforeGroup(TParagraph& marker, TParagraph& group) {
+  TParagraph*& start = startsOfPlaces_[&group];
+  if (!start) start = &StartOfPlaceBefore(group);
+  MoveBreaks(HolderOfBreaks(*start), *start->SetPrevPar(HolderOf(marker)));
 }
 
 void MarkerAnchors::Settle() {

@@ -6,6 +6,7 @@
 //   in the end of a group          likewise, at the end of each record or once, behind the group
 #pragma once
 
+#include <unordered_map>
 #include <vector>
 
 #include "wordproc/core/paragraph/paragraph.h"
@@ -25,7 +26,13 @@ class MarkerAnchors {
     TParagraph* marker;  // or what holds the objects of an end marker, as the last paragraph of the group
     bool isEnd;
   };
+  bool RecordsBeginPages(TParagraph& group);
+  void MoveBeforeGroup(TParagraph& marker, TParagraph& group);
+
   std::vector<Place> places_;
+  // What was found out about groups, since each may have many markers.
+  std::unordered_map<const TParagraph*, bool> beginPages_;
+  std::unordered_map<const TParagraph*, TParagraph*> startsOfPlaces_;
 };
 
 }  // namespace vexa
