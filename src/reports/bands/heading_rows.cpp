@@ -1,6 +1,8 @@
 #include "reports/bands/heading_rows.h"
 
+#include <algorithm>
 #include <map>
+#include <vector>
 
 #include "platform/runtime/blanks.h"
 #include "platform/text/unicode.h"
@@ -35,23 +37,41 @@ bool IsHeadingRow(const TParagraph& row) {
   return true;
 }
 
-// The headings with a number in a column, by how many cells their rows have and which of them it is.
-using HeadingNames = std::map<std::pair<int, int>, std::u16string>;
-
-HeadingNames NamesOfHeadings(const TQXRTFDataBlock& block) {
-  constexpr size_t kLongestList = 1000;
-  HeadingNames names;
-  for (const TParagraph* row = block._FirstPar(); row; row = row->Next()) {
-    if (!IsHeadingRow(*row)) continue;
-    const std::u16string name = DigestOf(*row);
-    for (const TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar())
-      if (QXRepExtractNumber(*cell, {}))
-        if (std::u16string& list = names[{row->ChildrenCount(), cell->SiblingNr()}];
-            list.size() < kLongestList && list.find(name) == list.npos)
-          list += name;
+// The headings with a number in each column of a text, in their order.
+class Headings {
+ public:
+  explicit Headings(const TQXRTFDataBlock& block) {
+    int place = 0;
+    for (const TParagraph* row = block._FirstPar(); row; row = row->Next(), ++place)
+      if (IsHeadingRow(*row))
+        for (const TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar())
+          if (QXRepExtractNumber(*cell, {})) columns_[ColumnOf(*cell)].emplace_back(place, DigestOf(*row));
   }
-  return names;
-}
+
+  bool Empty() const { return columns_.empty(); }
+
+  // A table has few of them, so the nearest will do.
+  std::u16string Around(int place, const TParagraph& cell) const {
+    constexpr ptrdiff_t kMostBefore = 12, kMostBehind = 4;
+    std::u16string names;
+    const auto column = columns_.find(ColumnOf(cell));
+    if (column == columns_.end()) return names;
+    const auto& all = column->second;
+    const auto next = std::ranges::lower_bound(all, place, {}, &std::pair<int, std::u16string>::first);
+    for (auto at = next - std::min(next - all.begin(), kMostBefore);
+         at != next + std::min(all.end() - next, kMostBehind); ++at)
+      if (names.find(at->second) == names.npos) names += at->second;
+    return names;
+  }
+
+ private:
+  // How many cells the row has, and which of them it is.
+  static std::pair<int, int> ColumnOf(const TParagraph& cell) {
+    return {cell.SiblingCount(), cell.SiblingNr()};
+  }
+
+  std::map<std::pair<int, int>, std::vector<std::pair<int, std::u16string>>> columns_;
+};
 
 std::u16string WithHeadings(std::u16string formula, const std::u16string& names) {
   constexpr std::u16string_view kCall = u"SUMABOVE(";
@@ -66,17 +86,14 @@ std::u16string WithHeadings(std::u16string formula, const std::u16string& names)
 }  // namespace
 
 void NameHeadingsInSums(TQXRTFDataBlock& block) {
-  const HeadingNames headings = NamesOfHeadings(block);
-  if (headings.empty()) return;
-  for (TParagraph* par = block._FirstPar(); par; par = par->Next()) {
-    const TParagraph* cell = par->HasObjects() && par->ParentRow() ? par->Cell() : nullptr;
-    const auto names = cell ? headings.find({cell->SiblingCount(), cell->SiblingNr()}) : headings.end();
-    if (names == headings.end()) continue;
-    for (int pos = 0; pos < par->CharCount(); ++pos)
+  const Headings headings(block);
+  int place = 0;
+  for (TParagraph* par = headings.Empty() ? nullptr : block._FirstPar(); par; par = par->Next(), ++place)
+    for (int pos = 0; par->HasObjects() && par->ParentRow() && pos < par->CharCount(); ++pos)
       if (TQXTextObj* field = par->GetObjectRef(pos);
           field && field->ObjType() == qxobjTextObject && IsCalculated(*field))
-        field->SetSource(WithHeadings(field->Source(), names->second));
-  }
+        if (const std::u16string names = headings.Around(place, *par->Cell()); !names.empty())
+          field->SetSource(WithHeadings(field->Source(), names));
 }
 
 bool NamesHeadings(std::u16string_view argument) {
