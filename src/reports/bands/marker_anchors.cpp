@@ -30,6 +30,19 @@ TParagraph* FirstTextOf(TParagraph* par) {
   return par && (IsTextParagraph(*par) || par->IsTable()) ? par : nullptr;
 }
 
+bool StandsInLine(const TQXTextObj* object) {
+  return object && object->IsImage(true) && object->PositionMode() == qxotChar;
+}
+
+// Nothing where a picture keeps the line that it has at the marker.
+TParagraph* ReceiverIn(const TParagraph& marker, TParagraph* next) {
+  TParagraph* text = FirstTextOf(next);
+  if (!text || text != next || (AsksForNewPage(*next) && !next->Has(paprNewPage))) return text;
+  for (int pos = 0; pos < marker.CharCount(); ++pos)
+    if (StandsInLine(marker.GetObjectRef(pos))) return nullptr;
+  return text;
+}
+
 // It takes hardly any room when none of its objects stands in the line.
 ParagraphPtr HolderOf(TParagraph& marker) {
   ParagraphPtr holder = TParagraph::Create(marker.RTFData());
@@ -37,7 +50,7 @@ ParagraphPtr HolderOf(TParagraph& marker) {
   MoveAnchored(marker, *holder);
   for (int pos = 0; pos < holder->CharCount(); ++pos)
     if (const TQXTextObj* object = holder->GetObjectRef(pos);
-        object->ObjType() == qxobjFootnote || object->PositionMode() == qxotChar)
+        object->ObjType() == qxobjFootnote || StandsInLine(object))
       return holder;
   for (const uint8_t space : {attr::SpaceBefore, attr::SpaceAfter}) holder->ASet(space, 0);
   holder->ADel(attr::LineHeight);
@@ -71,20 +84,35 @@ TParagraph& StartOfPlaceBefore(TParagraph& group) {
   return *start;
 }
 
+void PutBefore(TParagraph& next, ParagraphPtr holder) {
+  MoveBreaks(HolderOfBreaks(next), *next.SetPrevPar(std::move(holder)));
+}
+
 void MoveIntoGroup(TParagraph& group) {
-  if (TParagraph* text = FirstTextOf(group.ChildPar()))
+  if (TParagraph* text = ReceiverIn(group, group.ChildPar()))
     MoveAnchored(group, *text);
-  else
-    group.PrependChildren(HolderOf(group));
+  else if (group.HasChildren())
+    PutBefore(*group.ChildPar(), HolderOf(group));
 }
 
 void MoveBehindGroup(TParagraph& holder, TParagraph& group) {
-  if (TParagraph* text = FirstTextOf(group.NextPar())) {
-    MoveAnchored(holder, *text);
-    holder.DeleteParagraph();
-  } else {
+  TParagraph* const next = group.NextPar();
+  TParagraph* text = next && !AsksForNewPage(HolderOfBreaks(*next)) ? ReceiverIn(holder, next) : nullptr;
+  if (!text) {
     group.SetNextPar(holder.UnlinkParagraph());
+    return;
   }
+  MoveAnchored(holder, *text);
+  holder.DeleteParagraph();
+}
+
+void MoveBehindData(TParagraph& marker) {
+  if (TParagraph* text = ReceiverIn(marker, marker.NextPar()))
+    MoveAnchored(marker, *text);
+  else if (marker.NextPar() && IsTextParagraph(*marker.NextPar()))
+    PutBefore(*marker.NextPar(), HolderOf(marker));
+  else
+    marker.SetNextPar(HolderOf(marker));
 }
 
 }  // namespace
@@ -114,7 +142,7 @@ bool MarkerAnchors::RecordsBeginPages(TParagraph& group) {
 void MarkerAnchors::MoveBeforeGroup(TParagraph& marker, TParagraph& group) {
   TParagraph*& start = startsOfPlaces_[&group];
   if (!start) start = &StartOfPlaceBefore(group);
-  MoveBreaks(HolderOfBreaks(*start), *start->SetPrevPar(HolderOf(marker)));
+  PutBefore(*start, HolderOf(marker));
 }
 
 void MarkerAnchors::Settle() {
@@ -124,7 +152,7 @@ void MarkerAnchors::Settle() {
       if (marker == group)
         MoveIntoGroup(*group);
       else if (!isEnd)
-        MoveBehind(*marker);
+        MoveBehindData(*marker);
       continue;
     }
     while (TParagraph* around = GroupAround(*group)) {

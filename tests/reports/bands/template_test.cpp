@@ -48,6 +48,7 @@ TEST(Tokens, BoxesAtMarkersStandOnceOrInEachRecordThatBeginsAPage) {
        "top|<TXTBOX_1/>|[[all|]|[r1|1]|[r2|1]]|end"},
       {"top|<<#A>>|" + row + "@<<#/A>>|" + sum + "end", "top|[[r1|1]|[r2|1]|[<TXTBOX_1/>all|]]|end"},
       {"<<#A>>|@<<:HEADER>>|head|<<:DATA>>|<<r>>|<<#/A>>|end", "<TXTBOX_1/>head|r1|r2|end"},
+      {"<<#A>>|<<r>>|@<<#/A>>|\\page end", "r1|r2|<TXTBOX_1/>|^end"},
       {"@<<#A +ff>>|<<r>>|<<#B>>|" + row + "@<<#/B>>|@<<#/A>>",
        "<TXTBOX_1/>r1|[[r1.1|1]]|<TXTBOX_2/><TXTBOX_3/>|^<TXTBOX_1/>r2|[[r2.1|1]]|<TXTBOX_2/><TXTBOX_3/>"},
   };
