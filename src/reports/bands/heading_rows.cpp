@@ -48,8 +48,6 @@ class Headings {
           if (QXRepExtractNumber(*cell, {})) columns_[ColumnOf(*cell)].emplace_back(place, DigestOf(*row));
   }
 
-  bool Empty() const { return columns_.empty(); }
-
   // A table has few of them, so the nearest will do.
   std::u16string Around(int place, const TParagraph& cell) const {
     constexpr ptrdiff_t kMostBefore = 12, kMostBehind = 4;
@@ -73,27 +71,43 @@ class Headings {
   std::map<std::pair<int, int>, std::vector<std::pair<int, std::u16string>>> columns_;
 };
 
-std::u16string WithHeadings(std::u16string formula, const std::u16string& names) {
-  constexpr std::u16string_view kCall = u"SUMABOVE(";
+enum class Naming { First, Again };
+
+std::u16string WithHeadings(std::u16string formula, const std::u16string& names, Naming naming) {
+  constexpr std::u16string_view kCall = u"SUMABOVE(", kNamed = u"'#";
   for (size_t at = 0; (at = UpperAscii(formula).find(kCall, at)) != formula.npos;) {
     at += kCall.size();
-    if (TrimLeft(std::u16string_view(formula).substr(at)).starts_with(u')'))
+    const std::u16string_view arguments = std::u16string_view(formula).substr(at);
+    const size_t end = arguments.starts_with(kNamed) ? arguments.find(u'\'', kNamed.size()) : arguments.npos;
+    if (naming == Naming::First && TrimLeft(arguments).starts_with(u')'))
       formula.insert(at, u"'" + names + u"'");
+    else if (naming == Naming::Again && end != arguments.npos)
+      formula.replace(at, end, names.empty() ? std::u16string(kNamed) : u"'" + names);
   }
   return formula;
+}
+
+void NameHeadings(TQXRTFDataBlock& block, Naming naming) {
+  const Headings headings(block);
+  int place = 0;
+  for (TParagraph* par = block._FirstPar(); par; par = par->Next(), ++place)
+    for (int pos = 0; par->HasObjects() && par->ParentRow() && pos < par->CharCount(); ++pos) {
+      TQXTextObj* field = par->GetObjectRef(pos);
+      if (!field || field->ObjType() != qxobjTextObject || !IsCalculated(*field)) continue;
+      const std::u16string names = headings.Around(place, *par->Cell());
+      if (naming == Naming::Again || !names.empty())
+        field->SetSource(WithHeadings(field->Source(), names, naming));
+    }
 }
 
 }  // namespace
 
 void NameHeadingsInSums(TQXRTFDataBlock& block) {
-  const Headings headings(block);
-  int place = 0;
-  for (TParagraph* par = headings.Empty() ? nullptr : block._FirstPar(); par; par = par->Next(), ++place)
-    for (int pos = 0; par->HasObjects() && par->ParentRow() && pos < par->CharCount(); ++pos)
-      if (TQXTextObj* field = par->GetObjectRef(pos);
-          field && field->ObjType() == qxobjTextObject && IsCalculated(*field))
-        if (const std::u16string names = headings.Around(place, *par->Cell()); !names.empty())
-          field->SetSource(WithHeadings(field->Source(), names));
+  NameHeadings(block, Naming::First);
+}
+
+void RenewHeadingsInSums(TQXRTFDataBlock& block) {
+  NameHeadings(block, Naming::Again);
 }
 
 bool NamesHeadings(std::u16string_view argument) {

@@ -14,6 +14,7 @@
 namespace vexa {
 
 void NameHeadingsInSums(TQXRTFDataBlock& block);
+void RenewHeadingsInSums(TQXRTFDataBlock& block);  // a stored template may have got another year since
 // Whether an argument names headings, and whether the row is one of them.
 bool NamesHeadings(std::u16string_view argument);
 bool IsNamedHeading(const TParagraph& row, std::u16string_view argument);

@@ -3,6 +3,7 @@
 
 #include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
+#include "reports/bands/heading_rows.h"
 #include "reports/bands/template_display.h"
 #include "reports/bands/tokens.h"
 #include "reports/definition/report.h"
@@ -113,6 +114,7 @@ bool TQXReport::NeedsOwnPages() const {
 int TQXReport::Run() {
   TQXRTFDataCollectionBase& result = *engine_->GetDestination();
   engine_->PrepareLayout();
+  if (TQXRTFDataBlock* body = engine_->GetSource()->FindBody()) RenewHeadingsInSums(*body);
   const bool finished = engine_->Execute(false);
   TCharacterAttr& fieldMarks = *result.SpecialTextAttr(qxInsertpoints);
   const bool hadVisibleMarks = !fieldMarks.Hidden();
