@@ -100,9 +100,10 @@ struct Control {
 };
 VEXA_RichEdit Editor(Control& control) {
   return {&control, [](void* context) { return static_cast<Control*>(context)->length; },
-          [](void* context, intptr_t dc, int32_t left, int32_t, int32_t, int32_t, int32_t first) {
+          [](void* context, intptr_t dc, int32_t left, int32_t top, int32_t right, int32_t bottom,
+             int32_t first) {
             auto& own = *static_cast<Control*>(context);
-            EXPECT_EQ(vexa_DcMoveTo(dc, 1, 1), 1);
+            EXPECT_EQ(vexa_DcFillRect(dc, left, top, right, bottom, 0x0000FF), 1);
             own.calls.emplace_back(left, first);
             return std::min(first + own.column, own.length);
           }};
@@ -114,16 +115,23 @@ TEST_F(DrawingApi, TextControlsFillColumnsAndPages) {
   VEXA_BeginDoc(pdf, u"memory", VEXA_TO_MEMORY);
   VEXA_ExecCommand(pdf, VEXA_CMD_RICH_EDIT_COLUMNS, 2, nullptr, 0);
   VEXA_RichEditPrint(pdf, &editor, 20.32, 25.4, 2.54, 2.54, 2.54, 2.54, 1);  // centimetres
-  std::string info = PdfInfo(End());
+  const std::string file = End();
+  const std::string info = PdfInfo(file);
   EXPECT_EQ(control.calls, (std::vector<std::pair<int32_t, int32_t>>{{1440, 0}, {7200, 20}, {1440, 40}}));
   EXPECT_NE(info.find("576 x 720 pts"), std::string::npos) << info;
   EXPECT_NE(info.find("Pages:           2"), std::string::npos) << info;
+  const RenderedPage page = RenderPdf(file);
+  EXPECT_EQ(page.Ink(74, 74, 214, 646), 1);
+  EXPECT_EQ(page.Ink(218, 74, 358, 646), 0);
+  EXPECT_EQ(page.Ink(362, 74, 502, 646), 1);
+  EXPECT_TRUE(Errors().empty());
 
   control = {50, 0, {}};  // nothing fits
   VEXA_BeginDoc(pdf, u"memory", VEXA_TO_MEMORY);
   VEXA_RichEditPrint(pdf, &editor, 1, 1, 0, 0, 0, 0, 0);
   End();
   EXPECT_EQ(control.calls.size(), 1U);
+  EXPECT_EQ(Errors(), std::vector{VEXA_ERROR_TEXT});
 }
 
 }  // namespace
