@@ -314,7 +314,10 @@ int32_t VEXA_DrawBitmapFile(int32_t environment, int32_t x, int32_t y, int32_t w
 
 void VEXA_DrawBitmapClone(int32_t environment, int32_t x, int32_t y, int32_t w, int32_t h, int32_t picture) {
   WithPage(environment, [&](TVEXA_Enviroment& e) {
-    if (picture > 0) DrawPicture(e, picture, x, y, w, h);
+    if (picture <= 0) return;  // the host has been told why it got no number
+    // Numbers hold for one document, and a logo's may come from the one before.
+    if (!e.env->Resource || !e.env->Resource->XObject(picture)) return e.env->Error(qxeInvalidBitmap, {});
+    DrawPicture(e, picture, x, y, w, h);
   });
 }
 

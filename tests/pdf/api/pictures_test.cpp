@@ -65,6 +65,11 @@ TEST_F(DrawingApi, PicturesFillTheirPlaces) {
   vexa_MetafileFree(low);
   vexa_MetafileFree(metafile);
   EXPECT_TRUE(Errors().empty());
+
+  Begin();
+  VEXA_DrawBitmapClone(pdf, 0, 0, 20, 20, number);  // of another document
+  End();
+  EXPECT_EQ(Errors(), std::vector{VEXA_ERROR_BITMAP});
 }
 
 // Scripts, fields and links of a drawing count when the host made it, not when it comes as a picture from

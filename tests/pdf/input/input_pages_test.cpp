@@ -27,7 +27,7 @@ std::string Words(std::string_view text) {
 // and is turned; the second has its words in several streams.
 MadePdf TwoPages() {
   MadePdf pdf;
-  pdf.Object(1, "<</Type/Catalog/Pages 2 0 R>>");
+  pdf.Object(1, "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[ ]>>>>");  // as of a file with notes
   pdf.Object(2, "<</Type/Pages/Count 2/Kids[3 0 R]/MediaBox[100 50.0 300 150]/Resources<<" +
                     std::string(kFont) + ">>>>");
   pdf.Object(3, "<</Type/Pages/Count 2/Kids[4 0 R 5 0 R]/Parent 2 0 R>>");
