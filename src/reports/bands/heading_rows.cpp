@@ -1,10 +1,12 @@
 #include "reports/bands/heading_rows.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <vector>
 
 #include "platform/runtime/blanks.h"
+#include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 #include "reports/bands/report_functions.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -37,7 +39,20 @@ bool IsHeadingRow(const TParagraph& row) {
   return true;
 }
 
-// The headings with a number in each column of a text, in their order.
+// What else stands in a heading, such as a fee that each invoice has, may be an amount.
+bool HasYearOrRate(const TParagraph& cell) {
+  constexpr int kFirstYear = 1900, kLastYear = 2100;
+  const std::optional<double> number = QXRepExtractNumber(cell, {});
+  if (!number) return false;
+  const std::u16string text = cell.GetAllText();
+  if (text.find(u'%') != text.npos) return true;
+  if (*number != std::trunc(*number) || *number < kFirstYear || *number > kLastYear) return false;
+  const std::u16string year = IntToStr16(static_cast<int>(*number));
+  const size_t at = text.rfind(year);
+  return at != text.npos && text.substr(at + year.size()).find_first_of(u".,") != 0;
+}
+
+// The headings with such a number in each column of a text, in their order.
 class Headings {
  public:
   explicit Headings(const TQXRTFDataBlock& block) {
@@ -45,7 +60,7 @@ class Headings {
     for (const TParagraph* row = block._FirstPar(); row; row = row->Next(), ++place)
       if (IsHeadingRow(*row))
         for (const TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar())
-          if (QXRepExtractNumber(*cell, {})) columns_[ColumnOf(*cell)].emplace_back(place, DigestOf(*row));
+          if (HasYearOrRate(*cell)) columns_[ColumnOf(*cell)].emplace_back(place, DigestOf(*row));
   }
 
   // A table has few of them, so the nearest will do.

@@ -1,5 +1,5 @@
-// The heading of a column may have a number, such as 2025. A report prints headings among the rows that its
-// sums add up, so the formulas of a template name those that do not count:
+// The heading of a column may have a year or a rate, such as 2025 or 19 %. A report prints headings among the
+// rows that its sums add up, so the formulas of a template name those that do not count:
 //
 //   SumAbove()      SumAbove('#5F1C09A2')      a digest of what the row says
 //

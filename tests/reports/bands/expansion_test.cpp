@@ -247,7 +247,8 @@ TEST(Expansion, ASubtotalAddsUpItsOwnRecord) {
   const std::string sumOfField = RtfRow("sum", R"({\field{\*\fldinst CALC SumAbove('N (EUR)')}{\fldrslt }})");
   const std::string line = RtfRow("line", "<<N (EUR)>>"), lines = "<<#B>>|" + line + "<<#/B>>|",
                     summedLines = "<<#B>>|" + line + "<<:FOOTER>>|" + sum + "<<#/B>>|",
-                    year = RtfRow("line", "Net 2025"), heading = R"(\trowd\trhdr)" + year.substr(6);
+                    year = RtfRow("line", "2025"),
+                    heading = R"(\trowd\trhdr)" + RtfRow("line", "Net (19 %)").substr(6);
   const std::pair<std::string, const char*> cases[] = {
       {RtfRow("opening", "100") + "<<#A>>|" + lines + sum + "<<#/A>>|" + sum, "110 10 120 "},
       {RtfRow("opening", "100") + "<<#A>>|" + sum + "<<#/A>>", "100 0 "},
@@ -257,11 +258,14 @@ TEST(Expansion, ASubtotalAddsUpItsOwnRecord) {
       // Of two lists that follow each other, the first counts in the second total unless it has its own.
       {"<<#A>>|" + lines + summedLines + "<<#/A>>", "20 20 "},
       {"<<#A>>|" + summedLines + summedLines + "<<#/A>>", "10 10 10 10 "},
-      // The numbers of headings are no amounts.
+      // The years and rates of headings are no amounts, but what each invoice has there is one.
       {"<<#A>>|" + heading + lines + sum + "<<:FOOTER>>|" + sum + "<<#/A>>", "10 10 20 "},
       {"<<#A>>|<<:HEADER +between>>|" + year + RtfRow("fee", "1") + "<<:DATA>>|" + lines + "<<:FOOTER>>|" +
            sum + "<<#/A>>",
-       "22 "}};
+       "22 "},
+      {"<<#A>>|<<:HEADER>>|" + RtfRow("fee", "2000.00") + "<<:DATA>>|" + lines + "<<:FOOTER>>|" + sum +
+           "<<#/A>>",
+       "2020 "}};
   for (const auto& [pattern, sums] : cases) {
     TestReport report(pattern);
     report.runs[u"A"] = report.runs[u"B"] = 2;
