@@ -17,6 +17,10 @@ bool IsPart(const TParagraph& cell) {
   return cell.Has(paprColMerge) && cell.PrevPar();
 }
 
+bool HasFixed(const TParagraph& row) {
+  return row.AGetAllColWidth() != 0;
+}
+
 }  // namespace
 
 const TParagraph* NextRowOfTable(const TParagraph& row) {
@@ -25,14 +29,17 @@ const TParagraph* NextRowOfTable(const TParagraph& row) {
 }
 
 SharedWidth::SharedWidth(const TParagraph* firstRow, int width, Options options)
-    : options_(std::move(options)), width_(width), named_(width), asked_(width) {
+    : options_(std::move(options)), width_(width), named_(width), widestFixed_(width), asked_(width) {
   if (!options_.columns.empty() || options_.byContent || width <= 0) return;
   for (const TParagraph* row = firstRow; row && !isCrowded_; row = NextRowOfTable(*row))
     isCrowded_ = IsCrowdedBy(*row);
   int widest = 0;
   std::vector<int> widths;
-  for (const TParagraph* row = firstRow; row; row = NextRowOfTable(*row))
-    widest = std::max(widest, AskedBy(*row, widths));
+  for (const bool isFixed : {true, false}) {
+    for (const TParagraph* row = firstRow; row; row = NextRowOfTable(*row))
+      if (HasFixed(*row) == isFixed) widest = std::max(widest, AskedBy(*row, widths));
+    if (isFixed) widestFixed_ = std::max(widest, named_);
+  }
   if (widest > 0) asked_ = widest;
 }
 
@@ -44,6 +51,10 @@ int SharedWidth::Units(int twips) const {
 int SharedWidth::LeastRest(int cells) const {
   constexpr int kNarrowColumn = 400;  // twips
   return std::min(Units(kNarrowColumn), named_ / (4 * cells));
+}
+
+int SharedWidth::WholeOf(const TParagraph& row) const {
+  return HasFixed(row) ? named_ : widestFixed_;
 }
 
 int SharedWidth::BesideFixed(const TParagraph& row) const {
@@ -63,9 +74,8 @@ void SharedWidth::GetAskedWidths(const TParagraph& row, std::vector<int>& widths
     widths = options_.columns;
     return;
   }
-  const bool isFree = row.AGetAllColWidth() == 0;  // it follows the widest row
-  const int whole = isFree ? asked_ : named_, even = whole / std::max(static_cast<int>(widths.size()), 1);
-  const int shared = isFree || isCrowded_ ? whole : BesideFixed(row);
+  const int whole = WholeOf(row), even = whole / std::max(static_cast<int>(widths.size()), 1);
+  const int shared = isCrowded_ || !HasFixed(row) ? whole : BesideFixed(row);
   const bool byContent = options_.byContent && !row.Has(paprDisableAutoFit);
   // Edges are rounded and not widths, so that cells of different rows that end together line up.
   int edgeTw = 0;
@@ -110,11 +120,11 @@ int SharedWidth::AskedBy(const TParagraph& row, std::vector<int>& widths) const 
     isFixed = (isFixed || !isPart) && cell->AGetDef(attr::COLWIDTH, 0) > 0;
   }
   constexpr int kHairsBreadth = 40;  // twips
-  const int64_t rest = named_ - before,
+  const int64_t whole = WholeOf(row), rest = whole - before,
                 slack = std::max(last / 10, std::min<int64_t>(last / 2, Units(kHairsBreadth)));
   const bool fits =
       isFixed ? std::abs(rest - last) <= slack : rest >= LeastRest(static_cast<int>(widths.size()));
-  return fits ? named_ : static_cast<int>(std::min<int64_t>(before + last, kWidestRow));
+  return static_cast<int>(fits ? whole : std::min<int64_t>(before + last, kWidestRow));
 }
 
 void SharedWidth::GetEdges(const TParagraph& row, std::vector<int>& edges) const {

@@ -36,6 +36,7 @@ class SharedWidth {
  private:
   int Units(int twips) const;
   int LeastRest(int cells) const;
+  int WholeOf(const TParagraph& row) const;      // in which its shares count
   int BesideFixed(const TParagraph& row) const;  // what the cells with fixed widths leave to the others
   bool IsCrowdedBy(const TParagraph& row) const;
   void GetAskedWidths(const TParagraph& row, std::vector<int>& widths) const;
@@ -43,7 +44,8 @@ class SharedWidth {
 
   Options options_;
   int width_ = 0;
-  int named_ = 0;  // the width that the table names, in which shares count
+  int named_ = 0;        // the width that the table names
+  int widestFixed_ = 0;  // what rows with fixed widths ask for, or that width. Rows without follow it
   int asked_ = 0;
   // Fixed widths leave no room to the shares beside them, which are of the table then.
   bool isCrowded_ = false;

@@ -42,10 +42,14 @@ TEST(SharedWidth, LeavesNoColumnOut) {
       {{"1800 50% 50%"}, {1800, 5400, 9000}},            // shares are of what widths leave
       {{"9000 50% 50%"}, {4500, 6750, 9000}},            // or of the table
       {{"50% 30% 20%"}, {4500, 7200, 9000}},
+      {{"50% 50% 50%"}, {3000, 6000, 9000}},  // more than the table
+      {{"60% 20% 20% 20%", "80% 40%"}, {4500, 6000, 7500, 9000}},
+      {{"50% 50% 50%", "6000 6000"}, {3000, 6000, 9000}},
       {{"6000 3000 3000", "9000 3000"}, {4500, 6750, 9000}},
   };
   for (const auto& [rows, edges] : cases) EXPECT_EQ(WidthsOfRows(rows).Row(0), edges) << rows[0];
   EXPECT_EQ(WidthsOfRows({"6000 3000 3000", "9000 3000"}).Row(1), (Edges{6750, 9000}));
+  EXPECT_EQ(WidthsOfRows({"60% 20% 20% 20%", "80% 40%"}).Row(1), (Edges{6000, 9000}));
 }
 
 TEST(ColumnWidth, ChangesWhatStandsInLine) {
