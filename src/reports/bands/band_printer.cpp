@@ -210,7 +210,7 @@ void BandPrinter::EndRecordsWithPages(int section) {
   engine_.GetDestination()->GetSectionProps(engine_.currentSectionID_)->Layout().hasTitlePg = false;
 }
 
-void BandPrinter::BeginFirstRecordWithPages() {
+void BandPrinter::NameRecordInHeaders() {
   const bool isOnFirstPages = engine_.pageBandsWait_ || !engine_.marginTextsToFill_.empty();
   engine_.FillMarginTexts();
   if (isOnFirstPages)
@@ -435,6 +435,7 @@ bool BandPrinter::NeedsOwnTable(const TQXRTFDataBlock& block, const TParagraph& 
 
 void BandPrinter::PutBreaks(TParagraph& copy) {
   if (!breaksAllowed) return;
+  if (std::exchange(recordBegins, false)) NameRecordInHeaders();
   if (std::exchange(columnsStart_, false)) {
     TParagraph& place = copy.ParentPar() ? *copy.ParentPar() : copy;
     if (!place.AHasAttrib(attr::COLUMNS)) SetColumns(place, columns_);

@@ -31,8 +31,6 @@ class BandPrinter {
   void StartSection(const TQXRTFSectionProps* like);
   void ReturnToSection(int id);  // unless it is the current one
   void BeginSectionAgain(int id, bool restartsPageNumbers);
-  // Its page headers are filled now. Its section may have begun before the group.
-  void BeginFirstRecordWithPages();
   void EndRecordsWithPages(int section);  // the next ones can have other page headers
   const ColumnsStart& Columns() const { return columns_; }
   void ReturnToColumns(const ColumnsStart& columns);
@@ -42,6 +40,7 @@ class BandPrinter {
   void EndTable();  // its pages repeat only the headings that all its records have
 
   bool pageBreak = false;
+  bool recordBegins = false;  // the first of a group whose records have pages of their own
   bool breaksAllowed = true;  // not inside a page header
 
  private:
@@ -58,6 +57,7 @@ class BandPrinter {
   void StartColumns(const ColumnsStart& columns);
   std::optional<int> SourceOfMarginTexts(int original, bool isFirst);
   int RecordWithPages() const;
+  void NameRecordInHeaders();
   void TakeMarginTexts(bool isFirst);
   static const TParagraph* RowAboveSummed(const TQXTextCombineStack& level, bool isOfList);
   static void SumOwnRecordOnly(TQXTextCombineStack& level, TParagraph& row);

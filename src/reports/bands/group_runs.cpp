@@ -43,7 +43,7 @@ void BandExpansion::OpenGroup(Level& outer, TParagraph& group) {
     if (IsReportBand(child)) GetBandObj(child)->runCount = 0;
   band.runCount = 0;
   if (BeginRun(level, RunStartCode(level).value_or(true))) {
-    if (engine_.RunsHavePages(band)) printer_.BeginFirstRecordWithPages();
+    if (engine_.RunsHavePages(band)) printer_.recordBegins = true;
     return;
   }
 

@@ -340,6 +340,8 @@ TEST(Expansion, RecordsWithPagesOfTheirOwnHaveTheirOwnHeaders) {
       {R"({\header own\par}<<:HEADER>>|for <<a>>|<<:DATA>>|)" + pages, "own,for a1 own,for a2 "},
       {"<<:HEADER>>|for <<a>>|<<:DATA>>|" + inGroups,
        "for a1.1 for a1.1 for a1.2 for a2.1 for a2.1 for a2.2 "},
+      {"<<:HEADER>>|for <<a>>|<<:DATA>>|<<#B +ff>>|<<#A +ff>>|letter|<<#/A>>|<<#/B>>",
+       "for a1.1 for a1.2 for a2.1 for a2.2 "},
       {"<<:HEADER>>|all|<<:DATA>>|" + pages, "all all all "}};
   for (const auto& [pattern, headers] : cases) {
     TestReport report(pattern);
