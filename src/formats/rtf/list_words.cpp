@@ -200,7 +200,12 @@ void Reading::DescribeListLevel(const ControlWord& word, int value) {
   if (group_->destination != Destination::ListLevel || !level) return;
   switch (word.As<ListWord>()) {
     case ListWord::LevelValue: level->ASet(static_cast<uint8_t>(word.detail), value); return;
-    case ListWord::LevelFormat: level->ASet(attr::NumberMode, value + 1); return;
+    case ListWord::LevelFormat: {
+      constexpr int kFirstForeign = 25;
+      const bool isForeign = value >= kFirstForeign && value < kNoNumberFormat && !HasLeadingZeros(value + 1);
+      level->ASet(attr::NumberMode, isForeign ? kNumberDecimal : value + 1);
+      return;
+    }
     case ListWord::LevelFollow:
       if (value == 1 || value == 2)
         level->ASetAdd(attr::NumberFLAGS, value == 1 ? kBlankAfterNumber : kNothingAfterNumber);

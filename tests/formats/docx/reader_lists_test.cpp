@@ -132,6 +132,22 @@ TEST(DocxReader, ClausesCountInFiguresAndItemsWithoutNumberKeepTheirIndent) {
   }
 }
 
+TEST(DocxReader, NumbersMayHaveLeadingZeros) {
+  const std::string format = "<w:numFmt w:val='custom' w:format='0001, 0002, 0003, ...'/>";
+  for (const std::string& choice :
+       {format,
+        "<mc:AlternateContent><mc:Choice Requires='w14'>" + format +
+            "</mc:Choice><mc:Fallback><w:numFmt w:val='decimal'/></mc:Fallback></mc:AlternateContent>"}) {
+    TestEngine shown(
+        LoadDocx(P(R("x"), "<w:numPr><w:ilvl w:val='0'/><w:numId w:val='1'/></w:numPr>"),
+                 {{"numbering",
+                   "<w:numbering><w:abstractNum w:abstractNumId='1'><w:lvl w:ilvl='0'><w:start w:val='7'/>" +
+                       choice + "<w:lvlText w:val='%1'/></w:lvl></w:abstractNum><w:num w:numId='1'>" +
+                       "<w:abstractNumId w:val='1'/></w:num></w:numbering>"}}));
+    EXPECT_EQ(ListNumbers(shown), "0007|");
+  }
+}
+
 TEST(DocxReader, LevelsThatShowNoNumberCountAllTheSame) {
   const auto level = [](const std::string& index, const std::string& text, const std::string& look) {
     return "<w:lvl w:ilvl='" + index + "'><w:start w:val='1'/><w:lvlText w:val='" + text + "'/><w:rPr>" +

@@ -5,6 +5,7 @@
 
 #include "formats/docx/read/reading.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/document/headings.h"
 #include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -51,6 +52,13 @@ bool IsSymbolCode(char16_t c) {
   return c >> 8 == 0xF0;
 }
 
+// "001, 002, 003, ..."; null for what is no such example.
+std::optional<int> ModeOfExample(std::string_view example) {
+  const size_t zeros = std::min(example.find_first_not_of('0'), example.size());
+  if (zeros < 2 || zeros > 4 || !example.substr(zeros).starts_with("1,")) return std::nullopt;
+  return kNumberThreeDigits + static_cast<int>(zeros) - 2;
+}
+
 }  // namespace
 
 void Reading::ReadNumbering(const Tag& root) {
@@ -91,12 +99,20 @@ void Reading::ReadListDefinition(const Tag& tag) {
 
 void Reading::ReadListLevel(const Tag& tag, TQXTextStyle& level, int index, std::u16string* paragraphStyle) {
   std::string_view format, follower = "tab";
+  std::optional<int> ofExample;
+  const auto readFormat = [&](const Tag& child) {
+    if (child.kind != qxdocx_numFmt || ofExample) return;
+    format = child.Word();
+    ofExample = ModeOfExample(child.Word("format"));
+  };
   std::optional<std::u16string> pattern;
   ParagraphExtras extras;
   TQXCharAttr look;
   level.ASet(attr::Number_STARTAT, 0);  // the format's default, which files leave out
   xml_->ForChildren(tag, [&](const Tag& child) {
-    if (child.kind == qxdocx_numFmt) format = child.Word();
+    readFormat(child);
+    if (child.Is(qxdoc_prefix_mc, "AlternateContent"))
+      xml_->ForChildren(child, [&](const Tag& choice) { xml_->ForChildren(choice, readFormat); });
     if (child.name == "suff") follower = child.Word();
     if (child.kind == qxdocx_pStyle && paragraphStyle) *paragraphStyle = child.Text();
     if (child.kind == qxdocx_start) level.ASet(attr::Number_STARTAT, child.Number().value_or(0));
@@ -113,7 +129,9 @@ void Reading::ReadListLevel(const Tag& tag, TQXTextStyle& level, int index, std:
   // A level without a mode shows nothing, not even a tab.
   if ((pattern ? pattern->empty() : bare) && (follower != "tab" || format == "bullet")) return;
   const auto known = std::ranges::find(QXDOCXNumberFormats, format, &QXDOCXNumberFormat::name);
-  level.ASet(attr::NumberMode, known != std::end(QXDOCXNumberFormats) ? known->mode : kDocxDecimalMode);
+  level.ASet(attr::NumberMode, ofExample                                ? *ofExample
+                               : known != std::end(QXDOCXNumberFormats) ? known->mode
+                                                                        : kDocxDecimalMode);
   if (!pattern || (pattern->empty() && bare)) return;
   level.ASetStringProp(attr::NumberTEXT, *pattern);
   if (counts && pattern->find(static_cast<char16_t>(index)) == pattern->npos)

@@ -62,9 +62,12 @@ std::u16string QXNumberText(int32_t value, int32_t mode) {
     case kNumberUpperLetter: return LetterText(value, u'A');
     case kNumberLowerLetter: return LetterText(value, u'a');
     case kOrdinalMode: return OrdinalText(value);
-    case kNumberZeroDecimal: return (value >= 0 && value < 10 ? u"0" : u"") + IntToStr16(value);
-    default: return {};
+    default: break;
   }
+  if (!HasLeadingZeros(mode)) return text;
+  const size_t digits = mode == kNumberZeroDecimal ? 2 : mode - kNumberThreeDigits + 3;
+  text = IntToStr16(value);
+  return value < 0 ? text : std::u16string(digits - std::min(digits, text.size()), u'0') + text;
 }
 
 std::optional<double> ParseHostNumber(std::u16string text) {

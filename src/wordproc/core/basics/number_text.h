@@ -19,12 +19,18 @@ enum QXNumberTextMode : int32_t {
   kNumberUpperLetter = 4,
   kNumberLowerLetter = 5,
   kNumberZeroDecimal = 23,  // 01 to 09, then 10
+  kNumberThreeDigits = 63,  // at least: 001; the next two have four and five
+  kNumberFiveDigits = 65,
 };
 constexpr int32_t kNumberCircle = 19, kNumberBullet = 24;
 
 // Bullets and other signs, which neither count nor make the counting start again.
 constexpr bool IsSymbolNumberMode(int32_t mode) {
   return (mode >= 7 && mode <= kNumberCircle) || mode == kNumberBullet;
+}
+
+constexpr bool HasLeadingZeros(int32_t mode) {
+  return mode == kNumberZeroDecimal || (mode >= kNumberThreeDigits && mode <= kNumberFiveDigits);
 }
 
 // Empty for other modes, and for values below 1 in letters and Roman numerals, which end at 32,767: larger

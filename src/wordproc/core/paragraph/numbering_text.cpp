@@ -57,7 +57,7 @@ std::u16string FillPattern(const TParagraph& par, const NumberingInfo& info, std
     // A level that the text has skipped stands at its first number.
     const int number = numbers[level - 1].value_or(style.AGetDef(attr::Number_STARTAT, 1));
     const int mode = style.AGetDef(attr::NumberMode, kNumberDecimal);
-    const bool isPlain = IsSymbolNumberMode(mode) || mode == kNumberZeroDecimal;
+    const bool isPlain = IsSymbolNumberMode(mode) || HasLeadingZeros(mode);
     return QXNumberText(number, isLegal && !isPlain ? kNumberDecimal : mode);
   };
   std::u16string text;

@@ -73,7 +73,8 @@ TEST(NumberText, EveryMode) {
            {703, 5, u"a"},        {0, 5, u""},           {-3, 5, u""},
            {7, 23, u"07"},        {12, 23, u"12"},       {23, 6, u"23rd"},
            {112, 6, u"112th"},    {3, 24, u""},          {32'000, 3, u"mmmmmmmmmmmmmmmmmmmmmmmmmmmmmmmm"},
-           {32'768, 2, u"32768"},
+           {32'768, 2, u"32768"}, {7, 63, u"007"},       {12, 65, u"00012"},
+           {1234, 63, u"1234"},
        })
     EXPECT_EQ(QXNumberText(c.value, c.mode), c.text) << c.value << " in mode " << c.mode;
   std::u16string text = u"No. ";
