@@ -149,6 +149,7 @@ class TQXReport : public TQXCustomXMLTree {
   bool MayRun(bool intoItself);
   int Run();
   int AddPages();  // returns the section
+  void NoteNamingPageTexts();
   bool NeedsOwnPages() const;
 
   TQXSuperMerge* engine_ = nullptr;
@@ -156,9 +157,10 @@ class TQXReport : public TQXCustomXMLTree {
   std::u16string currentSection_;
   ElementLink currentGroup_;
   std::vector<std::u16string> errors_;
-  TQXLayout takenPages_, pagesBefore_;  // of the result: the template's, and what was there before
-  bool resultHasMarginTexts_ = false;   // those of the template
-  bool showsDefinition_ = false;        // while InitTemplateTemplate builds
+  TQXLayout takenPages_, pagesBefore_;        // of the result: the template's, and what was there before
+  bool resultHasMarginTexts_ = false;         // those of the template
+  Set<TQXPagePropertyKind> namingPageTexts_;  // that a report's bands have made there, with fields
+  bool showsDefinition_ = false;              // while InitTemplateTemplate builds
 };
 
 }  // namespace vexa

@@ -57,6 +57,7 @@ int TQXReport::CreateReport() {
   pages.Assign(engine_->GetSource()->Header());
   takenPages_ = pages.Layout();
   resultHasMarginTexts_ = false;
+  namingPageTexts_ = {};
   return Run();
 }
 
@@ -77,6 +78,7 @@ int TQXReport::CreateReportEx(bool append) {
   if (pages == takenPages_ && pages != engine_->GetSource()->Header()->Layout()) pages = pagesBefore_;
   engine_->CopyMarginTexts(0, 0);
   resultHasMarginTexts_ = true;
+  namingPageTexts_ = {};
   return Run();
 }
 
@@ -89,7 +91,23 @@ int TQXReport::AddPages() {
   } else {
     pages.SetSelect(pages.Select() | TQXRTFSectionPropsSelect{qxsec_SelectHeaderFooter});
   }
+  // Where the template has none, those of the last record before would go on.
+  for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter})
+    if (namingPageTexts_.Has(kind)) engine_->GetDestination()->Get(kind, qxraOnAllPages, pages.SectionID());
   return pages.SectionID();
+}
+
+// Of the pages, those that the template's bands and fields make.
+void TQXReport::NoteNamingPageTexts() {
+  const TParagraph* marker = nullptr;
+  for (const TParagraph* par = engine_->GetSource()->FirstBodyPar(); par; par = par->NextPar()) {
+    if (IsReportBand(par)) marker = par;
+    const TQXPagePropertyKind kind =
+        marker && marker->ParagraphType() == qxIsReportHeaderBand ? qxIsHeader : qxIsFooter;
+    if (!marker || (kind == qxIsFooter && marker->ParagraphType() != qxIsReportFooterBand)) continue;
+    for (const TParagraph* text = par; text; text = text->NextWithin(par))
+      if (text->HasObjects({qxobjMergeField})) namingPageTexts_.Add(kind);
+  }
 }
 
 // Else what stands before the report would get its headers and footers, too.
@@ -116,6 +134,7 @@ int TQXReport::Run() {
   engine_->PrepareLayout();
   if (TQXRTFDataBlock* body = engine_->GetSource()->FindBody()) RenewHeadingsInSums(*body);
   const bool finished = engine_->Execute(false);
+  NoteNamingPageTexts();
   TCharacterAttr& fieldMarks = *result.SpecialTextAttr(qxInsertpoints);
   const bool hadVisibleMarks = !fieldMarks.Hidden();
   fieldMarks.SetHidden(true);

@@ -433,6 +433,21 @@ TEST(Expansion, AnAppendedReportHasPageHeadersOfItsOwn) {
   EXPECT_EQ(HeadersOf(report), "1,Invoice 1 2,Invoice 2 3,Invoice 3 ");
 }
 
+TEST(Expansion, AnAppendedReportEndsFootersThatNameRecordsOfTheOneBefore) {
+  for (const auto& [footer, ends] : {std::pair("<<no>>", true), std::pair("Bank", false)}) {
+    TestReport report(std::string("<<:HEADER>>|x|<<:FOOTER>>|") + footer + "|<<:DATA>>|text"),
+        next("<<:HEADER>>|x|<<:DATA>>|text");
+    TQXReport definition;
+    definition.SetReport(&report.engine);
+    ASSERT_EQ(definition.CreateReport(), 0);
+    report.engine.SetSourceDest(&next.source, &report.result);
+    ASSERT_EQ(definition.CreateReportEx(true), 0);
+    const int section = report.result.Body()->LastPar()->CurrentSectionID();
+    const TQXRTFDataBlock* own = report.result.Find(qxIsFooter, qxraOnAllPages, u"*", section);
+    EXPECT_EQ(own && own->Empty(), ends) << footer;
+  }
+}
+
 TEST(Expansion, AHandlerGivesAVariableItsFirstValue) {
   TestReport report("<<#A>>|<<V>>|<<#/A>>");
   report.AddVariable(u"A", u"V", u"+=1");
