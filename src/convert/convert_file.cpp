@@ -101,7 +101,8 @@ void Convert(const Conversion& job, TMemoryStream& pdf) {
 
   PrintSource(*environment, job, options.Format(), pdf, complaint);
   device.EndDoc();
-  if (device.OutputFailed()) throw Error("Cannot write the PDF");
+  if (device.OutputFailed())
+    throw Error("Cannot write the PDF" + (complaint.empty() ? "" : ": " + complaint));
 }
 
 Handle AsMemoryBlock(std::string_view pdf) {

@@ -37,6 +37,23 @@ TEST(Conversion, TheReportHasItsTextInformationAndLinks) {
   EXPECT_TRUE(Holds(Ask(pdf, "pdftohtml -xml -i -stdout -l 1 $F"), "#3\">"));
 }
 
+// Fonts are found once for a process, so this needs one of its own.
+TEST(Conversion, FailsWhileThereIsNoFont) {
+  const TestFolder folder;
+  WriteFile(folder.Path("none.conf"), "<?xml version=\"1.0\"?><fontconfig></fontconfig>");
+  const auto convert = [&] {
+    const std::string fonts = std::getenv("FONTCONFIG_FILE");
+    setenv("FONTCONFIG_FILE", folder.Path("none.conf").c_str(), 1);
+    EXPECT_EQ(vexa_CreatePDFFromFile("Hello", 5, nullptr, nullptr, 0), 0);
+    setenv("FONTCONFIG_FILE", fonts.c_str(), 1);
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    EXPECT_TRUE(Holds(PdfText(Converted("Hello")), "Hello"));
+    std::exit(HasFailure());
+  };
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  EXPECT_EXIT(convert(), testing::ExitedWithCode(0), "");
+}
+
 TEST(Conversion, HeadingsBecomeTheOutline) {
   auto heading = [](int level, const std::string& text) {
     return R"(\pard\sl-400\toc)" + std::to_string(level) + " " + text + R"(\par )";

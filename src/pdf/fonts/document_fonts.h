@@ -53,6 +53,7 @@ class DocumentFonts final : public FontResources {
   std::vector<std::unique_ptr<TQXPDFFontStream>> FEmbeddedFontData;
   std::vector<std::unique_ptr<TQXEncodingVector>> FEncodingVectors;
   TQXPDFFont* FCurrentFont = nullptr;
+  bool foundNone = false;  // for a text, which is missing
   // What the last text asked for and the font that it got, and the same from before the last change of font:
   // most texts ask for one of the two again.
   struct TextFont {

@@ -207,6 +207,7 @@ void DocumentFonts::LoadFont(TQXPDFFont& font, FontRequest& request) {
     font.LoadTTFData(name, false);
   } catch (const Error&) {
     Owner->Error(qxeText, failed + u" replacement was not possibel!");
+    foundNone = true;
     throw;
   }
   Owner->Error(qxeText, failed + u" has been replaced with \"Arial\"");

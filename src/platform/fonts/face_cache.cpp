@@ -5,17 +5,25 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <map>
+#include <new>
 
 #include "platform/fonts/symbol_font.h"
 
 namespace vexa {
 namespace {
 
+// As when memory runs out: the document fails, and the next one finds the font.
+struct NoFileLeft final : std::bad_alloc {
+  const char* what() const noexcept override { return "Cannot open a font: there are too many open files"; }
+};
+
 // Mapped and never released: only the pages that are read take memory, and a replaced file keeps its old
 // contents.
 FontBytes MapFile(const std::string& path) {
   const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  if (file < 0 && (errno == EMFILE || errno == ENFILE)) throw NoFileLeft();
   if (file < 0) return {};
   struct stat status;
   void* bytes = MAP_FAILED;
@@ -30,7 +38,7 @@ FontBytes MapFile(const std::string& path) {
   return {static_cast<const uint8_t*>(bytes), static_cast<size_t>(status.st_size)};
 }
 
-// Only answers are kept: what fails for lack of memory is tried again for the next document.
+// Only answers are kept: what fails for lack of memory or files is tried again for the next document.
 struct Cache {
   std::mutex lock;
   std::map<std::string, FontBytes> files;

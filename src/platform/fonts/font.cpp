@@ -9,6 +9,7 @@
 #include <numeric>
 #include <unordered_map>
 
+#include "platform/fonts/face_cache.h"
 #include "platform/fonts/font_match.h"
 #include "platform/fonts/lazy_table.h"
 #include "platform/fonts/sized_face.h"
@@ -180,8 +181,10 @@ FontMatch FindMatch(Fonts& fonts, LogFont request) {
   request.lfUnderline = request.lfStrikeOut = 0;
   const auto found = fonts.matches.find(request);
   if (found != fonts.matches.end()) return found->second;
+  FontMatch match = MatchFont(request);
+  if (match.face == &EmptyFace()) return match;  // there may be fonts the next time
   if (fonts.matches.size() >= kMostMatches) fonts.matches.clear();
-  return fonts.matches.emplace(request, MatchFont(request)).first->second;
+  return fonts.matches.emplace(request, std::move(match)).first->second;
 }
 
 std::shared_ptr<const Font> FontOfProcess(LogFont key) {
@@ -201,6 +204,8 @@ std::shared_ptr<const Font> FontOfProcess(LogFont key) {
   }
   const FontMatch match = FindMatch(fonts, key);
   const SizedFace sized(match, key);
+  if (match.face == &EmptyFace())
+    return std::make_shared<SizedFont>(match, key, sized, std::make_shared<Measured>());
   auto& measured = fonts.measured[sized];
   if (!measured) measured = std::make_shared<Measured>();
   return fonts.made.emplace(key, std::make_shared<SizedFont>(match, key, sized, measured)).first->second;
@@ -220,7 +225,9 @@ class RecentFonts {
       if (entry.request.lfHeight == request.lfHeight && entry.font &&
           std::memcmp(&entry.request, &request, sizeof request) == 0)
         return entry.font;
-    const auto holder = std::make_shared<std::shared_ptr<const Font>>(FontOfProcess(request));
+    std::shared_ptr<const Font> made = FontOfProcess(request);
+    if (!made->Outline()) return empty_ = std::move(made);
+    const auto holder = std::make_shared<std::shared_ptr<const Font>>(std::move(made));
     Entry& oldest = entries_[added_++ % entries_.size()];
     oldest = {request, {holder, holder->get()}};
     return oldest.font;
@@ -232,6 +239,7 @@ class RecentFonts {
     std::shared_ptr<const Font> font;  // with a count of its own
   };
   std::array<Entry, 32> entries_;
+  std::shared_ptr<const Font> empty_;  // for who asked last while no font was to be had
   size_t added_ = 0;
 };
 

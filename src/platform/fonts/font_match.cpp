@@ -88,7 +88,9 @@ class Matcher {
 
   FontMatch Match() {
     const std::u16string name(FamilyPart(request_.FaceName()));
-    if (Take(name, name)) return match_;
+    match_.face = &EmptyFace();
+    match_.name = name;
+    if (AllInstalledFaces().empty() || Take(name, name)) return match_;
     if (const SymbolFont* symbols = FindSymbolFont(name); symbols && TakeSymbols(*symbols, name))
       return match_;
     match_.averageOfText = true;
@@ -114,8 +116,6 @@ class Matcher {
     if (Take(advice.family, advice.family) || TakeGeneric(advice.generic)) return match_;
     for (const InstalledFace* face : FacesByPreference(language_))
       if ((letter_ == 0 || face->Has(letter_)) && Take(face->family, face->family)) return match_;
-    match_.face = &EmptyFace();
-    match_.name = name;
     return match_;
   }
 

@@ -4,8 +4,10 @@
 
 #include <algorithm>
 #include <atomic>
+#include <chrono>
 #include <cmath>
 #include <map>
+#include <memory>
 #include <mutex>
 #include <unordered_map>
 #include <unordered_set>
@@ -121,6 +123,10 @@ class FontList {
     faces_.reserve(static_cast<size_t>(fonts->nfont));  // the addresses of its items are kept
     for (int i = 0; i < fonts->nfont; ++i) Add(fonts->fonts[i]);
   }
+  ~FontList() {
+    if (config_) FcConfigDestroy(config_);
+  }
+  FontList(const FontList&) = delete;
 
   const std::vector<InstalledFace>& Faces() const { return faces_; }
   // Sorting takes long where thousands of fonts are installed, and most documents never need it.
@@ -142,7 +148,7 @@ class FontList {
     if (!config_ || name.empty()) return {};
     // Reading all rules takes as long as many questions, and few documents have so many.
     constexpr int kFewQuestions = 64;
-    if (asked_ < kFewQuestions) {
+    if (asked_ < kFewQuestions || faces_.empty()) {
       ++asked_;
       return AskRules(name);
     }
@@ -236,10 +242,23 @@ class FontList {
   mutable std::map<std::string, InstalledFaces> sorted_;  // by language
 };
 
-// Lives as long as the process, since faces point into it.
+// Lives as long as the process, since faces point into it. A list without fonts is read again now and then:
+// it may come from a process that could open no more files.
 const FontList& List() {
-  static const FontList& list = *new FontList;
-  return list;
+  static const FontList& first = *new FontList;
+  if (!first.Faces().empty()) return first;
+  static std::atomic<const FontList*> later = nullptr;
+  static std::mutex lock;
+  static std::chrono::steady_clock::time_point lastRead;
+  if (later) return *later;
+  std::lock_guard reading(lock);
+  constexpr auto kPause = std::chrono::milliseconds(100);
+  if (!later && std::chrono::steady_clock::now() - lastRead > kPause) {
+    auto list = std::make_unique<const FontList>();
+    if (!list->Faces().empty()) later = list.release();
+    lastRead = std::chrono::steady_clock::now();
+  }
+  return later ? *later : first;
 }
 
 }  // namespace

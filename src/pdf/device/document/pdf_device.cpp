@@ -148,6 +148,7 @@ void TQXPDFDevice::EndDoc() {
     // The page stays in the document with what could be written of it.
     if (!FOutputFailed) Error(qxeText, u"The last page is incomplete: " + FromUtf8(problem.what()));
   }
+  if (Fonts && Fonts->foundNone) FailOutput(u"No font was found for its text");
   try {
     for (auto& page : FToAppendList)
       if (page) FCatalog->AddPage(std::move(page));
