@@ -4,6 +4,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/attributes/char_stack.h"
 #include "wordproc/core/interfaces/kept_typing_attr.h"
+#include "wordproc/core/paragraph/legible.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/textobjects/nested_fields.h"
 #include "wordproc/core/textobjects/object_env.h"
@@ -23,7 +24,10 @@ TextSpan EditorObjects::RoomForPair(TQXTextObjType code, TQXInputCodeOptions opt
   if (!CheckHasBody()) return {};
   const auto atCursor = [&] { return TextSpan{cursor.Place(), cursor.Place()}; };
   cursor.SetPlace(room ? room.start : PlaceInText(cursor.Place()));
-  if (!room) room = atCursor();
+  if (!room) {
+    room = atCursor();
+    if (room) LetBeSeen(*room.start.par);
+  }
 
   const auto indent = [&](int tabs) {
     if (tabs > 0) InputString(std::u16string(tabs, u'\t'));

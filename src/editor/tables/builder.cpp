@@ -164,6 +164,7 @@ TParagraph* TableAt(TextPlace at, bool split, bool reuseAnyType, const EditorCha
   }
   change.Save(&par, qxuReplaceParTotal, qxutChangeTable);
   par.SetParagraphType(qxIsTable);
+  par.SetHidden(false);
   par.ADelAllFromTo(1, attr::kLastPar);
   return &par;
 }

@@ -63,7 +63,10 @@ TParagraph* EditorText::NewParagraphAtCursor() {
   const bool inside = place.pos < place.par->CharCount();
   const bool withUndo = Has(qxActivateUndo);
   TParagraph* second = place.par->SplitAt(place.pos, withUndo);
-  if (inside) second->SplitAt(0, withUndo);
+  if (inside) {
+    second->SplitAt(0, withUndo);
+    second->SetHidden(false);
+  }
   return second;
 }
 

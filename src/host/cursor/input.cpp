@@ -16,6 +16,7 @@
 #include "wordproc/core/interfaces/kept_typing_attr.h"
 #include "wordproc/core/interfaces/selection_attr.h"
 #include "wordproc/core/io/text_bytes.h"
+#include "wordproc/core/paragraph/legible.h"
 #include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/core/textobjects/object_env.h"
 #include "wordproc/core/undo/margin_texts_undo.h"
@@ -143,6 +144,7 @@ TParagraph* TQXTextCursor::ParagraphHere() {
   TParagraph* par = unused ? block.FirstPar() : editor_.InputParagraph();
   // Where styles decide how typed text looks, they do so for its number, too.
   if (unused && Document().DefaultAttr()->CharAttr() == 0) par->SetLoadedCharAttr(0);
+  LetBeSeen(*par);
   GoTo(par);
   lastMade_ = par;
   return par;

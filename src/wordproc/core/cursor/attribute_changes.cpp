@@ -126,9 +126,9 @@ TextPlace BesideFootnoteMark(TextPlace place) {
   return previous ? InsideText({previous, previous->CharCount() - 1}) : place;
 }
 
-// What goes into its midst is hidden with it.
+// What goes into its midst is hidden with it, unless the whole paragraph is hidden.
 bool IsAmidHidden(TextPlace place) {
-  return place.pos > 0 && place.pos < place.par->CharCount() &&
+  return !place.par->Has(paprHidden) && place.pos > 0 && place.pos < place.par->CharCount() &&
          place.par->IsCharStyle(place.pos - 1, {afsHidden}) && place.par->IsCharStyle(place.pos, {afsHidden});
 }
 

@@ -41,7 +41,7 @@ void HandOnStart(const TParagraph& item) {
   if (next && !next->AHasAttrib(attr::NumberStart)) next->ASet(attr::NumberStart, *start);
 }
 
-// What goes into the midst of hidden text is hidden with it, unlike what goes behind it.
+// The value of a field amid hidden text is hidden with it.
 void HideLike(const TParagraph& around, TParagraph& first) {
   for (TParagraph* par = &first; par; par = par->NextPar()) {
     if (around.Has(paprHidden)) par->Include(paprHidden);
@@ -69,7 +69,8 @@ class Insertion {
     for (TParagraph* par = &first; par; par = par->NextPar())
       par->IncludeProps({paprMustInit, paprMustReformat});
     if (options_.splitDestPar && alone) return AsOwnParagraph();
-    if (!InCell() && pos_ < dest_->CharCount()) HideLike(*dest_, first);
+    const bool isValue = dest_->Document()->Cursor()->switches.noManualChange;
+    if (isValue && !InCell() && pos_ < dest_->CharCount()) HideLike(*dest_, first);
     if (FillsTextBox()) return AsTextOfBox();
     if (alone && first.ParagraphType() == qxIsTable) return AsTable();
     if (alone && !first.HasChildren()) return AsCharacters(first);

@@ -7,13 +7,17 @@
 #include "wordproc/core/attributes/attr_cache.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/units.h"
+#include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/attr_interface.h"
 #include "wordproc/core/interfaces/record_attr.h"
 #include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/paragraph/ground.h"
+#include "wordproc/core/paragraph/habits.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 #include "wordproc/core/textobjects/text_object.h"
@@ -89,6 +93,17 @@ bool IsUnseen(const TQXCharAttr& look, const TParagraph& par) {
   return SeemAlike(colour, ground) && !HasPictureBehindText(document);
 }
 
+// A file does, while a host may hide a paragraph as a whole that shows its words again later.
+bool HidesItsWords(const TParagraph& par) {
+  bool hidden = EndsHidden(par);
+  for (int pos = 0; pos < par.CharCount(); ++pos)
+    if (par.IsCharStyle(pos, {afsHidden}))
+      hidden = true;
+    else if (!TakesNoRoom(par.GetObjectRef(pos)))
+      return false;
+  return hidden;
+}
+
 }  // namespace
 
 TQXCharAttr Legible(TQXCharAttr look, const TParagraph& par) {
@@ -114,6 +129,17 @@ TQXCharAttr Legible(TQXCharAttr look, const TParagraph& par) {
     look.Remove(attr::CharBGColor);
   }
   return look;
+}
+
+void LetBeSeen(TParagraph& par) {
+  const TQXRTFDataCollectionBase* document = par.Document();
+  if (!par.Has(paprHidden) || !document || document->Cursor()->switches.noManualChange ||
+      document->DefaultAttr()->CA().StylesOn().Has(afsHidden) || !HidesItsWords(par))
+    return;
+  paragraph_tools::SaveUndo(par, qxuReplaceParTotal, qxutInput);
+  HideOnlyWords(par);
+  if (const int count = par.CharCount()) par.SetLoadedCharAttr(CharAttrIndex(par.CharAttr(count - 1)));
+  par.MarkStale();
 }
 
 void MakeLine(TParagraph& par) {

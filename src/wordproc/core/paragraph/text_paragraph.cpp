@@ -27,6 +27,10 @@ bool HidesEachCharacter(const TParagraph& par) {
   return true;
 }
 
+bool EndsHidden(const TParagraph& par) {
+  return par.RTFProps()->Attributes().GetCharAttr(par.LoadedCharAttr()).StylesOn().Has(afsHidden);
+}
+
 bool HoldsOnlyEndsOfPairs(const TParagraph& par) {
   for (int pos = 0; pos < par.CharCount(); ++pos)
     if (const TQXTextObj* object = par.GetObjectRef(pos); !object || !object->IsEndTag()) return false;

@@ -22,6 +22,7 @@ bool IsHiddenRow(const TParagraph* row);  // by itself or with its table
 bool IsHidden(const TParagraph& par, int pos, const TQXCharAttr& around);
 // Each of its characters is hidden by itself, or there are none.
 bool HidesEachCharacter(const TParagraph& par);
+bool EndsHidden(const TParagraph& par);  // as where a file hides the paragraph as a whole
 // As what is left behind the last field of a paragraph.
 bool HoldsOnlyEndsOfPairs(const TParagraph& par);
 

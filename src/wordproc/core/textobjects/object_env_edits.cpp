@@ -14,6 +14,7 @@
 #include "wordproc/core/interfaces/selection_attr.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/pages/page.h"
+#include "wordproc/core/paragraph/legible.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/object.h"
@@ -168,6 +169,7 @@ bool TQXObjectEnv::MakeRoom() {
     TParagraph* text = TextParagraphFrom(par);
     cursor.SetPlace({text ? text : par->FirstLevelPar()->AppendNewPar(), 0});
   }
+  if (cursor.ActiveParagraph()) LetBeSeen(*cursor.ActiveParagraph());
   return cursor.ActiveParagraph() != nullptr;
 }
 

@@ -2,6 +2,7 @@
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/headings.h"
 #include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/tables/cell_places.h"
 #include "wordproc/engine/edit/typist.h"
 
@@ -45,9 +46,12 @@ bool Typist::BreakParagraph(bool pageBreak) {
   if (!free && RefusedInput(qxNoInsertPar).Has(qxNoInsertPar)) return false;
 
   if (!engine_.editOptionsEx3.Has(qxDontClearNumberingInEmptyPar)) EndEmptyNumbering();
+  const bool endsHidden = EndsHidden(Par());
   TParagraph* created = NewParagraph(pageBreak);
   if (!split_) state_.needFullReformat = true;
   if (!created) return true;
+  if (endsHidden && !pageBreak && created->CharCount() > 0 && HidesEachCharacter(*created))
+    created->SetHidden(true);
   cursor_.switches.showCAtLineEnd = true;
   // A search also finds text in cells that are merged away, where no move leads. Typing goes on there.
   const TParagraph* cell = created->Cell();

@@ -8,8 +8,6 @@
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/legible.h"
-#include "wordproc/core/paragraph/look.h"
-#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/engine/base/custom_syntax.h"
 #include "wordproc/engine/edit/typist.h"
@@ -132,10 +130,7 @@ void Typist::StayLegible() {
   // The ground of the paragraph before may have stayed behind.
   if (par.CharCount() == 0 && cursor_.TypesLikeText())
     cursor_.TypeLike(Legible(document_.DefaultAttr()->CA(), par));
-  // Readers hide a paragraph as a whole where all of its words are hidden.
-  if (par.CharCount() == 0 || !AtEnd() || !par.Has(paprHidden) || !HidesEachCharacter(par)) return;
-  Save(par, qxuReplaceParTotal, qxutInput);
-  HideOnlyWords(par);
+  LetBeSeen(par);
 }
 
 bool Typist::ClearSelection(bool makesRoom) {
