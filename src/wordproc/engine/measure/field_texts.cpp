@@ -82,7 +82,9 @@ class FieldEvaluation {
     } else {
       result.text = Text(name);
     }
-    if (instruction_.find(u'\\') == std::u16string::npos) return result;
+    // Of these it says on which level they count anew, and from where.
+    const bool counts = name == u"SEQ" || name == u"LISTNUM";
+    if (counts || instruction_.find(u'\\') == std::u16string::npos) return result;
     if (std::u16string font = Words().GetValue(u"f"); !font.empty()) result.font = std::move(font);
     result.size = Words().GetValueF(u"s");
     return result;

@@ -62,6 +62,14 @@ TEST_F(ObjectTest, FieldsShowTheirTexts) {
   }
 }
 
+TEST_F(ObjectTest, NumbersOfCaptionsHaveTheSizeOfTheirText) {
+  const auto width = [this](std::u16string_view name) {
+    return Measured(Field(name, u"7", u"Figure \\s 1")).w;
+  };
+  EXPECT_EQ(width(u"SEQ"), 60);
+  EXPECT_LT(width(u"AUTHOR"), 60);
+}
+
 TEST_F(ObjectTest, LabelsNameTheNextField) {
   TQXTextObj* label = Field(u"FIELDLABEL");
   TParagraph& next = *test.Par().AppendParagraphAsNext();
