@@ -312,7 +312,10 @@ void Reading::EndField() {
   if (field.inert || field.ignored) return;
   if (Trim(field.parameters).empty()) field.parameters = ChosenEntryOf(field);
   if (field.object && field.parameters.empty()) field.parameters = LettersOfFormula(*field.object);
-  if (field.object) field.object->SetParams(field.parameters);
+  if (field.object) {
+    if (field.parameters.empty()) field.parameters = NumberInText(*field.object);
+    field.object->SetParams(field.parameters);
+  }
   TQXTextObj* last = !field.object                                    ? CloseField(field)
                      : field.resultIsText && field.parameters.empty() ? CloseTextResult(*field.object)
                                                                       : field.object;
@@ -330,6 +333,11 @@ void Reading::EndField() {
   if (last) ApplyObjectFlags(*last);
   objectParameters_ = {};
   reader_.objectRenderMode_ = 0;
+}
+
+std::u16string Reading::NumberInText(const TQXTextObj& field) {
+  const bool hasNumber = group_->paragraph.AGetInherited(attr::NumberStyle).value_or(0) > 0;
+  return numbersInText_.NumberOf(field, hasNumber || parWords_.list > 0);
 }
 
 // Returns the object that it printed last.
@@ -366,7 +374,7 @@ TQXTextObj* Reading::CloseField(Field& field) {
   if (word == u"SYMBOL") return PrintObject(qxobjTextObject, word, rest);
   if (word == u"FORMCHECKBOX") return PrintObject(qxobjTextObject, word, u"\u00E0");
   TQXTextObj* object = PrintObject(qxobjTextObject, word, rest);
-  object->SetParams(field.parameters);
+  object->SetParams(field.parameters.empty() ? NumberInText(*object) : field.parameters);
   if (!IsComputedField(word)) SetFromAttributeText(*object, rest);
   return object;
 }

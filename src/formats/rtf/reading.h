@@ -22,6 +22,7 @@
 #include "formats/rtf/stored_values.h"
 #include "formats/rtf/style_sheet.h"
 #include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/io/numbers_in_text.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -217,6 +218,7 @@ class Reading {
   void TakeLooseFieldText(std::u16string_view text);
   TQXTextObj* OpenMergeField(Field& field, std::u16string_view name, std::u16string_view source);
   void EndField();
+  std::u16string NumberInText(const TQXTextObj& field);
   TQXTextObj* CloseField(Field& field);
   TQXTextObj* CloseMergeField(Field& field);
   TQXTextObj* CloseTextResult(TQXTextObj& opening);
@@ -275,6 +277,7 @@ class Reading {
   int codePage_;  // of the file
   const Origin origin_;
   Habits habits_;
+  NumbersInText numbersInText_;
   TQXCharAttr plainCharacters_;
   FontTable fonts_;
   ColourTable colours_;

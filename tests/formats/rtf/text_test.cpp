@@ -264,6 +264,26 @@ TEST(RtfLists, ReportTemplatesKeepNumbersThatNothingCounts) {
         "<<#A>>|list|style|old|4.no list|5.none|blank|6.text"}});
 }
 
+TEST(RtfLists, NumbersWithinATextAreCounted) {
+  const auto numbers = [](const std::string& before, std::initializer_list<std::string_view> fields) {
+    std::string rtf = before;
+    for (const std::string_view field : fields)
+      rtf += R"({\field{\*\fldinst{ LISTNUM )" + std::string(field) + R"( }}{\fldrslt }})";
+    const auto document = LoadRtf(rtf);
+    std::u16string shown;
+    for (int pos = 0; pos < Par(*document).CharCount(); ++pos)
+      if (const TQXTextObj* field = Par(*document).GetObjectRef(pos)) shown += field->Params() + u' ';
+    return shown;
+  };
+  EXPECT_EQ(numbers("", {"", R"(\\l 2)", R"(\\l 2)", R"(\\l 3)", "", R"(\\l 2)", R"(\\s 7)", "Mine"}),
+            u"1) a) b) i) 2) a) 7)  ");
+  EXPECT_EQ(numbers("", {"OutlineDefault", R"("LegalDefault" \\l 2)", R"(LegalDefault \\l 2)"}),
+            u"I. 1.1. 1.2. ");
+  constexpr auto kItem =
+      R"({\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}}\listid7}}{\*\listoverridetable{\listoverride\listid7\ls1}}\ls1 )";
+  EXPECT_EQ(numbers(kItem, {"", R"(NumberDefault \\l 2)"}), u" a) ");
+}
+
 TEST(RtfLists, WithoutTextsTheNumbersComeFromTheList) {
   constexpr std::string_view kBullets =
       R"({\*\listtable{\list{\listlevel\levelnfc23{\leveltext\'01\u8226 ?;}\f2}\listid7}}{\*\listoverridetable{\listoverride\listid7\ls1}}\ls1 a)";

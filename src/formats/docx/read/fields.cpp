@@ -312,6 +312,7 @@ bool Reading::TakeResult(const Field& field) {
     if (!inner) result += par.CharItem(pos);
   }
   if (result.empty()) result = LettersOfFormula(object);
+  if (result.empty()) result = numbersInText_.NumberOf(object, at_.extras.listNumber.value_or(0) > 0);
   if (result.empty()) return true;
   if (habits_.breaksResults && object.ObjType() == qxobjTextObject && BreaksIntoLines(object.Name(), result))
     return false;

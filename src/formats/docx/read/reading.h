@@ -13,6 +13,7 @@
 #include "formats/docx/read/package_index.h"
 #include "formats/docx/read/scanner.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/io/numbers_in_text.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/outline_counters.h"
 #include "wordproc/core/textobjects/drawing_place.h"
@@ -473,6 +474,7 @@ class Reading {
   PackageIndex package_;
   const Origin origin_;
   Habits habits_;
+  NumbersInText numbersInText_;
   // What the document may still take: a small package cannot fill the memory. One that is inserted in another
   // shares its number.
   int64_t ownCharacters_;
