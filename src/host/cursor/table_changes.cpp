@@ -180,7 +180,7 @@ Status TQXTextCursor::TableSplit(WordBool above, WordBool* done) {
 Status TQXTextCursor::TableSort(int32_t skipFirst, int32_t skipLast, int32_t column, int32_t method,
                                 WordBool* done) {
   return Edit(done, [&] {
-    TParagraph* table = editor_.Table();
+    TParagraph* table = TableAtCursor();
     if (!table) return false;
     const CompareMethod how = static_cast<CompareMethod>(HostEnum(method, kSortDates));
     std::vector<TParagraph*> rows = RowsOfTable(*table);
@@ -204,7 +204,7 @@ Status TQXTextCursor::TableSort(int32_t skipFirst, int32_t skipLast, int32_t col
 Status TQXTextCursor::TableClear(int32_t skipTop, int32_t skipBottom, int32_t maxRows, WordBool skipProtected,
                                  WordBool onlyMergeFieldCells, int32_t firstCol, int32_t skipRightCols) {
   return Edit([&] {
-    const TParagraph* table = editor_.Table();
+    const TParagraph* table = TableAtCursor();
     if (!table) return;
     const std::vector<TParagraph*> rows = RowsOfTable(*table);
     const int64_t first = std::max(skipTop, 0), bound = std::ssize(rows) - 1 - std::max(skipBottom, 0);
@@ -227,7 +227,7 @@ Status TQXTextCursor::TableClear(int32_t skipTop, int32_t skipBottom, int32_t ma
 
 Status TQXTextCursor::TableDelete() {
   return Edit([&] {
-    TParagraph* table = editor_.Table();
+    TParagraph* table = TableAtCursor();
     if (!table) return;
     TParagraph* beside = table->PrevPar() ? table->PrevPar() : table->NextPar();
     GoTo(beside ? beside : table->ParentPar());
@@ -240,7 +240,7 @@ Status TQXTextCursor::ASetCellProp(int32_t topRows, WordBool oddRows, WordBool e
                                    int32_t mode) {
   return Edit([&] {
     const CellBands bands{topRows, bottomRows, oddRows, evenRows, firstCol, lastCol};
-    return bands.ForEach(editor_.Table(), [&](TParagraph& cell, int column, int number) {
+    return bands.ForEach(TableAtCursor(), [&](TParagraph& cell, int column, int number) {
       if (mode == kCellMerge)
         PutFlag(cell, paprColMerge, column > firstCol && cell.PrevPar());
       else
@@ -254,10 +254,10 @@ Status TQXTextCursor::ASetCellStyle(int32_t topRows, WordBool oddRows, WordBool 
                                     int32_t mode) {
   return Edit([&] {
     const CellBands bands{topRows, bottomRows, oddRows, evenRows, firstCol, lastCol};
-    const bool named = editor_.InTable() && !WideView(styleName).empty() && mode < kStyleIsText;
+    const bool named = TableAtCursor() && !WideView(styleName).empty() && mode < kStyleIsText;
     const uint32_t document = editor_.RTFData()->InRTFProps();
     const int style = named ? editor_.RTFProps()->ParStyles().AddFor(document, WideView(styleName))->ID() : 0;
-    return bands.ForEach(editor_.Table(), [&](TParagraph& cell, int, int number) {
+    return bands.ForEach(TableAtCursor(), [&](TParagraph& cell, int, int number) {
       if (mode >= kStyleIsText && mode <= kStyleIsLetterFormat)
         return WriteIntoCell(cell, mode, WideView(styleName), number);
       cell.SetStyle(style, {.parAttr = (mode & kStyleClearsParagraph) != 0,

@@ -19,12 +19,6 @@ bool IsTableItself(const TParagraph* par) {
   return par && par->ParagraphType() == qxIsTable;
 }
 
-// Also where the cursor stands on the table itself, as it does behind InputRowEnd.
-TParagraph* TableAtCursor(TQXDllRichText& editor) {
-  TParagraph* par = editor.ActiveParagraph();
-  return IsTableItself(par) ? par : editor.Table();
-}
-
 // 0 for the paragraph's own name.
 uint8_t CodeOfName(int64_t what) {
   if (what == IQXTextCursor::kCalcNameOfTable || what == IQXTextCursor::kCalcNameOfOuterTable)
@@ -77,6 +71,11 @@ void OfferCells(TQXDllRichText& editor, const TParagraph& table, CellOffer offer
 }
 
 }  // namespace
+
+TParagraph* TQXTextCursor::TableAtCursor() const {
+  TParagraph* par = editor_.ActiveParagraph();
+  return IsTableItself(par) ? par : editor_.Table();
+}
 
 // ---- Row by row ----
 
@@ -186,7 +185,7 @@ Status TQXTextCursor::AppendRow(const char16_t* tableName, int32_t rowFromEnd, W
   return Add(done, [&] {
     const bool withText = WideView(tableName) == u"@@COPYTEXT@@";
     const TParagraph* table =
-        withText || WideView(tableName).empty() ? editor_.Table() : editor_.FindTable(WideView(tableName));
+        withText || WideView(tableName).empty() ? TableAtCursor() : editor_.FindTable(WideView(tableName));
     TParagraph* row = table ? table->LastChild() : nullptr;
     for (int steps = rowFromEnd; row && steps > 0; --steps) row = row->PrevPar();
     if (!row) return false;
@@ -275,7 +274,7 @@ Status TQXTextCursor::CPMoveBeforeTable(WordBool create, WordBool* moved) {
 
 Status TQXTextCursor::ExitTable() {
   return Add([&] {
-    TParagraph* table = TableAtCursor(editor_);
+    TParagraph* table = TableAtCursor();
     if (!table) return;
     TParagraph* next = table->NextPar();
     GoTo(next && !next->IsTable() && !next->HasChildren() ? next : AddSibling(*table, false));
@@ -293,9 +292,10 @@ Status TQXTextCursor::SetRowHeight(int32_t mode, int32_t minHeight, int32_t exac
       return true;
     };
     if (mode == kThisRow) return editor_.TableRow() && set(*editor_.TableRow());
-    if (!editor_.InTable() || (mode != kAllRows && mode != kSelectedRows)) return false;
+    const TParagraph* table = TableAtCursor();
+    if (!table || (mode != kAllRows && mode != kSelectedRows)) return false;
     bool any = mode == kAllRows;
-    for (TParagraph* row = editor_.Table()->ChildPar(); row; row = row->NextPar())
+    for (TParagraph* row = table->ChildPar(); row; row = row->NextPar())
       if (mode == kAllRows || row->HasProp(paprCellIsSelected)) any = set(*row);
     return any;
   });
@@ -313,7 +313,7 @@ Status TQXTextCursor::SetColWidth(int32_t mode, int32_t width, WordBool percent,
 Status TQXTextCursor::SetTableLeftRight(int32_t left, int32_t right, int32_t width, int32_t widthPercent,
                                         WordBool* done) {
   return Edit(done, [&] {
-    TParagraph* table = TableAtCursor(editor_);
+    TParagraph* table = TableAtCursor();
     if (!table) return false;
     if (left != -1) table->ASet(attr::BoxMarginLeft, left);
     if (right != -1) table->ASet(attr::BoxMarginRight, right);

@@ -284,7 +284,7 @@ Status TQXTextCursor::Set_CPStylePtr(int64_t value) {
 }
 
 Status TQXTextCursor::Get_CPTablePtr(int64_t* value) {
-  return Read(value, [&] { return ReferenceOf(editor_.Table()); });
+  return Read(value, [&] { return ReferenceOf(TableAtCursor()); });
 }
 
 Status TQXTextCursor::Get_CPRowPtr(int64_t* value) {

@@ -225,6 +225,8 @@ class TQXTextCursor final : public HostObject<IQXTextCursor> {
   bool GoToMergeField(std::u16string_view name, int mode, int options);
   bool GoToTextBox(std::u16string_view name, int mode, int options);
   bool GoToObject(int kind, bool back, bool includeClosing);
+  // Also where the cursor stands on the table itself, as it does behind InputRowEnd.
+  TParagraph* TableAtCursor() const;
   bool EnterCell(TParagraph* cell);
   bool GoToTable(bool back);
   bool GoBesideTables(bool back, bool create);

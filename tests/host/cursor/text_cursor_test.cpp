@@ -206,6 +206,23 @@ TEST(HostCursor, ForgetsWhatWasDeleted) {
   EXPECT_EQ(host.Body(), "t");
 }
 
+TEST(HostCursor, BehindARowItsTableIsTheCursors) {
+  TestHost host;
+  C& cursor = host.Cursor();
+  cursor.InputTable(0, Wide("outer")), cursor.InputRowStart(0), cursor.InputCell(nullptr, nullptr);
+  cursor.InputTable(0, Wide("inner"));
+  InputRow(cursor, {"b", "c"});
+  InputRow(cursor, {"a", "d"});
+  EXPECT_TRUE(Ask(cursor, &C::SetRowHeight, C::kAllRows, 500, 0));
+  EXPECT_TRUE(Ask(cursor, &C::TableSort, 0, 0, 0, C::kSortText));
+  cursor.ASetCellProp(1, 0, 0, 0, 2, 2, IQXAttrInterface::kBackground, 7, C::kCellSet);
+  TParagraph& inner = *host.Editor().FindTable(u"inner");
+  EXPECT_EQ(Ask(cursor, &C::Get_CPTablePtr), ReferenceOf(&inner));
+  EXPECT_EQ(inner.Rows(1)->AGet(attr::BoxMinHeight), 500);
+  EXPECT_EQ(inner.GetCell(0, 0)->CharItem(), u"a");
+  EXPECT_EQ(inner.GetCell(0, 1)->AGet(IQXAttrInterface::kBackground), 7);
+}
+
 TEST(HostCursor, PagesCanBeCountedWhileATableIsBuilt) {
   TestHost host("t");
   C& cursor = host.Cursor();
