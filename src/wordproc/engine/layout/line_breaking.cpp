@@ -201,12 +201,13 @@ std::optional<int> LineBreaker::AskForHyphen(int start, int wordStart, int overf
   return std::nullopt;
 }
 
-// After one of + , - . or a dash, but not within a number or an address, a row of them, or a closing
-// bracket's reach.
+// After one of + , - . or a dash, but not within a number or an address, a row of them, a closing bracket's
+// reach, or before the mark of a footnote.
 bool LineBreaker::BreaksAfter(char16_t c, int pos) const {
   if (c == kZeroWidthSpace) return true;
   if (!IsDashOrZeroWidthSpace(c) && !IsWordDelimiterChar(c)) return false;
   if (pos == 1 && text_[0] <= kOpeningObjectChar && cells_[0].width == 0) return false;
+  if (IsFootnoteMark(par_.GetObjectRef(pos + 1))) return false;
   const char16_t next = par_.CharItem(pos + 1);
   const bool joins = c == u'.' || c == u',';
   const bool isLetter = (next >= u'a' && next <= u'z') || (next >= u'A' && next <= u'Z') ||

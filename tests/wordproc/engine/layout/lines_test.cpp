@@ -22,6 +22,7 @@ TEST(LineBreaking, EndsLinesAtTheRightPlaces) {
       {"not within a number", "aaaaa 3.500,25", {"aaaaa ", "3.500,25"}},
       {"before an opening bracket", "aa bbb.(cccc", {"aa bbb.", "(cccc"}},
       {"not before a closing one", "aa bbb.)cccc", {"aa ", "bbb.)cccc"}},
+      {"not before the mark of a footnote", R"(aaa bbbbb.{\footnote x})", {"aaa ", "bbbbb.@"}},
       {"not within an address", "aa www.ccccc", {"aa ", "www.ccccc"}},
       {"not at a no-break space", R"(aa bbb\~ccccc)", {"aa ", "bbb\u00A0ccccc"}},
       {"at a soft hyphen", R"(aa bbb\-ccc\-ddd)", {"aa bbbccc-", "ddd"}},
