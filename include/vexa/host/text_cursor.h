@@ -176,7 +176,9 @@ struct IQXTextCursor : IDispatch {
   virtual Status InputTabstop(WordBool clear, int32_t position, int32_t kind, int32_t fill) = 0;
   // See FootnoteMode. Without text the cursor goes into the note, until GotoBody.
   virtual Status InputFootnote(int32_t mode, const char16_t* text, int64_t* object) = 0;
-  // Without text the cursor goes into the box, until GotoBody. "CLEAR" makes an empty one.
+  // Without text the cursor goes into the box, until GotoBody. "CLEAR" makes an empty one. It stands at its
+  // paragraph, as pictures with kImageAtParagraph do. Where that is shorter, those of the next ones cover it,
+  // as in word processors: IQXTextObj::kWrapWholeLine or the cells of a table give each its room.
   virtual Status InputTextbox(int32_t width, const char16_t* text, int64_t* object) = 0;
   // A link round the selection, or round the text. If just the text of a link is selected, that gets the url.
   virtual Status InputHyperlink(const char16_t* url, const char16_t* text, WordBool cursorInside,
@@ -259,7 +261,8 @@ struct IQXTextCursor : IDispatch {
   virtual Status CheckState(int32_t id, WordBool* holds) = 0;
   // Returns to where the cursor left the body for a header, footer, footnote or text box.
   virtual Status GotoBody() = 0;
-  // Remembers a MarkerPlace, which follows the text. Markers count from 1; 0 without a selection.
+  // Remembers a MarkerPlace, which follows the text: what is typed there comes before it. To select that
+  // later, remember Get_CPPosition. Markers count from 1; 0 without a selection.
   virtual Status MarkerDrop(int32_t mode, int32_t* marker) = 0;
   // Forgets the marker and all later ones.
   virtual Status MarkerCollect(int32_t marker) = 0;
