@@ -576,6 +576,15 @@ TEST(DocxWriter, TitlePagesOfLaterSectionsKeepTheHeaderThatTheyInherit) {
   EXPECT_EQ(PrintBlock(*again->Find(qxIsHeader, qxraOnFirstPage, {}, Par(*again, 1).SectionID())), "first");
 }
 
+// As a report has them: the letterhead of the first pages goes on, and each footer names its record.
+TEST(DocxWriter, TitlePagesWithoutAFooterOfTheirOwnShowThatOfTheirSection) {
+  const auto document = LoadRtf(R"({\footer one}a\sect\sectd{\footer two}b)");
+  document->Get(qxIsHeader, qxraOnFirstPage)->FirstPar()->Append(u"letterhead");
+  document->GetSectionProps(Par(*document, 1).SectionID())->Layout().hasTitlePg = true;
+  const auto again = SavedAndLoaded(*document);
+  EXPECT_EQ(PrintBlock(*again->Find(qxIsFooter, qxraOnFirstPage, {}, Par(*again, 1).SectionID())), "two");
+}
+
 // Other programs would show the header twice on a page that two sections share.
 TEST(DocxWriter, ASectionGoesOnWithTheSameHeader) {
   const std::string body = BodyXml(R"({\header h}a\sect\sectd\sbknone{\header h}b\sect\sectd{\header i}c)");

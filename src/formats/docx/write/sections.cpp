@@ -188,8 +188,11 @@ void TQXDOCXWriter::ReferToHeader(const TQXRTFSectionProps& section, TQXPageProp
   TQXRTFDataCollectionBase& document = RTFDataCollection();
   const int id = section.SectionID();
   const bool isFirstPage = pages == qxraOnFirstPage;
-  const bool isGiven = saving_->referredHeaders.contains({kind, pages});
-  if (isFirstPage && isGiven && section.Layout().hasTitlePg && !FindHeader(document, id, kind, {pages}))
+  const auto given = saving_->referredHeaders.find({kind, pages});
+  const bool isGiven = given != saving_->referredHeaders.end();
+  // A title page's text goes on with later sections, but not one that only stands in for it.
+  const bool isOfTitlePage = isGiven && given->second && given->second->Range() == qxraOnFirstPage;
+  if (isFirstPage && isOfTitlePage && section.Layout().hasTitlePg && !FindHeader(document, id, kind, {pages}))
     return;
   TQXRTFDataBlock* block = HeaderFor(document, id, kind, pages);
   // The document's are those of a section without its own. In the file, later sections inherit them.
