@@ -14,6 +14,7 @@
 #include "wordproc/core/basics/field_words.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/field_results.h"
+#include "wordproc/core/io/formula_field.h"
 #include "wordproc/core/textobjects/form_text.h"
 #include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/core/textobjects/nested_fields.h"
@@ -311,7 +312,7 @@ void Reading::EndField() {
     fields_[field.outerFields - 1].instruction.AppendChar(kNestedFieldEnd);
   if (field.inert || field.ignored) return;
   if (Trim(field.parameters).empty()) field.parameters = ChosenEntryOf(field);
-  if (field.object && field.parameters.empty()) field.parameters = LettersOfFormula(*field.object);
+  if (field.object && field.parameters.empty()) field.parameters = TextOfFormula(*field.object);
   if (field.object) {
     if (field.parameters.empty()) field.parameters = NumberInText(*field.object);
     field.object->SetParams(field.parameters);

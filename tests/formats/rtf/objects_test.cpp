@@ -163,9 +163,19 @@ TEST(RtfFields, ALongResultIsTextUnlessWeWroteIt) {
   EXPECT_EQ(PrintBody(*LoadRtf(R"({\*\generator Vexa 1;})" + field)), "<REF/>");
 }
 
-TEST(RtfFields, LettersAboveOthersAreKept) {
-  const auto document = LoadRtf(R"({\field{\*\fldinst EQ \\* jc2 \\o\\ad(\\s\\up 9(ab),c d)}{\fldrslt }})");
-  EXPECT_EQ(ObjectAt(Par(*document), 0).Params(), u"abc d");
+TEST(RtfFields, FormulasAreALineOfText) {
+  for (const auto& [formula, text] :
+       {std::pair(R"(\\* jc2 \\* "Font:A B" \\o\\ad(\\s\\up 9(ab),c d))", u"abc d"),
+        {R"(\\f(1,2))", u"1/2"},
+        {R"(y = \\f(a+b;\\r(3,x)))", u"y = (a+b)/(³√x)"},
+        {R"(x\\s\\up8(-2)+H\\s\\do4(2)O)", u"x⁻²+H2O"},
+        {R"(e\\s\\up8(a+b))", u"e^(a+b)"},
+        {R"(\\i\\su(1,5,n) \\b\\bc\\[(x) \\b(y))", u"Σ(1, 5) n [x] (y)"},
+        {R"(\\a\\co2(1,2,3))", u"1 2 3"},
+        {R"(f\\(x\\)\\f(1)", u"f(x)1"}}) {
+    const auto document = LoadRtf(R"({\field{\*\fldinst EQ )" + std::string(formula) + R"(}{\fldrslt }})");
+    EXPECT_EQ(ObjectAt(Par(*document), 0).Params(), text) << formula;
+  }
 }
 
 TEST(RtfFields, AFormFieldInAResultIsAFieldOfItsOwn) {

@@ -16,6 +16,7 @@
 #include "wordproc/core/basics/hex_data.h"
 #include "wordproc/core/basics/string_builder.h"
 #include "wordproc/core/io/field_results.h"
+#include "wordproc/core/io/formula_field.h"
 #include "wordproc/core/textobjects/form_text.h"
 #include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/core/textobjects/link_target.h"
@@ -311,7 +312,7 @@ bool Reading::TakeResult(const Field& field) {
     if (inner ? inner->ObjType() != qxobjBookmark : !isText) return false;
     if (!inner) result += par.CharItem(pos);
   }
-  if (result.empty()) result = LettersOfFormula(object);
+  if (result.empty()) result = TextOfFormula(object);
   if (result.empty()) result = numbersInText_.NumberOf(object, at_.extras.listNumber.value_or(0) > 0);
   if (result.empty()) return true;
   if (habits_.breaksResults && object.ObjType() == qxobjTextObject && BreaksIntoLines(object.Name(), result))

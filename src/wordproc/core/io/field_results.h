@@ -30,22 +30,6 @@ inline bool BreaksIntoLines(std::u16string_view field, std::u16string_view resul
          (ShowsDateOfFile(field) || std::ranges::find(kFilled, field) != std::end(kFilled));
 }
 
-// Letters above others, such as the reading of a name or a number in its circle, are a formula without a
-// result:
-//   EQ \* jc2 \o\ad(\s\up 9(reading),name)
-// They stand one after the other. Empty for all other fields.
-inline std::u16string LettersOfFormula(const TQXTextObj& field) {
-  const std::u16string source = field.NameIs(u"EQ") ? field.Source() : std::u16string();
-  std::u16string letters;
-  for (size_t at = source.find(u"\\o"); at < source.size(); ++at) {
-    if (source[at] == u'\\')
-      at = std::min(source.find(u'(', at), source.size());
-    else if (std::u16string_view(u"(),;").find(source[at]) == std::u16string_view::npos)
-      letters += source[at];
-  }
-  return letters;
-}
-
 // Dates name their months and days in the language of their text.
 inline void SetLanguageOfDate(TQXTextObj& field, int language) {
   TParagraph* par = field.ParentPar();
