@@ -176,6 +176,22 @@ TEST_F(MergingHost, LinksLeadWhereTheFieldsInTheirAddressSay) {
   }
 }
 
+TEST_F(MergingHost, TheHostWritesTheGreetingsThatWordProcessorsPutInByThemselves) {
+  Load(R"({\field{\*\fldinst GREETINGLINE \\l 1033}{\fldrslt Dear Joshua,}} thanks)");
+  for (const char* name : {"a.rtf", "a.docx"}) {
+    onField = [&](std::u16string_view field, IQXFieldContents& contents) {
+      if (field == u"GREETINGLINE") contents.Set_StringValue(WideText(FromUtf8(name)));
+    };
+    Command(VEXA_CMD_MERGE);
+    EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)), name + std::string(" thanks "));
+    Command(VEXA_CMD_SAVE_FILE, FromUtf8(folder.Path(name)).data());
+    Command(VEXA_CMD_LOAD_FILE, FromUtf8(folder.Path(name)).data());
+  }
+  onField = [](auto, IQXFieldContents& contents) { contents.Set_StringValue(WideText(u"Dear Eve,")); };
+  Command(VEXA_CMD_MERGE);
+  EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)), "Dear Eve, thanks ");
+}
+
 TEST_F(MergingHost, FormulasOfWordProcessorsCountTheValuesOfTheirLetter) {
   const auto row = [](const std::string& left, const std::string& right) {
     return R"(\trowd\cellx4000\cellx8000\intbl )" + left + R"(\cell )" + right + R"(\cell\row\pard )";
@@ -234,6 +250,48 @@ TEST_F(MergingHost, AFieldChangesBetweenLinksPicturesAndTables) {
   EXPECT_GT(PlaceOf(table, "b").top, PlaceOf(table, "a").top + 3 * 12);
   const std::string plain = letter([](auto& field) { field.Set_StringValue(WideString(u"x").Get()); });
   EXPECT_EQ(PlaceOf(plain, "b").top, PlaceOf(plain, "a").top);
+}
+
+TEST_F(MergingHost, AFieldBeginsWithWhatItsTemplateHasInEachLetter) {
+  const std::string picture = std::string(ByteText(WriteBmp(TBitmap(5, 2, PixelFormat::Bit24))));
+  const std::string file = folder.Path("a.bmp");
+  WriteFile(file, picture);
+  const std::string image = R"({\pict\wbitmap\picwgoal1200\pichgoal900 )" + [&] {
+    std::string digits;
+    for (const char c : picture) digits += IntToHex(static_cast<uint8_t>(c), 2);
+    return digits;
+  }() + "}";
+  const auto placed = [&](const std::string& inside) {
+    return R"({\shp{\*\shpinst\shpleft4000\shptop900\shpright6000\shpbottom1700\shpbypara\shpwr2)"
+           R"({\sp{\sn shapeType}{\sv 75}}{\sp{\sn pib}{\sv )" +
+           inside + "}}}}";
+  };
+  using Answer = std::function<void(IQXFieldContents&)>;
+  const std::vector<std::pair<const char*, Answer>> answers = {
+      {"text", [](auto& field) { field.Set_StringValue(WideText(u"one")); }},
+      {"formatted", [](auto& field) { field.Set_StringValue(WideText(u"<html>a<p>b")); }},
+      {"picture", [&](auto& field) { field.LoadImage(WideText(FromUtf8(file)), 0, 0); }},
+      {"unknown", [](auto& field) { field.SetProp(kFieldNullState, kFieldUnknown); }},
+      {"zero", [](auto& field) { field.SetProp(kFieldNullState, kFieldZero); }},
+  };
+  const auto look = [&](const std::string& text, std::initializer_list<const Answer*> letters) {
+    Load(text);
+    for (const Answer* answer : letters) {
+      onField = [&](auto, IQXFieldContents& field) { (*answer)(field); };
+      Command(VEXA_CMD_MERGE);
+    }
+    const std::string pdf = Pdf(VEXA_CMD_PRINT);
+    return Words(pdf) + Ask(pdf, "qpdf --qdf --object-streams=disable $F - | grep -aE ' cm$|/T '");
+  };
+  for (const std::string& inside :
+       {"member " + image + " since", placed(image),
+        std::string(
+            R"(yes {\field{\*\fldinst FORMCHECKBOX{\*\formfield{\fftype1{\*\ffname Gift}}}}{\fldrslt}})")}) {
+    const std::string text = R"(a {\field{\*\fldinst MERGEFIELD F}{\fldrslt )" + inside + "}} b";
+    for (const auto& [first, before] : answers)
+      for (const auto& [second, after] : answers)
+        EXPECT_EQ(look(text, {&before, &after}), look(text, {&after})) << inside << first << second;
+  }
 }
 
 TEST_F(MergingHost, EachLetterAndEachRunHasFootnotesAndBoxesOfItsOwn) {
@@ -528,9 +586,9 @@ TEST_F(MergingHost, ATableStandsOnlyInItsOwnFieldAndLetter) {
     EXPECT_EQ(Command(VEXA_CMD_MERGE), 0);
     return Words(Pdf(VEXA_CMD_PRINT));
   };
-  EXPECT_EQ(letter(u"Eve", true), R"(Items ?Paid="no" for Eve see above )");
+  EXPECT_EQ(letter(u"Eve", true), "for Eve see above ");
   EXPECT_EQ(letter(u"Ada", false), "Ada-item for Ada see above ");
-  EXPECT_EQ(letter(u"Bob", true), R"(Items ?Paid="no" for Bob see above )");
+  EXPECT_EQ(letter(u"Bob", true), "for Bob see above ");
 }
 
 // Whatever the values of the letters before have brought, and also when one of these was saved and loaded.

@@ -229,6 +229,8 @@ void Reading::BeginFieldResult() {
     const std::u16string name = isNamedByForm ? field->formName : instruction.GetNext();
     if (word == u"FORMTEXT" && !field->formText.empty()) field->parameters = field->formText;
     OpenMergeField(*field, name, instruction.GetRest());
+  } else if (IsFieldOfLetter(word)) {
+    OpenMergeField(*field, word, instruction.GetRest());
   } else if (word == u"TOC") {
     OpenMergeField(*field, kContentsFieldName, instruction.GetRest());
   } else {

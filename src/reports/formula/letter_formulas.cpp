@@ -88,7 +88,11 @@ class LetterFormulas {
 
   void Run() {
     document_.LoopAllObj([&](TQXRTFDataBlock*, TParagraph* par, TQXTextObj* object) {
-      if (IsLetterFormula(*object)) Calculate(*par, *object);
+      const bool isCondition = object->Name() == u"IF" && object->ObjType() != qxobjMergeField;
+      if (IsLetterFormula(*object))
+        Calculate(*par, *object);
+      else if (isCondition && !InstructionWithFields(*object).empty())
+        TellOnce(InstructionOf(*object), "Conditions are not worked out");
     });
   }
 
@@ -106,10 +110,14 @@ class LetterFormulas {
       results_[&formula] = countsValues_;
     } catch (const Error& error) {
       if (formula.Extra()) Show(par, formula, SavedResult(formula));  // and not that of a letter before
-      if (!std::exchange(document_.state.toldOfFormulas, true))
-        QXLogException("MergeText", "The formula " + ToUtf8(WithResultsOfFields(instruction)) +
-                                        " keeps its result: " + error.what());
+      TellOnce(instruction, error.what());
     }
+  }
+
+  void TellOnce(std::u16string_view instruction, const std::string& reason) {
+    if (!std::exchange(document_.state.toldOfFormulas, true))
+      QXLogException("MergeText", "The field " + ToUtf8(WithResultsOfFields(instruction)) +
+                                      " keeps its result: " + reason);
   }
 
   static void Show(TParagraph& par, TQXTextObj& formula, const std::u16string& result) {

@@ -206,7 +206,7 @@ TEST(MailMerge, PutsEachKindOfValue) {
       {{u"\\b\"Mr \"", u"+spc", u"\\remove"}, [](auto& c) { c.SetStringValue("v"); }, "xMr v y"},
       {{u"\\b\"Mr \"", u"-\"None\""}, [](auto&) {}, "x<a>None</a>y"},
       {{u"?b=\"YES\""}, [](auto& c) { c.SetStringValue(c.name == u"b" ? "yes" : "v"); }, "x<a>v</a>y"},
-      {{u"?b#\"yes\""}, [](auto& c) { c.SetStringValue(c.name == u"b" ? "yes" : "v"); }, "x<a>a</a>y"},
+      {{u"?b#\"yes\""}, [](auto& c) { c.SetStringValue(c.name == u"b" ? "yes" : "v"); }, "x<a></a>y"},
       {{u"?b=\"yes\""},
        [](auto& c) {
          if (c.name == u"b") c.SetStringValue("yes");

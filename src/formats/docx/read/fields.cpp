@@ -219,6 +219,7 @@ TQXTextObj* Reading::PrintField(const Field& field, bool hasResult) {
     return link;
   }
   if (word == u"ADDIN") return open(qxobjCustom, word, words.GetRest());
+  if (IsFieldOfLetter(word)) return open(qxobjMergeField, word, words.GetRest());
   if (word == u"TOC") return open(qxobjMergeField, kContentsFieldName, words.GetRest());
   // One that says "above" or "below" stays the text that it was.
   if (word == u"PAGEREF" && instruction.find(u"\\p") == instruction.npos)

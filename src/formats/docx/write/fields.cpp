@@ -258,7 +258,7 @@ void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, const TQXCharAt
         break;
       }
       const std::u16string instruction = Joined(
-          object.Name() == kContentsFieldName ? u"TOC" : u"MERGEFIELD " + AsFieldWord(object.Name()), source);
+          object.Name() == kContentsFieldName ? u"TOC" : InstructionOfMergeField(object.Name()), source);
       object.Has(qxobjWithinEditable) ? beginWithAttributes(instruction) : BeginField(look, instruction);
       if (object.IsStartTag() && object.Name() == kContentsFieldName) text_.openContents.insert(object.Tag());
       break;

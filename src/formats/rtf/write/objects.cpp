@@ -117,7 +117,7 @@ void TQXRTFWriterEx::WriteMergeFieldStart(const TQXTextObj& field) {
     Put("}}}");
     return;
   }
-  std::u16string instruction = u"MERGEFIELD " + AsFieldWord(name);
+  std::u16string instruction = InstructionOfMergeField(name);
   if (name == kContentsFieldName) instruction = source.find(u"\\h") == source.npos ? u"TOC \\h" : u"TOC";
   if (!source.empty()) instruction += u' ' + source;
   Put(field.Has(qxobjWithinEditable) ? "{\\formfield" : "{\\field");

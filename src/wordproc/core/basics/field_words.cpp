@@ -18,8 +18,8 @@ constexpr uint32_t kToneBits = 0xF;
 
 // Other programs write these, and the readers make something else of them.
 constexpr std::u16string_view kNamesOfOthers[] = {
-    u"MERGEFIELD",   u"HYPERLINK", u"TOC",    u"PAGEREF", u"MACROBUTTON",    u"FORMTEXT",
-    u"FORMDROPDOWN", u"SYMBOL",    u"PARNUM", u"REF",     u"INCLUDEPICTURE", u"GOTOBUTTON"};
+    u"MERGEFIELD", u"HYPERLINK", u"TOC", u"PAGEREF",        u"MACROBUTTON", u"FORMTEXT",     u"FORMDROPDOWN",
+    u"SYMBOL",     u"PARNUM",    u"REF", u"INCLUDEPICTURE", u"GOTOBUTTON",  u"ADDRESSBLOCK", u"GREETINGLINE"};
 
 }  // namespace
 
@@ -39,6 +39,14 @@ std::u16string CanonicalInstruction(std::u16string_view instruction) {
   const std::u16string_view rest = instruction.substr(end);
   const bool endsAtSwitch = !name.empty() && (rest.starts_with(u'\\') || rest.starts_with(u'"'));
   return std::u16string(name).append(endsAtSwitch ? u" " : u"").append(rest);
+}
+
+bool IsFieldOfLetter(std::u16string_view name) {
+  return name == u"ADDRESSBLOCK" || name == u"GREETINGLINE";
+}
+
+std::u16string InstructionOfMergeField(std::u16string_view name) {
+  return IsFieldOfLetter(name) ? std::u16string(name) : u"MERGEFIELD " + AsFieldWord(name);
 }
 
 std::u16string AsFieldWord(std::u16string_view name) {

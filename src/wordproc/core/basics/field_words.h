@@ -17,6 +17,11 @@ std::u16string_view CanonicalFieldName(std::u16string_view name);
 // The same for the first word of an instruction, which also ends at a switch or a quotation mark: {Page\*
 // ARABIC}.
 std::u16string CanonicalInstruction(std::u16string_view instruction);
+// What word processors put into each letter by themselves, ADDRESSBLOCK and GREETINGLINE, the host fills as a
+// merge field of that name.
+bool IsFieldOfLetter(std::u16string_view name);
+std::u16string InstructionOfMergeField(std::u16string_view name);
+
 // A name as one word of an instruction: in quotation marks if it is empty or has blanks.
 std::u16string AsFieldWord(std::u16string_view name);
 

@@ -9,20 +9,22 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/page_bound.h"
 #include "wordproc/core/paragraph/look.h"
+#include "wordproc/core/textobjects/object.h"
 #include "wordproc/engine/merge/template_paragraph.h"
 
 namespace vexa {
 
 namespace {
 
-// The half of a link, bookmark or the like whose other half stands outside of the field.
-struct KeptHalf {
+// The half of a link, bookmark or the like whose other half stands outside of the field, or a picture that
+// waits at its place.
+struct KeptObject {
   std::unique_ptr<TQXTextObj> object;
   uint32_t attr;
 };
 
-std::vector<KeptHalf> TakeLoneHalves(TextSpan text) {
-  std::vector<KeptHalf> halves;
+std::vector<KeptObject> TakeLoneHalves(TextSpan text) {
+  std::vector<KeptObject> halves;
   for (TQXTextObj* half : LoneHalves(text)) {
     const TextPlace at = PlaceOfObject(half);
     const uint32_t attr = CharAttrIndex(at.par->CharAttr(at.pos));
@@ -31,16 +33,31 @@ std::vector<KeptHalf> TakeLoneHalves(TextSpan text) {
   return halves;
 }
 
+// Copies of the text share the old picture, which therefore stays as it is.
+void TakePlacedPicture(const TQXMMInsertTextContents& contents, std::vector<KeptObject>& kept) {
+  TQXTextObj* object = contents.field.currentTxtObject;
+  const TextPlace at = PlaceOfObject(object);
+  if (!at || contents.field.ofTemplate.kind != FieldTemplate::Kind::PlacedPicture) return;
+  if (object->ObjRef()) object->SetObjRef(object->ObjRef()->CreateCopy(contents.DataCollection()))->Clear();
+  object->SetWidth(0);
+  object->SetHeight(0);
+  const uint32_t attr = CharAttrIndex(at.par->CharAttr(at.pos));
+  kept.push_back({object->Unlink(), attr});
+}
+
 // They hold the whole value: what began in the old text begins before it, and what ended there ends behind.
-void PutHalvesBack(std::vector<KeptHalf> halves, TQXRTFDataCursor& cursor) {
+void PutHalvesBack(std::vector<KeptObject> halves, TQXRTFDataCursor& cursor) {
   TextPlace value = cursor.Place();
   if (!value) return;
   int behind = value.pos;
   for (const bool opening : {true, false}) {
-    for (KeptHalf& half : halves)
-      if (half.object && half.object->IsStartTag() == opening)
-        behind = value.par->Insert(behind, std::move(half.object), half.attr,
-                                   opening ? kOpeningObjectChar : kClosingObjectChar);
+    for (KeptObject& half : halves) {
+      if (!half.object || half.object->IsEndTag() == opening) continue;
+      const char16_t placeholder = !opening                    ? kClosingObjectChar
+                                   : half.object->IsStartTag() ? kOpeningObjectChar
+                                                               : kObjectChar;
+      behind = value.par->Insert(behind, std::move(half.object), half.attr, placeholder);
+    }
     if (opening) value.pos = behind;
   }
   cursor.SetPlace(value);
@@ -61,6 +78,10 @@ void ShowBehindHiddenValue(const TQXTextObj& field, TParagraph* last) {
   if (first && !first->Has(paprHidden) && last && last->Has(paprHidden)) HideOnlyWords(*last);
 }
 
+void KeepParagraph(const TQXMMInsertTextContents& contents) {
+  if (!contents.superMerge && contents.field.home) contents.field.home->Keep(*contents.field.startInspObject);
+}
+
 }  // namespace
 
 void ClearOldFieldText(TQXMMInsertTextContents& contents) {
@@ -74,7 +95,10 @@ void ClearOldFieldText(TQXMMInsertTextContents& contents) {
     start = PlaceOfObject(field, 1);
     end = field->GetEndTag();
   }
-  std::vector<KeptHalf> halves = TakeLoneHalves({start, end});
+  std::vector<KeptObject> halves = TakeLoneHalves({start, end});
+  TakePlacedPicture(contents, halves);
+  if (contents.field.startInspObject)
+    contents.field.ofTemplate.SetGone(*contents.field.startInspObject, true);
   contents.field.currentTxtObject = nullptr;
   contents.field.currentObject = nullptr;
   cursor.SetPlace(start);
@@ -90,14 +114,19 @@ void ClearOldFieldText(TQXMMInsertTextContents& contents) {
 }
 
 void KeepTemplate(TQXMMInsertTextContents& contents) {
-  if (!contents.superMerge && contents.field.home) contents.field.home->Keep(*contents.field.startInspObject);
+  KeepParagraph(contents);
+  NoteTemplate(contents);
+}
+
+void NoteTemplate(TQXMMInsertTextContents& contents) {
+  if (!contents.field.ofTemplate.isNoted) contents.field.ofTemplate.Note(*contents.field.startInspObject);
 }
 
 void PutFieldText(TQXMMInsertTextContents& contents, std::u16string_view text) {
   ClearOldFieldText(contents);
   TQXRTFDataCursor& cursor = *contents.DataCollection()->Cursor();
   text = WithoutFloodOfLines(text, contents.DataCollection()->state);
-  if (text.find_first_of(u"\r\f") != text.npos) KeepTemplate(contents);
+  if (text.find_first_of(u"\r\f") != text.npos) KeepParagraph(contents);
   ShowBehindHiddenValue(*contents.field.startInspObject, cursor.ActiveParagraph());
   for (TextPlace at = cursor.Place(); at;) {
     const size_t pageEnd = text.find(u'\f');

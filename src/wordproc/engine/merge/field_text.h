@@ -9,6 +9,7 @@ namespace vexa {
 void ClearOldFieldText(TQXMMInsertTextContents& contents);
 // Before something else than words comes into the field.
 void KeepTemplate(TQXMMInsertTextContents& contents);
+void NoteTemplate(TQXMMInsertTextContents& contents);  // the same for a picture
 // Both have the merge attributes. CR starts a paragraph, and FF a page, but in a cell another paragraph.
 void PutFieldText(TQXMMInsertTextContents& contents, std::u16string_view text);
 TQXTextObj* PutFieldObject(TQXMMInsertTextContents& contents, std::unique_ptr<TQXTextObj> object);

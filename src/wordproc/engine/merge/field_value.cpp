@@ -30,8 +30,6 @@ namespace vexa {
 
 namespace {
 
-constexpr std::u16string_view kBesideObject = u"besideobject";
-
 std::u16string Trimmed(std::u16string text, TQXMailMergeContinueOptions options) {
   if (options.Has(mmMergeTrim)) text = std::u16string(Trim(text));
   if (!options.Has(mmMergeTrimSpaces)) return text;
@@ -272,18 +270,33 @@ FieldValue::FieldValue(TQXMMInsertTextContents& contents)
 
 void FieldValue::Place() {
   TQXTextObj* inside = contents_.field.currentTxtObject;
+  const FieldTemplate& ofTemplate = contents_.field.ofTemplate;
   if (contents_.replaceMode == qxconObjectParams) {
-    if (inside) inside->SetParams(contents_.GivenText());
-    if (!inside)
-      inside = contents_.InputTextFieldName(QXTextFieldName(qxFormCheckbox), {}, contents_.GivenText());
-    return KeepObject(inside);
+    if (inside) {
+      inside->SetParams(contents_.GivenText());
+      return KeepObject(inside);
+    }
+    return PutBesideWords([&] {
+      contents_.InputTextFieldName(QXTextFieldName(qxFormCheckbox), ofTemplate.name, contents_.GivenText());
+    });
   }
   if (contents_.obj_ && contents_.obj_ == contents_.field.currentObject) return KeepObject(inside);
 
   ClearOldFieldText(contents_);
-  if (TStringList* lines = contents_.field.startInspObject->Extra())
-    if (const int line = lines->IndexOf(kHoldsValue); line >= 0) lines->Delete(line);
+  if (contents_.obj_ && ofTemplate.HasPicture()) return PutBesideWords([&] { PutObject(); });
   PutWithLink([&] { PutValue(); });
+}
+
+// As in the template, after letters whose values had none of this.
+void FieldValue::PutBesideWords(const std::function<void()>& put) {
+  FieldTemplate& ofTemplate = contents_.field.ofTemplate;
+  const uint32_t lookOfValue = contents_.MergeAttr().CharAttr();
+  contents_.MergeAttr().SetCharAttr(contents_.field.firstCharAttr);
+  PutFieldText(contents_, FieldTemplate::WithoutSigns(ofTemplate.before));
+  PutWithLink(put);
+  PutFieldText(contents_, FieldTemplate::WithoutSigns(ofTemplate.behind));
+  contents_.MergeAttr().SetCharAttr(lookOfValue);
+  ofTemplate.SetGone(*contents_.field.startInspObject, false);
 }
 
 void FieldValue::PutWithLink(const std::function<void()>& put) {
@@ -298,42 +311,33 @@ void FieldValue::PutWithLink(const std::function<void()>& put) {
   put();
 }
 
-// It has become the value. Links round it and texts of switches go with their letter; how many characters the
-// template has beside it is noted with the field.
+// It has become the value. Links round it and texts of switches go with their letter, and what the template
+// has beside it stays.
 void FieldValue::KeepObject(TQXTextObj* object) {
   const TQXTextObj& field = *contents_.field.startInspObject;
+  const FieldTemplate& ofTemplate = contents_.field.ofTemplate;
   const TextPlace at = PlaceOfObject(object), end = field.GetEndTag();
   if (!at) return cursor_.SetPlace(end);
-  if (end.par != field.ParentPar()) {
+  if (end.par != field.ParentPar() || ofTemplate.isGone) {
     const uint32_t look = at.par->CharAttr(at.pos);
+    contents_.field.currentTxtObject = nullptr;
     std::unique_ptr<TQXTextObj> kept = object->Unlink();
-    ClearOldFieldText(contents_);
-    NoteBesideObject(0, 0);
-    return PutWithLink([&] {
+    return PutBesideWords([&] {
       PutFieldObject(contents_, std::move(kept));
       object->ParentPar()->SetCharAttr(object->ParentPosInPar(), look);
     });
   }
   cursor_.HideSelection();
   TParagraph& par = *at.par;
-  const int start = PlaceOfObject(&field, 1).pos;
-  const std::u16string noted = contents_.field.startInspObject->GetExtraProp(kBesideObject);
-  const auto sides = SplitNameValue(noted, u',');
-  const int before = noted.empty() ? at.pos - start : StrToIntDef(sides.name, 0);
-  const int behind = noted.empty() ? end.pos - at.pos - 1 : StrToIntDef(sides.value, 0);
-  const int links = std::max(at.pos - start - before, 0), value = at.pos - links;
+  const int before = static_cast<int>(ofTemplate.before.size()),
+            behind = static_cast<int>(ofTemplate.behind.size());
+  const int links = std::max(at.pos - PlaceOfObject(&field, 1).pos - before, 0), value = at.pos - links;
   par.DeleteChars(at.pos + 1 + links + behind, end.pos - (at.pos + 1 + links + behind));
   par.DeleteChars(at.pos + 1, links);
   par.DeleteChars(value, links);
-  NoteBesideObject(before, behind);
   cursor_.SetPlace({&par, value});
   PutWithLink([&] { cursor_.SetPlace(PlaceOfObject(object, 1)); });
   cursor_.SetPlace(field.GetEndTag());
-}
-
-void FieldValue::NoteBesideObject(int before, int behind) {
-  contents_.field.startInspObject->SetExtraProp(kBesideObject,
-                                                IntToStr16(before) + u',' + IntToStr16(behind));
 }
 
 TQXTextObj* FieldValue::Open(TQXTextObjType type, std::u16string_view name, std::u16string_view source) {
@@ -365,7 +369,7 @@ void FieldValue::PutValue() {
 }
 
 void FieldValue::PutObject() {
-  NoteBesideObject(0, 0);
+  NoteTemplate(contents_);
   TQXObject* object = std::exchange(contents_.obj_, nullptr);
   if (contents_.ownedObj_) {
     document_.TextObjects()->Insert(std::move(contents_.ownedObj_));
@@ -416,7 +420,6 @@ void FieldValue::Load(TStream& text, std::u16string_view format, bool atEnd) {
   const KeptTypingAttr look(document_, contents_.MergeAttr().CA());
   const KeptDamage damage(document_);
   const TextPlace inField = cursor_.Place();
-  if (!atEnd) contents_.field.startInspObject->MakeExtra()->Add(kHoldsValue);
   KeepTemplate(contents_);
   contents_.field.lastTextBefore = document_.Blocks().back()->ID();
   text.SetPosition(0);

@@ -10,10 +10,6 @@ namespace vexa {
 // An extra line of the fields that a value has brought. Files that these name are loaded as links are.
 constexpr std::u16string_view kFromValue = u"fromvalue";
 
-// An extra line of a field that holds a formatted value. Its check boxes and pictures are not the template's,
-// and the next value takes their place.
-constexpr std::u16string_view kHoldsValue = u"holdsvalue";
-
 bool IsFormattedValue(std::string_view bytes);  // by its start; all others are plain text
 
 // Notes as damage that a value cannot be read. The fields behind it are merged all the same, or they would
@@ -31,7 +27,7 @@ class FieldValue {
 
  private:
   void KeepObject(TQXTextObj* object);
-  void NoteBesideObject(int before, int behind);
+  void PutBesideWords(const std::function<void()>& put);
   void PutWithLink(const std::function<void()>& put);
   TQXTextObj* Open(TQXTextObjType type, std::u16string_view name, std::u16string_view source);
   void Close(TQXTextObj* opening);

@@ -88,7 +88,6 @@ std::string TQXMMInsertTextContents::OldFormattedText() const {
 // ---- Texts
 
 void TQXMMInsertTextContents::HasValue(TQXMMInsertTextContentsReplaceMode mode) {
-  if (ShownImage()) FrameOfTemplate();  // for the pictures of later letters
   replaceMode = mode;
   modified = true;
 }
@@ -188,26 +187,11 @@ bool TQXMMInsertTextContents::ReplaceImage(const std::function<bool(TQXTextObj&)
 
 // The field may hold other objects too, such as the link of the record before.
 TQXTextObj* TQXMMInsertTextContents::ShownImage() const {
-  TQXTextObj* inside = field.currentTxtObject;
-  return inside && inside->ObjType() == qxobjImage ? inside : nullptr;
-}
-
-// The field notes it before the first picture of a record comes, and keeps it while it is empty.
-TQXSize TQXMMInsertTextContents::FrameOfTemplate() {
-  constexpr std::u16string_view kWidth = u"framewidth", kHeight = u"frameheight";
-  const TQXTextObj* shown = ShownImage();
-  TQXSize frame{shown ? shown->Width() : 0, shown ? shown->Height() : 0};
-  if (!field.startInspObject) return frame;
-  TStringList& lines = *field.startInspObject->MakeExtra();
-  if (lines.IndexOfName(kWidth) >= 0)
-    return {StrToIntDef(lines.Value(kWidth), 0), StrToIntDef(lines.Value(kHeight), 0)};
-  lines.Add(std::u16string(kWidth) + u'=' + IntToStr16(frame.cx));
-  lines.Add(std::u16string(kHeight) + u'=' + IntToStr16(frame.cy));
-  return frame;
+  return IsPicture(field.currentTxtObject) ? field.currentTxtObject : nullptr;
 }
 
 void TQXMMInsertTextContents::PutPicture(std::unique_ptr<TQXObject> picture, int width, int height) {
-  const TQXSize frame = FrameOfTemplate();
+  const TQXSize frame = field.ofTemplate.frame;
   const double across = std::max(picture->ContentsWidth(), 1), down = std::max(picture->ContentsHeight(), 1);
   double scale = 1;
   if (width > 0 || height > 0)
@@ -226,15 +210,7 @@ void TQXMMInsertTextContents::PutPicture(std::unique_ptr<TQXObject> picture, int
 }
 
 void TQXMMInsertTextContents::SetEmpty() {
-  TQXTextObj* shown = ShownImage();
-  if (shown) FrameOfTemplate();
-  if (!shown || shown->PositionMode() == qxotChar) return SetStringValue(std::u16string_view());
-  // One that stands at a place of the page waits there for the next record.
-  shown->SetObjRef(shown->ObjRef() ? shown->ObjRef()->CreateCopy(&document_) : nullptr);
-  if (shown->ObjRef()) shown->ObjRef()->Clear();
-  shown->SetWidth(0);
-  shown->SetHeight(0);
-  SetObj(field.currentObject = shown->ObjRef());
+  SetStringValue(std::u16string_view());
 }
 
 // A negative side is that of the picture for a file, and counts without its sign for a stream.

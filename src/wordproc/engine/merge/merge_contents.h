@@ -17,6 +17,7 @@
 #include "wordproc/core/fwd.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/textobjects/text_object_types.h"
+#include "wordproc/engine/merge/field_template.h"
 
 namespace vexa {
 
@@ -88,6 +89,7 @@ struct MergedField {
   uint32_t firstCharAttr = 0;
   bool oldIsPlain = true;  // the old text has that attribute throughout
   char16_t c = 0;          // the display character
+  FieldTemplate ofTemplate;
   TemplateParagraph* home = nullptr;
 };
 
@@ -179,7 +181,6 @@ class TQXMMInsertTextContents : public TObject {
 
   void ClearValue();
   TQXTextObj* ShownImage() const;
-  TQXSize FrameOfTemplate();
   std::u16string GivenText() const;
   bool ReplaceImage(const std::function<bool(TQXTextObj&)>& load, int w, int h, bool fromFile);
   void HasValue(TQXMMInsertTextContentsReplaceMode mode);

@@ -101,9 +101,12 @@ class SwitchPass {
 bool QXMailMergeTestCondition(std::u16string_view word, bool equals,
                               const TQXMMInsertTextContents& contents) {
   const TQXMMInsertTextContentsNull state = contents.isNull;
-  if (word.starts_with(u'"'))
-    return equals ==
-           (contents.replaceMode != qxconNoChange && SameText(contents.StringValue(), Unquoted(word)));
+  if (word.starts_with(u'"')) {
+    // A picture or file is equal to no text.
+    const bool isText =
+        contents.replaceMode == qxconStringValue || contents.replaceMode == qxconWideStringValue;
+    return equals == (isText && SameText(contents.StringValue(), Unquoted(word)));
+  }
   if (word == u"null") return equals == (state == qxFieldIsUnknown || state == qxFieldIsNull);
   if (word == u"zero") return equals == (state == qxFieldIsZero);
   return word == u"defined" && equals == (state != qxFieldIsUnknown);

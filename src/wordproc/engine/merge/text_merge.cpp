@@ -20,8 +20,6 @@
 
 namespace vexa {
 
-constexpr std::u16string_view kTextOfTemplate = u"textoftemplate";
-
 // One call of MergeText. Handlers may edit the document, so all that it holds across an event is a marker.
 class FieldMerge {
  public:
@@ -115,12 +113,13 @@ class FieldMerge {
     field.oldIsPlain = true;
     const TextSpan text{{start.par, start.pos + 1}, field.startInspObject->GetEndTag(start)};
     field.endInspObject = ObjectAt(text.end);
-    const TStringList* lines = field.startInspObject->Extra();
-    const bool holdsValue = lines && lines->IndexOf(kHoldsValue) >= 0;
+    const FieldTemplate& ofTemplate = field.ofTemplate;
     ForEachPiece(text, [&](const TParagraph& par, int from, int to) {
       for (int pos = from; pos < to; ++pos) {
         TQXTextObj* object = par.GetObjectRef(pos);
-        if (object && !holdsValue && (!field.currentTxtObject || object->ObjRef()))
+        if (object && ofTemplate.ShowsObject() &&
+            (ofTemplate.isGone ? !field.currentTxtObject && IsPicture(object)
+                               : !field.currentTxtObject || object->ObjRef() || object->IsFORMCHECKBOX()))
           field.currentTxtObject = object;
         if (!object && CharAttrIndex(par.CharAttr(pos)) != field.firstCharAttr) field.oldIsPlain = false;
       }
@@ -169,6 +168,7 @@ class FieldMerge {
     // The other field's value must not become this one's.
     const Restored ownName(contents_->name, std::u16string(Trim(name)));
     const Restored ownState(contents_->isNull, qxFieldIsUnknown);
+    const Restored<TQXTextObj*> ownObject(contents_->field.currentTxtObject, nullptr);
     const ScopeExit forget([&] { contents_->ClearValue(); });
     Ask(std::u16string(Trim(name)));
     return QXMailMergeTestCondition(Trim(word), equals, *contents_);
@@ -177,44 +177,40 @@ class FieldMerge {
   // True when the field is to be filled.
   bool AskForValue(TQXTextObj& opening) {
     const std::u16string name = opening.Name();
-    const TQXTextObj* inside = contents_->field.currentTxtObject;
-    const bool isCheckBox = inside && inside->IsFORMCHECKBOX();
     std::vector<std::u16string> conditions;
     if (const TStringList* lines = opening.Extra()) {
       contents_->name = TrimRight(name);
       for (int i = 0; i < lines->Count(); ++i)
         if (lines->Line(i).starts_with(u'?')) conditions.push_back(lines->Line(i).substr(1));
     }
+    FieldTemplate& ofTemplate = contents_->field.ofTemplate;
+    if (!ofTemplate.isNoted && (contents_->field.currentTxtObject || !conditions.empty())) {
+      const FieldTemplate now = FieldTemplate::Of(opening, contents_->field.currentTxtObject);
+      // Without either, the words that stand there may be those of a letter before.
+      if (now.HasObject() || !conditions.empty()) ofTemplate = now;
+    }
     contents_->readonly = true;  // while conditions ask
     const bool wanted =
         std::ranges::all_of(conditions, [&](const auto& line) { return ConditionHolds(line); });
     unmet_ = !wanted;
     contents_->readonly = request_.readonly || !wanted;
-    if (!contents_->readonly) NoteTextOfTemplate(opening);  // the handler may change it at once
-    if (isCheckBox) contents_->options.Add(mmHandleFORMCHECKBOX);
+    // The handler may change it at once.
+    if (!contents_->readonly && (ofTemplate.HasObject() || !conditions.empty())) ofTemplate.Note(opening);
+    if (ofTemplate.kind == FieldTemplate::Kind::CheckBox) contents_->options.Add(mmHandleFORMCHECKBOX);
     Ask(name);
     return !contents_->readonly;
   }
 
-  // Where a condition does not hold, the field shows what the template has there, and not the value of a
-  // letter before. It is noted, in quotes, with the first value.
-  void ShowTextOfTemplate(TQXTextObj& field) {
-    const std::u16string noted = field.GetExtraProp(kTextOfTemplate);
-    if (noted.empty() || request_.readonly) return;
+  // Where a condition does not hold, the field shows the words of the template, and not the value of a letter
+  // before.
+  void ShowTemplate(TQXTextObj& field) {
+    const FieldTemplate& ofTemplate = contents_->field.ofTemplate;
+    const std::u16string words = ofTemplate.WordsOf(field);
+    const bool showsName = words.empty() && !ofTemplate.before.empty();
+    if (request_.readonly || (!ofTemplate.isNoted && !showsName)) return;
     contents_->MergeAttr().SetCharAttr(contents_->field.firstCharAttr);
-    PutFieldText(*contents_, std::u16string_view(noted).substr(1, noted.size() - 2));
+    PutFieldText(*contents_, words);
     merged_ = true;
-  }
-
-  static void NoteTextOfTemplate(TQXTextObj& field) {
-    const TStringList* lines = field.Extra();
-    bool hasCondition = false;
-    for (int i = 0; lines && i < lines->Count(); ++i) hasCondition |= lines->Line(i).starts_with(u'?');
-    if (!hasCondition || !field.GetExtraProp(kTextOfTemplate).empty()) return;
-    std::u16string text = field.EmbeddedText();
-    std::ranges::replace_if(
-        text, [](char16_t c) { return c < u' '; }, u' ');
-    field.SetExtraProp(kTextOfTemplate, u'"' + text + u'"');
   }
 
   void RunSwitches(bool afterValue) {
@@ -229,10 +225,17 @@ class FieldMerge {
     return {reinterpret_cast<const char*>(value.wideText_.data()), value.wideText_.size() * sizeof(char16_t)};
   }
 
+  // In a report, a field that nobody knows shows its name.
+  bool IsAnsweredByNothing() const {
+    const TQXMMInsertTextContentsNull state = contents_->isNull;
+    return state == qxFieldIsNull || (!contents_->superMerge && contents_->replaceMode == qxconNoChange &&
+                                      (state == qxFieldIsUnknown || state == qxFieldIsZero));
+  }
+
   // False when the field itself has given way to paragraphs.
   bool Fill() {
     RunSwitches(false);
-    if (contents_->isNull == qxFieldIsNull) contents_->SetEmpty();  // or it would show the record before
+    if (IsAnsweredByNothing()) contents_->SetEmpty();  // or it would show the record before
     const TQXMMInsertTextContentsReplaceMode mode = contents_->replaceMode;
     if (mode != qxconNoChange) {
       merged_ = true;
@@ -263,6 +266,7 @@ class FieldMerge {
     TQXTextObj& opening = *ObjectAt(start);
     if (!request_.readonly) home_.Visit(opening);
     contents_->field.firstCharAttr = CharAttrIndex(start.par->CharAttr(start.pos));
+    contents_->field.ofTemplate = FieldTemplate::Noted(opening);
     const TextSpan text = Inspect(start);
     if (!text) return {start.par, start.pos + 1};
 
@@ -287,7 +291,7 @@ class FieldMerge {
     if (!stillThere() || !Inspect(marker.Place()))
       return {marker.Place().par, marker.Place().pos + stillThere()};
 
-    if (unmet_) ShowTextOfTemplate(opening);
+    if (unmet_) ShowTemplate(opening);
     const bool fieldStays = !wanted || Fill();
     if (contents_->options.Has(mmStartNewPageBefore) && !request_.readonly && cursor_.Place()) {
       cursor_.ActiveParagraph()->SetIsNewPage(true);
