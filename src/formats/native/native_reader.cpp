@@ -50,7 +50,7 @@ TParagraph* NearestOfType(TParagraph* par, TQXParagraphType type) {
 TQXRTFDataBlock* TQUORILEReader::Parse(TStream& stream) {
   TQXRTFDataBlock* loaded = TQXCustomTextReader::Parse(stream);
   file_ = {};
-  load.fieldsHaveLook = true;
+  load.fieldsHaveLook = load.hasClearTitlePages = true;
   if (!opt.unicode) TakeUtf16AsUtf8();
   if (SkipUTF8BOM()) opt.utf8 = true;
   SetNowUTF8(opt.utf8 && !opt.unicode);

@@ -181,6 +181,14 @@ TEST(NativeFormat, PageBordersAndTitlePagesComeBack) {
   EXPECT_EQ(copy->Header()->PageFrame(), (TQXPageFrameProps{qxpag_Enabled, qxpag_Top}));
 }
 
+// Only other formats mean a clear page by a title page without a text.
+TEST(NativeFormat, ATitlePageThatShowsTheUsualFooterKeepsIt) {
+  const auto original = LoadRtf(R"({\footer foot}a)");
+  original->Header()->Layout().hasTitlePg = true;
+  const auto copy = LoadBytes(original->AsANSIString(u"QUORILE"), u"QUORILE");
+  EXPECT_FALSE(copy->Find(qxIsFooter, qxraOnFirstPage));
+}
+
 TEST(NativeFormat, TemplatesStayApartFromTheRows) {
   const auto document =
       LoadBytes("<table><template><tr><td>t</td></tr></template><tr><td>r</td></tr></table>", u"VMQ");

@@ -389,7 +389,7 @@ class TQXRTFDataCollectionBase::Load {
     document_.DeleteRTFData(old);
     loaded.SetKind(qxIsBody);
     document_.TransactionCommit(true, false);
-    KeepTitlePagesClear();
+    if (!reader_->load.hasClearTitlePages) KeepTitlePagesClear();
     if (replacesShownText) document_.BroadcastToEngines(EngineMessage::TextReplaced, &loaded);
   }
 

@@ -43,6 +43,8 @@ struct QXLoadSetup {
   TObject* paramObj = nullptr;
   // The file says how merged values look. Else they look as the text of their field.
   bool fieldsHaveLook = false;
+  // The file has a text also for title pages that are clear.
+  bool hasClearTitlePages = false;
   // How text without attributes looks, in a file that goes into another text.
   std::optional<TQXCharAttr> plainText;
   std::optional<TPicture> defaultImage;
