@@ -74,12 +74,16 @@ TParagraph* GroupAround(const TParagraph& group) {
   return group.ParentPar() ? group.ParentPar()->ParentGroup() : nullptr;
 }
 
+bool IsPlainData(TParagraph& marker) {
+  return marker.ParagraphType() == qxIsReportDataBand && GetBandObj(&marker)->bandOptions.empty();
+}
+
 // The rows above a group belong to its table, and the paragraphs of a header or footer band to the pages or
 // to other records.
 TParagraph& StartOfPlaceBefore(TParagraph& group) {
   TParagraph* start = &group;
-  for (TParagraph* par = group.PrevPar(); par && par->ParagraphType() != qxIsReportGroup;
-       par = par->PrevPar())
+  for (TParagraph* par = group.PrevPar();
+       par && par->ParagraphType() != qxIsReportGroup && !IsPlainData(*par); par = par->PrevPar())
     if (IsReportBand(par) || (par->IsTable() && par->NextPar() == start)) start = par;
   return *start;
 }

@@ -46,6 +46,7 @@ TEST(Tokens, BoxesAtMarkersStandOnceOrInEachRecordThatBeginsAPage) {
       {"top|@<<#A>>|" + row + "<<#/A>>|" + sum + "end", "top|<TXTBOX_1/>|[[r1|1]|[r2|1]|[all|]]|end"},
       {"top|" + sum + "<<#A>>|@<<:DATA>>|" + row + "<<#/A>>|end",
        "top|<TXTBOX_1/>|[[all|]|[r1|1]|[r2|1]]|end"},
+      {"<<:HEADER>>|head|<<:DATA>>|top|@<<#A>>|<<r>>|<<#/A>>|end", "top|<TXTBOX_1/>|r1|r2|end"},
       {"top|<<#A>>|" + row + "@<<#/A>>|" + sum + "end", "top|[[r1|1]|[r2|1]|[<TXTBOX_1/>all|]]|end"},
       {"<<#A>>|@<<:HEADER>>|head|<<:DATA>>|<<r>>|<<#/A>>|end", "<TXTBOX_1/>head|r1|r2|end"},
       {"<<#A>>|<<r>>|@<<#/A>>|\\page end", "r1|r2|<TXTBOX_1/>|^end"},
