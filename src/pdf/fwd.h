@@ -13,6 +13,7 @@ class TQXDCStack;
 class TQXGenericDeviceObjects;
 struct TQXDCStackVar;
 struct TQXWriterStackVar;
+struct InputWords;
 
 class TQXCustomPDFType;
 class TQXPDFString;

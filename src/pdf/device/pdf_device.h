@@ -54,6 +54,10 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   virtual void EndPage();
   virtual void StartPage(float PageWidth, float PageHeight, int32_t XRes = 0, int32_t YRes = 0,
                          int32_t Rotate = 0);
+  // What a note of an input file says, as a form: the reference to it. Only a device that makes fields can.
+  virtual std::string DrawWords(const InputWords& /*words*/, int32_t /*width*/, int32_t /*height*/) {
+    return {};
+  }
   virtual void WriteFileStartCodeExtra() {}
   virtual void WriteFileStartCodes();
   virtual void WriteFileEndCodeExtra() {}

@@ -5,6 +5,7 @@
 
 #include "pdf/forms/field_appearance.h"
 #include "pdf/forms/form_object.h"
+#include "pdf/input/words.h"
 #include "pdf/objects/dictionary_strings.h"
 #include "pdf/objects/link.h"
 #include "pdf/objects/page.h"
@@ -202,6 +203,18 @@ TQXPDFLink* TQXPDFDeviceEX::AddSigAnnotation(std::string_view Subtype, int32_t L
   const TQXPoint corners[] = {{R.left, R.top}, {R.right, R.bottom}};
   return AddAnnotation(Subtype, LinkedId, corners, Flags, Params) != 0 ? FormOf(*this).FFields.back()
                                                                        : nullptr;
+}
+
+std::string TQXPDFDeviceEX::DrawWords(const InputWords& words, int32_t width, int32_t height) {
+  StartXForm({}, 1, 1);  // letters join the fonts where something is being drawn
+  std::string drawing = DrawTextAppearance(*this, words.text, width, height,
+                                           {.installedFont = u"Arial",
+                                            .fontSize = IntToStr16(words.size),
+                                            .align = words.align,
+                                            .multiLine = words.multiLine,
+                                            .textColour = words.colour});
+  EndXForm();
+  return drawing;
 }
 
 bool TQXPDFDeviceEX::GetInputSize(int32_t index, int32_t& width, int32_t& height) const {

@@ -61,6 +61,7 @@ class TQXPDFDeviceEX : public TQXPDFDevice {
   void SelectJavaAction(std::u16string_view Event, std::u16string_view Name);   // both in upper case
   bool GetInputSize(int32_t index, int32_t& width, int32_t& height) const;
 
+  std::string DrawWords(const InputWords& words, int32_t width, int32_t height) override;
   void EndDoc() override;
   void WriteFileEndCodeExtra() override;
   void AllFinish() override;

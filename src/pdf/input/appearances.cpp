@@ -9,6 +9,7 @@
 namespace vexa {
 namespace {
 
+constexpr double kLargestPage = 14'400;  // points
 constexpr int64_t kHidden = 1 << 1, kPrinted = 1 << 2, kStaysUpright = 1 << 4;
 
 // The smallest box around what the matrix makes of a box.
@@ -20,7 +21,7 @@ RectF Turned(const RectF& box, const Matrix& matrix) {
   return {left.x, top.y, right.x, bottom.y};
 }
 
-// Of links and fields that a reader would draw nothing is missing, or all of the form.
+// Links show nothing, and neither do fields without a value.
 bool NeedsDrawing(std::string_view kind) {
   return kind != "Popup" && kind != "Link" && kind != "Widget";
 }
@@ -31,7 +32,18 @@ std::optional<InputAppearance> PrintedAppearance(const InputPdf& file, const Inp
   if ((flags & kHidden) || !(flags & kPrinted)) return {};
   const std::string kind = file.Resolve(annotation.Find("Subtype")).AsName();
   if (kind == "Popup") return {};
-  if (NeedsDrawing(kind) && !file.IsDictionary(annotation.Find("AP"))) isWhole = false;
+  if (!file.IsDictionary(annotation.Find("AP"))) {
+    const std::optional<InputWords> words = WordsOfAnnotation(file, annotation);
+    const std::optional<RectF> place = ReadBox(file, annotation.Find("Rect"));
+    if (words && place)
+      return InputAppearance{.place = Matrix::Translation(place->left, place->bottom),
+                             .layer = annotation.Find("OC").text,
+                             .words = words,
+                             .width = std::min(place->right - place->left, kLargestPage),
+                             .height = std::min(place->top - place->bottom, kLargestPage)};
+    if (NeedsDrawing(kind)) isWhole = false;
+    return {};
+  }
   InputValue form = EntryOf(file.Resolve(annotation.Find("AP")), "N");
   if (!file.Object(form).isStream)  // check boxes have a form for each of their states
     form = EntryOf(file.Resolve(form), file.Resolve(annotation.Find("AS")).AsName());
@@ -56,7 +68,7 @@ std::optional<InputAppearance> PrintedAppearance(const InputPdf& file, const Inp
                  .Then({std::cos(angle), std::sin(angle), -std::sin(angle), std::cos(angle), 0, 0})
                  .Then(Matrix::Translation(place->left, place->top));
   }
-  return InputAppearance{form.text, matrix, annotation.Find("OC").text};
+  return InputAppearance{std::string(form.text), matrix, annotation.Find("OC").text};
 }
 
 }  // namespace

@@ -1,10 +1,12 @@
 // Annotations, scripts, and the records that bring them into a document.
 #include <cstring>
 
+#include "../input/made_pdf.h"
 #include "form_document.h"
 #include "pdf/objects/signature.h"
 #include "platform/images/formats.h"
 #include "platform/runtime/error.h"
+#include "platform/text/code_pages.h"
 
 namespace vexa::test {
 namespace {
@@ -129,6 +131,42 @@ TEST(FormDevice, SignatureFieldsComeWithTheirUpdate) {
   EXPECT_FALSE(Has(document, "/AcroForm"));
   for (const char* part : {"/T(sign)", "/AcroForm", "/SigFlags 3", "/Fields [", "/OpenAction"})
     EXPECT_TRUE(Has(update, part)) << part;
+}
+
+TEST(FormDevice, LetterPaperHasTheValuesOfItsForm) {
+  MadePdf input;
+  input.Object(1, "<</Type/Catalog/Pages 2 0 R/AcroForm<</DA(/Helv 0 Tf 0 g)>>>>");
+  input.Object(2, "<</Type/Pages/Count 1/Kids[3 0 R]>>");
+  input.Object(3, "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Annots[4 0 R 6 0 R 7 0 R]>>");
+  input.Object(4, "<</Subtype/Widget/F 4/Parent 5 0 R/Rect[100 300 200 320]>>");
+  input.Object(5, "<</FT/Tx/V<FEFF041C04380440>/DA(/Helv 12 Tf 1 0 0 rg)/Kids[4 0 R]>>");
+  input.Object(6, "<</Subtype/FreeText/F 4/Contents(typed by hand)/Rect[100 200 200 220]>>");
+  input.Object(7, "<</Subtype/Widget/F 4/FT/Tx/Ff 8192/V(secret)/Rect[100 100 200 120]>>");
+  input.Finish();
+  TestFolder folder;
+  WriteFile(folder.Path("in.pdf"), input.bytes);
+  for (const auto mode : {vexaaOff, vexaaLevelB}) {
+    TQXPDFDeviceEX device;
+    device.FPDFAMode = mode;
+    device.InputFile = FromUtf8(folder.Path("in.pdf"));
+    device.InputFileMode = kInputPagesAsForms;
+    device.BeginDoc(400, 400, 72);
+    device.StartPage(400, 400);
+    device.DrawXForm(u"inpage1", 0, 0, 0, 0, 0);
+    device.EndPage();
+    device.EndDoc();
+    TMemoryStream stream;
+    device.WriteToStream(stream);
+    const std::string file(stream.Bytes());
+    EXPECT_EQ(CheckPdf(file), "");
+    const std::string text = PdfText(file);
+    EXPECT_NE(text.find("Мир"), text.npos) << text;
+    EXPECT_NE(text.find("typed by hand"), text.npos);
+    EXPECT_EQ(text.find("secret"), text.npos);
+    const RenderedPage page = RenderPdf(file);
+    EXPECT_GT(page.Ink(100, 80, 200, 100), 0);
+    EXPECT_GT(page.Ink(100, 180, 200, 200), 0);
+  }
 }
 
 }  // namespace

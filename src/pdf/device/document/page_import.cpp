@@ -161,7 +161,7 @@ Drawing DrawAll(const std::string& contents, const std::vector<InputAppearance>&
                 const InputCopy& copy) {
   std::string operators = "/Page Do\n", forms = "/Page " + contents, layers;
   for (size_t i = 0; i < annotations.size(); ++i) {
-    const auto& [form, place, layer] = annotations[i];
+    const auto& [form, place, layer, words, width, height] = annotations[i];
     const std::string number = IntToStr(static_cast<int64_t>(i));
     forms.append("/A").append(number).append(" ").append(form);
     if (!layer.empty()) {
@@ -243,13 +243,12 @@ void ImportPagesAsForms(TQXPDFDevice& device, const InputPdf& file, std::vector<
     copy.Take(read.contents.filter);
     copy.Take(read.contents.parameters);
     for (const InputAppearance& annotation : read.annotations) {
-      copy.Take(annotation.form);
       copy.Take(annotation.layer);
+      if (annotation.words) continue;
+      copy.Take(annotation.form);
       copy.GiveResources(annotation.form, page.attributes.resources);
     }
   }
-  if (!isWhole)
-    device.Error(qxeText, u"Notes on the pages of the input file are not shown: they have no drawing");
   WriteObjects(device, file, copy, pages, reader);
   for (size_t i = 0; i < pages.size(); ++i) {
     const InputPage& page = pages[i];
@@ -257,6 +256,11 @@ void ImportPagesAsForms(TQXPDFDevice& device, const InputPdf& file, std::vector<
     CountPage(device, page);
     const std::string box = BoxText(page.Box());
     Drawing drawing{{}, page.attributes.resources};
+    for (InputAppearance& annotation : read.annotations)
+      if (annotation.words)
+        annotation.form =
+            device.DrawWords(*annotation.words, Round(annotation.width), Round(annotation.height));
+    isWhole &= std::erase_if(read.annotations, [](const auto& each) { return each.form.empty(); }) == 0;
     if (!read.annotations.empty()) {
       TQXPDFStream contents(&device, 'I');
       contents.AnyStreamParams =
@@ -275,6 +279,8 @@ void ImportPagesAsForms(TQXPDFDevice& device, const InputPdf& file, std::vector<
     }
     read = {};
   }
+  if (!isWhole)
+    device.Error(qxeText, u"Notes on the pages of the input file are not shown: they have no drawing");
 }
 
 void HandPagesToHost(TQXPDFDevice& device, const InputPdf& file, const std::vector<InputPage>& pages) {

@@ -1,0 +1,85 @@
+#include "pdf/input/words.h"
+
+#include <algorithm>
+#include <array>
+#include <vector>
+
+#include "pdf/objects/dictionary_strings.h"
+#include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
+
+namespace vexa {
+namespace {
+
+constexpr int64_t kManyLines = 1 << 12, kPassword = 1 << 13;
+
+std::string BytesOfText(const InputValue& value) {
+  const auto found = value.kind == InputValue::String ? FindString(value.text, 0) : std::nullopt;
+  return found ? found->bytes : std::string();
+}
+
+std::u16string TextOf(const InputValue& value) {
+  const std::string bytes = BytesOfText(value);
+  if (!bytes.starts_with("\xFE\xFF")) return FromSystem(bytes);
+  std::u16string text;
+  for (size_t i = 2; i + 1 < bytes.size(); i += 2)
+    text += static_cast<char16_t>(static_cast<uint8_t>(bytes[i]) << 8 | static_cast<uint8_t>(bytes[i + 1]));
+  return text;
+}
+
+// Of a field, its parents, or the whole form.
+InputValue Inherited(const InputPdf& file, InputDictionary field, std::string_view key) {
+  constexpr int kMostParents = 20;
+  for (int i = 0; i < kMostParents; ++i) {
+    if (const InputValue value = file.Resolve(field.Find(key)); value.kind != InputValue::None) return value;
+    const InputValue parent = file.Resolve(field.Find("Parent"));
+    if (parent.kind != InputValue::Dictionary) break;
+    field = InputDictionary(parent);
+  }
+  const InputDictionary catalog(file.Resolve(file.Trailer().Find("Root")));
+  return file.Resolve(EntryOf(file.Resolve(catalog.Find("AcroForm")), key));
+}
+
+// "/Helv 12 Tf 0 0 1 rg"
+void ReadLook(const std::string& operators, InputWords& words) {
+  constexpr double kLargest = 1000;
+  std::vector<double> numbers;
+  InputScanner scanner(operators);
+  const auto part = [&](size_t index) {
+    return static_cast<uint8_t>(Round(std::clamp(numbers[numbers.size() - index], 0.0, 1.0) * 255));
+  };
+  for (InputValue token = scanner.Token(); token.kind != InputValue::None; token = scanner.Token()) {
+    if (const std::optional<double> number = token.AsNumber()) {
+      numbers.push_back(*number);
+      continue;
+    }
+    if (token.IsWord("Tf") && !numbers.empty())
+      words.size = static_cast<int32_t>(Round(std::clamp(numbers.back(), 0.0, kLargest)));
+    if (token.IsWord("g") && !numbers.empty()) words.colour = Rgb(part(1), part(1), part(1));
+    if (token.IsWord("rg") && numbers.size() >= 3) words.colour = Rgb(part(3), part(2), part(1));
+    numbers.clear();
+  }
+}
+
+}  // namespace
+
+std::optional<InputWords> WordsOfAnnotation(const InputPdf& file, const InputDictionary& annotation) {
+  const bool isField = file.Resolve(annotation.Find("Subtype")).AsName() == "Widget";
+  const int64_t flags = isField ? Inherited(file, annotation, "Ff").AsInteger() : kManyLines;
+  if (isField) {
+    const std::string kind = Inherited(file, annotation, "FT").AsName();
+    if ((kind != "Tx" && kind != "Ch") || (flags & kPassword)) return std::nullopt;
+    if (kind == "Ch" && Inherited(file, annotation, "V").kind == InputValue::Array) return std::nullopt;
+  } else if (file.Resolve(annotation.Find("Subtype")).AsName() != "FreeText") {
+    return std::nullopt;
+  }
+  InputWords words{
+      .text = TextOf(isField ? Inherited(file, annotation, "V") : file.Resolve(annotation.Find("Contents")))};
+  if (words.text.empty()) return std::nullopt;
+  ReadLook(BytesOfText(Inherited(file, annotation, "DA")), words);
+  words.align = static_cast<int32_t>(std::clamp<int64_t>(Inherited(file, annotation, "Q").AsInteger(), 0, 2));
+  words.multiLine = (flags & kManyLines) != 0;
+  return words;
+}
+
+}  // namespace vexa
