@@ -54,6 +54,19 @@ TEST(Conversion, FailsWhileThereIsNoFont) {
   EXPECT_EXIT(convert(), testing::ExitedWithCode(0), "");
 }
 
+TEST(Conversion, TellsOfLettersThatNoFontHas) {
+  const LogLines log;
+  const auto inked = [](const std::string& letters) {
+    const std::string pdf = Converted("<p style='font:40px Times New Roman'>" + letters + "</p>");
+    const RenderedPage page = RenderPdf(pdf);
+    return page.Ink(0, 0, page.width, page.height) > 0;
+  };
+  EXPECT_FALSE(inked("&#x200D;&#xFE0F;&#xE0101;&#xE0067;&#x3000;&#xF7FF;"));  // signs that are not seen
+  EXPECT_FALSE(Holds(log.last, "U+"));
+  EXPECT_TRUE(inked("&#xE2A;&#xE2A;"));
+  EXPECT_EQ(log.last, "Boxes stand for letters that no installed font has: U+0E2A \u0E2A");
+}
+
 TEST(Conversion, HeadingsBecomeTheOutline) {
   auto heading = [](int level, const std::string& text) {
     return R"(\pard\sl-400\toc)" + std::to_string(level) + " " + text + R"(\par )";

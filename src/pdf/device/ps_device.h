@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <set>
 #include <span>
 #include <string>
 #include <string_view>
@@ -154,8 +155,9 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   void PSEndText();
   // Writes the outlines of a text as segments of a path: 1000 units an em, the left end of the baseline at
   // the origin, or where GlobalOutlineOriginNone puts it. Answers the width of the text there.
-  static int32_t RenderGlyphOutlines(std::u16string_view text, const LogFont& font,
-                                     TQXPDFDeviceWorkBuffer& buffer);
+  int32_t RenderGlyphOutlines(std::u16string_view text, const LogFont& font, TQXPDFDeviceWorkBuffer& buffer);
+  void NoteMissing(std::u32string_view letters);
+  std::set<char32_t> FMissingLetters;  // that no font has, for the log
 
   // Settings.
   int32_t FGlobalBrightness = 0;                   // percent, on every colour

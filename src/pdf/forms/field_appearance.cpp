@@ -87,7 +87,7 @@ class FieldFont {
     letters.Append("q ");
     letters.AppendFloats({scale, 0, 0, scale, x, y}, 4);
     letters.Append(" cm ");
-    TQXGenericPSDevice::RenderGlyphOutlines(text, request_, letters);
+    device_.RenderGlyphOutlines(text, request_, letters);
     letters.Append("f Q ");
     return letters.Contents();
   }

@@ -60,8 +60,14 @@ void CharMap::FillGaps() {
 }
 
 bool IsInvisible(char32_t character) {
-  if (character < 0x200B) return character == 0x61C;
-  return IsIn({{0x200B, 0x200F}, {0x202A, 0x202E}, {0x2060, 0x206F}, {0xFE00, 0xFE0F}, {0xFEFF, 0xFEFF}},
+  if (character < 0x200B)
+    return character == 0x34F || character == 0x61C || (character >= 0x180B && character <= 0x180F);
+  return IsIn({{0x200B, 0x200F},
+               {0x202A, 0x202E},
+               {0x2060, 0x206F},
+               {0xFE00, 0xFE0F},
+               {0xFEFF, 0xFEFF},
+               {0xE0000, 0xE0FFF}},
               character);
 }
 

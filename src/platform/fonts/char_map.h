@@ -31,7 +31,8 @@ class CharMap {
   std::vector<Page> pages_;  // the first one is empty
 };
 
-// Marks that steer the writing direction, joining and line breaks: they are never seen and have no width.
+// Marks that steer the writing direction, joining, line breaks and the choice between forms of a letter: they
+// are never seen and have no width.
 bool IsInvisible(char32_t character);
 // East Asian characters that fill a square. Where no font has them they still take that room.
 bool IsSquare(char32_t character);

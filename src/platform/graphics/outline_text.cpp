@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "platform/fonts/char_map.h"
 #include "platform/fonts/stacked_marks.h"
 #include "platform/text/ascii_runs.h"
 #include "platform/text/unicode.h"
@@ -50,6 +51,34 @@ uint16_t FaceFor(std::vector<std::shared_ptr<const Font>>& faces, char32_t chara
   }
   if (GlyphOf(*face, character) == kMissingGlyph) return 0;
   faces.push_back(std::move(face));
+  return static_cast<uint16_t>(faces.size() - 1);
+}
+
+// Blanks, line ends and fillers of half syllables.
+bool NeedsNoGlyph(char32_t character) {
+  constexpr std::u32string_view kBlanks = U"\u115F\u1160\u1680\u2028\u2029\u2800\u3000\u3164\uFFA0";
+  return kBlanks.find(character) != kBlanks.npos;
+}
+
+// Control codes, halves of pairs and signs of somebody's own font are none.
+bool IsLetter(char32_t character) {
+  constexpr char32_t kFirstLetter = 0xA1, kFirstOfPairs = 0xD800, kLastPrivate = 0xF8FF,
+                     kPrivatePlanes = 0xF0000;
+  return character >= kFirstLetter && character < kPrivatePlanes && (character & 0xFFFE) != 0xFFFE &&
+         (character < kFirstOfPairs || character > kLastPrivate);
+}
+
+// Glyph 0 is a face's sign for what it lacks. Some have a blank there, and borrow the box of another face.
+uint16_t FaceWithBox(std::vector<std::shared_ptr<const Font>>& faces) {
+  constexpr std::u16string_view kFamily = u"Arial";
+  if (!faces.front()->GlyphOutline(0).points.empty()) return 0;
+  for (size_t i = 1; i < faces.size(); ++i)
+    if (faces[i]->Request().FaceName() == kFamily) return static_cast<uint16_t>(i);
+  if (faces.size() == kMaxFaces) return 0;
+  LogFont request = faces.front()->Request();
+  request.SetFaceName(kFamily);
+  request.lfItalic = 0;
+  faces.push_back(Font::Create(request));
   return static_cast<uint16_t>(faces.size() - 1);
 }
 
@@ -111,11 +140,17 @@ void AddGlyphs(OutlineText& result, std::u16string_view text, std::span<const ui
     char32_t character = NextCodePoint(text, i);
     if (glyph.index == kMissingGlyph && IsCodeOfSign(character))
       glyph.index = GlyphOf(*selected, character & 0xFF);
-    if (glyph.index == kMissingGlyph && character > ' ') {
+    if (glyph.index == kMissingGlyph && character > ' ' && !IsInvisible(character)) {
       glyph.face = FaceFor(result.faces, character);
-      // Glyph 0 is the face's sign for what it lacks.
       glyph.index = glyph.face ? GlyphOf(*result.faces[glyph.face], character) : 0;
-      if (glyph.face) glyph.advance = result.faces[glyph.face]->GlyphAdvance(glyph.index);
+      if (glyph.face) {
+        glyph.advance = result.faces[glyph.face]->GlyphAdvance(glyph.index);
+      } else if (NeedsNoGlyph(character)) {
+        glyph.index = kMissingGlyph;
+      } else if (IsLetter(character) && !selected->IsSymbol()) {
+        glyph.face = FaceWithBox(result.faces);
+        result.missing += character;
+      }
     }
     result.glyphs.push_back(glyph);
   }

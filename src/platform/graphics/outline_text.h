@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -23,6 +24,7 @@ struct OutlineText {
   };
   std::vector<Glyph> glyphs;
   std::vector<std::shared_ptr<const Font>> faces;  // the selected one first
+  std::u32string missing;                          // letters that no font has; a box stands for each
 };
 
 OutlineText OutlineGlyphs(const std::shared_ptr<const Font>& selected, std::u16string_view text,

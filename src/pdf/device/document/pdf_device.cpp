@@ -43,6 +43,7 @@ bool TQXPDFDevice::BeginDoc(int32_t PageWidth, int32_t PageHeight, int32_t Resol
   FAddFileAttachmentName.clear();
   FImageClones.clear();
   FLetterForms.clear();
+  FMissingLetters.clear();
   FRepeated.clear();
   FThumbnailParts.reset();
   FUnusualWork = {};
@@ -148,6 +149,7 @@ void TQXPDFDevice::EndDoc() {
     // The page stays in the document with what could be written of it.
     if (!FOutputFailed) Error(qxeText, u"The last page is incomplete: " + FromUtf8(problem.what()));
   }
+  if (!FOutputFailed) TellMissingLetters();
   if (Fonts && Fonts->foundNone) FailOutput(u"No font was found for its text");
   try {
     for (auto& page : FToAppendList)

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "pdf/device/text/text_call.h"
+#include "pdf/fonts/joined_letters.h"
 #include "platform/graphics/outline_text.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
@@ -50,6 +51,7 @@ int32_t TQXGenericPSDevice::RenderGlyphOutlines(std::u16string_view text, const 
   request.lfWidth = request.lfEscapement = request.lfOrientation = 0;
   const std::shared_ptr<const Font> face = Font::Create(request);
   const OutlineText outline = OutlineGlyphs(face, text, false);
+  NoteMissing(outline.missing);
   const int32_t baseline = BaselineOfGlyphs(*face);
   int32_t width = 0;
   buffer.bbox = {};
@@ -63,6 +65,10 @@ int32_t TQXGenericPSDevice::RenderGlyphOutlines(std::u16string_view text, const 
     width += glyph.advance;
   }
   return width;
+}
+
+void TQXGenericPSDevice::NoteMissing(std::u32string_view letters) {
+  for (char32_t letter : letters) FMissingLetters.insert(TypedLetter(letter));
 }
 
 void TQXTextCall::BeginOutlines(const Matrix& letters) {
@@ -152,6 +158,7 @@ void TQXTextCall::DrawOutlines(size_t from, size_t to) {
     const bool ordered = text.data() == room.visual.data();
     const OutlineText outline = ordered ? OutlineOrderedGlyphs(selected, part)
                                         : OutlineGlyphs(selected, part, options & kTextRightToLeft);
+    device.NoteMissing(outline.missing);
     for (const OutlineText::Glyph& glyph : outline.glyphs) {
       add(*outline.faces[glyph.face], glyph.index, {x + glyph.x, double(glyph.y)});
       const size_t i = from + glyph.unit;

@@ -2,9 +2,12 @@
 #include <algorithm>
 
 #include "pdf/device/pdf_device.h"
+#include "platform/files/debug_output.h"
 #include "platform/fonts/log_font.h"
 #include "platform/runtime/blanks.h"
+#include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
+#include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 
 namespace vexa {
@@ -35,6 +38,22 @@ int32_t TQXPDFDevice::PSUsedCharGID(int32_t unicode, int32_t gid, int32_t& width
 
 bool TQXPDFDevice::PSKnownAsciiCodes(std::u16string_view text, char* codes, int32_t* widths) {
   return Fonts && Fonts->FCurrentFont && Fonts->KnownAsciiCodes(*Fonts->FCurrentFont, text, codes, widths);
+}
+
+void TQXPDFDevice::TellMissingLetters() const {
+  if (FMissingLetters.empty()) return;
+  constexpr size_t kMostNamed = 50;
+  std::u16string line = u"Boxes stand for letters that no installed font has:";
+  size_t named = 0;
+  for (char32_t letter : FMissingLetters) {
+    if (++named > kMostNamed) {
+      line += u" and others";
+      break;
+    }
+    line += u" U+" + FromUtf8(IntToHex(letter, 4)) + u" ";
+    AppendCodePoint(line, letter);
+  }
+  DebugOutput(line);
 }
 
 // The text is written as any other, and the page then forgets it.
