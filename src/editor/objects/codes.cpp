@@ -146,15 +146,15 @@ int EditorObjects::CodeRename(TQXTextObjType type, std::u16string_view oldName, 
 
 namespace {
 
-bool IsAllLinks(TQXTextObjType type, std::u16string_view name) {
-  return type == qxobjHyperlink && name == kAllCodeNames;
-}
-
-// A program that fills in the fields of a saved file again would bring these to life.
-int ForgetNestedLinks(TQXRTFDataCollectionBase& document, const EditorChange& change) {
+// A program that fills in the fields of a saved file again would bring those to life that stand within
+// others: links, and merge fields in the address of a link.
+int ForgetNested(TQXTextObjType type, std::u16string_view name, TQXRTFDataCollectionBase& document,
+                 const EditorChange& change) {
+  if ((type != qxobjHyperlink && type != qxobjMergeField) || name != kAllCodeNames) return 0;
   int count = 0;
   document.LoopAllObj([&](TQXRTFDataBlock*, TParagraph* par, TQXTextObj* object) {
-    if (!HoldsNestedLink(*object)) return;
+    const bool isAddress = object->ObjType() == qxobjHyperlink && !InstructionWithFields(*object).empty();
+    if (type == qxobjHyperlink ? !HoldsNestedLink(*object) : !isAddress) return;
     change.Save(par, qxuReplaceParText, qxutChangeObject);
     ForgetNestedFields(*object);
     ++count;
@@ -199,7 +199,7 @@ int EditorObjects::RemovePairs(TQXTextObjType type, std::u16string_view name) {
   if (name == kAllCodeNames)
     for (const TQXTextObj* object : ObjectsOfType(type, true))
       if (!ofContents.contains(object)) count += halves.insert(object).second;
-  if (IsAllLinks(type, name)) count += ForgetNestedLinks(*RTFData(), change);
+  count += ForgetNested(type, name, *RTFData(), change);
   if (type == qxobjHyperlink) {
     std::unordered_set<TParagraph*> paragraphs;
     for (const TQXTextObj* half : halves)
@@ -230,7 +230,7 @@ int EditorObjects::RemovePairsWithText(TQXTextObjType type, std::u16string_view 
                    .done;
     at = behind.Place();
   }
-  if (IsAllLinks(type, pattern)) count += ForgetNestedLinks(*RTFData(), change);
+  count += ForgetNested(type, pattern, *RTFData(), change);
   return count;
 }
 

@@ -575,6 +575,15 @@ TEST(HostEditor, DeletedLinksAreInNoSavedFile) {
   }
 }
 
+TEST(HostEditor, ALinkKeepsItsAddressWhenTheFieldsInItAreDeleted) {
+  Session s(
+      R"({\field{\*\fldinst HYPERLINK "https://a/?id={\field{\*\fldinst MERGEFIELD Id}{\fldrslt 7}}"}{\fldrslt a}})");
+  s.Str(kTextDeleteFields, 0, "*ALL*");
+  const std::string saved = Ask(s.editor, &Ed::SaveToString, 0, Wide("RTF"));
+  EXPECT_NE(saved.find(R"("https://a/?id=7")"), std::string::npos) << saved;
+  EXPECT_EQ(saved.find("MERGEFIELD"), std::string::npos) << saved;
+}
+
 TEST(HostEditor, TextKeepsTheLookOfADeletedLink) {
   Session s;
   s.Inner().SetEditOptions({qxActivateUndo});
