@@ -208,7 +208,8 @@ TEST_F(MergingHost, FormulasOfWordProcessorsCountTheValuesOfTheirLetter) {
        {std::pair(u"10", "Amount Fixed 10 7 20 1,000.50 8 1030.50 99 Tax 5.0 EUR saved "),
         std::pair(u"$1.25", "Amount Fixed $1.25 7 2.50 1,000.50 8 1004.25 99 Tax 0.6 EUR saved "),
         std::pair(u"12,5", "Amount Fixed 12,5 7 10 1,000.50 8 777.00 99 Tax 2.5 EUR saved "),
-        std::pair(u"-1", "Amount Fixed -1 7 -2 1,000.50 8 997.50 99 Tax -0.5 EUR saved ")}) {
+        std::pair(u"-1", "Amount Fixed -1 7 -2 1,000.50 8 997.50 99 Tax -0.5 EUR saved "),
+        std::pair(u"", "Amount Fixed 7 0 1,000.50 8 1000.50 99 Tax 0.0 EUR saved ")}) {
     onField = [&](auto, IQXFieldContents& field) { field.Set_StringValue(WideText(value)); };
     Command(VEXA_CMD_MERGE);
     EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)), words);

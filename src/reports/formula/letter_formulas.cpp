@@ -132,7 +132,7 @@ class LetterFormulas {
 
   // Without the equals sign and the switches.
   std::u16string WithNumbersOfFields(std::u16string_view instruction) {
-    std::u16string text;
+    std::u16string text, result;
     int depth = 0;
     for (const InstructionPart& part : PartsOfInstruction(instruction)) {
       Spend(1 + std::ssize(part.text));
@@ -141,7 +141,9 @@ class LetterFormulas {
         if (!CanonicalInstruction(part.text).starts_with(u"MERGEFIELD")) throw Error("It holds other fields");
         countsValues_ = true;
       }
-      if (depth == 1 && part.isResult) text += Literal(NumberIn(part.text).value_or(0));
+      if (depth == 1 && part.isResult) result += part.text;
+      if (depth == 0 && part.mark == kNestedFieldEnd)
+        text += Literal(NumberIn(std::exchange(result, {})).value_or(0));
       if (depth > 0 || part.mark != 0) continue;
       const size_t end = part.text.find(u'\\');
       text += part.text.substr(0, end);
