@@ -194,6 +194,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   void AddHeadersOfDocument(std::vector<TQXRTFDataBlock*>& blocks);
   bool HasHeader(int sectionID, TQXPagePropertyRanges ranges) const;
   bool HasTitlePage(const TQXRTFSectionProps& section) const;
+  bool ShowsTitleTextBefore(const TQXRTFSectionProps& section, TQXPagePropertyKind kind);
   void WriteInheritedTitleTexts(const TQXRTFSectionProps& section);
   void HandDown(TQXRTFDataBlock& block, TQXPagePropertyRange range);
   std::string HeaderOpening(const TQXRTFDataBlock& block) const;

@@ -71,16 +71,25 @@ void TQXRTFWriterEx::WriteHeaderLayout() {
   if (file_.facingPages) Put("\\facingp");
 }
 
+// A title page without a text of its own, as the document has it.
+bool TQXRTFWriterEx::ShowsTitleTextBefore(const TQXRTFSectionProps& section, TQXPagePropertyKind kind) {
+  if (!section.Layout().hasTitlePg || section.Select().Has(qxsec_SelectHeaderFooter)) return false;
+  const auto own = file_.headers.find(section.SectionID());
+  return file_.handedDown[kind].ofTitlePages &&
+         (own == file_.headers.end() || !HasAny(own->second, kind, {qxraOnFirstPage}));
+}
+
 // In the file, a title page shows nothing that was not said for one.
 void TQXRTFWriterEx::WriteInheritedTitleTexts(const TQXRTFSectionProps& section) {
   if (section.Select().Has(qxsec_SelectHeaderFooter) || !HasTitlePage(section)) return;
   const auto own = file_.headers.find(section.SectionID());
   for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter}) {
-    if (own != file_.headers.end() && std::ranges::count(own->second, kind, &TQXRTFDataBlock::Kind) > 0)
+    const bool showsTitleText = ShowsTitleTextBefore(section, kind);
+    if (!showsTitleText && own != file_.headers.end() &&
+        std::ranges::count(own->second, kind, &TQXRTFDataBlock::Kind) > 0)
       continue;
     const FileState::HandedDown& texts = file_.handedDown[kind];
-    TQXRTFDataBlock* shown =
-        section.Layout().hasTitlePg && texts.ofTitlePages ? texts.ofTitlePages : texts.ofAllPages;
+    TQXRTFDataBlock* shown = showsTitleText ? texts.ofTitlePages : texts.ofAllPages;
     if (!shown || shown == texts.writtenForTitlePages) continue;
     const Restored range(file_.rangeOfElement, std::optional(qxraOnFirstPage));
     WriteElement(*shown);
@@ -89,20 +98,22 @@ void TQXRTFWriterEx::WriteInheritedTitleTexts(const TQXRTFSectionProps& section)
 
 void TQXRTFWriterEx::HandDown(TQXRTFDataBlock& block, TQXPagePropertyRange range) {
   FileState::HandedDown& texts = file_.handedDown[block.Kind()];
-  if (range == qxraOnAllPages) texts.ofAllPages = &block;
+  if (range == qxraOnAllPages || range == qxraOnOddPages) texts.ofAllPages = &block;
   if (range != qxraOnFirstPage) return;
   texts.writtenForTitlePages = &block;
   if (block.Range() == qxraOnFirstPage) texts.ofTitlePages = &block;
 }
 
 void TQXRTFWriterEx::WriteElements(int sectionID) {
-  if (!writtenBody_ && sectionID != save.globalSectionID)
-    WriteInheritedTitleTexts(*RTFDataCollection().GetSectionProps(sectionID));
+  const TQXRTFSectionProps& section = *RTFDataCollection().GetSectionProps(sectionID);
+  const bool isLater = sectionID != save.globalSectionID;
+  if (!writtenBody_ && isLater) WriteInheritedTitleTexts(section);
   const auto found = file_.headers.find(sectionID);
   if (writtenBody_ || found == file_.headers.end()) return;
   std::vector<TQXRTFDataBlock*> blocks = found->second;
   std::ranges::stable_sort(blocks, {}, &TQXRTFDataBlock::Kind);
-  const bool titlePage = HasHeader(sectionID, {qxraOnFirstPage, qxraNotOnFirstPage});
+  const bool titlePage = HasHeader(sectionID, {qxraOnFirstPage, qxraNotOnFirstPage}) ||
+                         (isLater && section.Layout().hasTitlePg);
   // The first title page is clear by itself. For an empty paragraph, other programs would make room there.
   const bool staysClear =
       sectionID == save.globalSectionID && !file_.specialPages && !HasHeader(sectionID, {qxraNotOnFirstPage});
@@ -117,6 +128,7 @@ void TQXRTFWriterEx::WriteElements(int sectionID) {
     // Other programs take one for all pages, or for those at the right, as one for those behind the title
     // page.
     if (titlePage && !HasAny(blocks, block->Kind(), {qxraOnFirstPage}) &&
+        !(isLater && ShowsTitleTextBefore(section, block->Kind())) &&
         (block->Range() == qxraOnOddPages ||
          (block->Range() == qxraOnAllPages && !HasAny(blocks, block->Kind(), {qxraOnOddPages})))) {
       const Restored range(file_.rangeOfElement, std::optional(qxraOnFirstPage));

@@ -634,6 +634,14 @@ TEST(RtfWriter, AClearTitlePageStaysClear) {
   EXPECT_TRUE(SavedAndLoaded(*document)->Find(qxIsHeader, qxraOnFirstPage));
 }
 
+TEST(RtfWriter, ALaterTitlePageKeepsTheTextThatItInherits) {
+  const auto copy = SavedAndLoaded(*LoadRtf(
+      R"(\titlepg{\header all}{\headerf first}a\sect\sectd\titlepg{\header next}{\footerf foot}b)"));
+  const int section = copy->SectionProperty(0)->SectionID();
+  EXPECT_TRUE(copy->Find(qxIsFooter, qxraOnFirstPage, {}, section));
+  EXPECT_FALSE(copy->Find(qxIsHeader, qxraOnFirstPage, {}, section));
+}
+
 // Other programs join paragraphs with equal lines.
 TEST(RtfWriter, EachParagraphOfAFormKeepsItsLine) {
   const auto document = LoadRtf(R"(\brdrb\brdrs\brdrw15 a\par b\par c)");
