@@ -568,6 +568,9 @@ TEST(DocxWriter, AClearTitlePageStaysClear) {
   EXPECT_NE(body.find(R"(<w:footerReference w:type="first")"), std::string::npos);
   EXPECT_NE(body.find("<w:titlePg/>", body.find(">b<")), std::string::npos);
   EXPECT_TRUE(SavedAndLoaded(*LoadRtf(rtf))->Find(qxIsHeader, qxraOnFirstPage)->Empty());
+
+  const auto later = SavedAndLoaded(*LoadRtf(R"(\titlepg{\header all}a\sect\sectd\titlepg{\header next}b)"));
+  EXPECT_TRUE(later->Find(qxIsHeader, qxraOnFirstPage, {}, Par(*later, 1).SectionID())->Empty());
 }
 
 TEST(DocxWriter, TitlePagesOfLaterSectionsKeepTheHeaderThatTheyInherit) {
@@ -583,6 +586,15 @@ TEST(DocxWriter, TitlePagesWithoutAFooterOfTheirOwnShowThatOfTheirSection) {
   document->GetSectionProps(Par(*document, 1).SectionID())->Layout().hasTitlePg = true;
   const auto again = SavedAndLoaded(*document);
   EXPECT_EQ(PrintBlock(*again->Find(qxIsFooter, qxraOnFirstPage, {}, Par(*again, 1).SectionID())), "two");
+}
+
+TEST(DocxWriter, ATitlePageShowsTheUsualFooterOfTheSectionBefore) {
+  const auto document = LoadRtf(R"(a\sect\sectd{\footer foot}b\sect\sectd c)");
+  document->Append(qxIsHeader, qxraOnFirstPage, {}, Par(*document, 2).SectionID())->FirstPar()->SetText(u"own");
+  const auto again = SavedAndLoaded(*document);
+  const TQXRTFDataBlock* footer = again->Find(qxIsFooter, qxraOnFirstPage, {}, Par(*again, 2).SectionID());
+  ASSERT_TRUE(footer);
+  EXPECT_EQ(PrintBlock(*footer), "foot");
 }
 
 // Other programs would show the header twice on a page that two sections share.

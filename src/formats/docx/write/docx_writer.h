@@ -144,6 +144,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     std::map<const TQXRTFDataBlock*, int> headerNumbers;
     // Those that hold at this place.
     std::map<std::pair<TQXPagePropertyKind, TQXPagePropertyRange>, TQXRTFDataBlock*> referredHeaders;
+    std::map<TQXPagePropertyKind, TQXRTFDataBlock*> titleTexts;  // the latest that are only for title pages
     std::unordered_set<int> describedSections;
     bool evenAndOddHeaders = false;
     std::vector<TQXRTFDataBlock*> footnotes;

@@ -188,19 +188,24 @@ void TQXDOCXWriter::ReferToHeader(const TQXRTFSectionProps& section, TQXPageProp
   TQXRTFDataCollectionBase& document = RTFDataCollection();
   const int id = section.SectionID();
   const bool isFirstPage = pages == qxraOnFirstPage;
-  const auto given = saving_->referredHeaders.find({kind, pages});
-  const bool isGiven = given != saving_->referredHeaders.end();
+  const bool isGiven = saving_->referredHeaders.contains({kind, pages});
+  TQXRTFDataBlock*& titleText = saving_->titleTexts[kind];
   // A title page's text goes on with later sections, but not one that only stands in for it.
-  const bool isOfTitlePage = isGiven && given->second && given->second->Range() == qxraOnFirstPage;
-  if (isFirstPage && isOfTitlePage && section.Layout().hasTitlePg && !FindHeader(document, id, kind, {pages}))
-    return;
-  TQXRTFDataBlock* block = HeaderFor(document, id, kind, pages);
-  // The document's are those of a section without its own. In the file, later sections inherit them.
-  if (!block && !isGiven && Inherits(section))
-    block = isFirstPage && saving_->describedSections.size() > 1
-                ? FindHeader(document, 0, kind, {qxraOnAllPages, qxraNotOnLastPage, qxraOnOddPages})
-                : HeaderFor(document, 0, kind, pages);
-  if (!block && (!isGiven || Inherits(section))) return;
+  const bool showsTitleText = isFirstPage && titleText && section.Layout().hasTitlePg && Inherits(section) &&
+                              !FindHeader(document, id, kind, {pages});
+  TQXRTFDataBlock* block = showsTitleText ? titleText : HeaderFor(document, id, kind, pages);
+  if (!block && Inherits(section)) {
+    // The document's are those of a section without its own. In the file, later sections inherit them, but the
+    // usual one must be named for a title page.
+    if (isFirstPage && saving_->describedSections.size() > 1)
+      block = saving_->referredHeaders[{kind, qxraOnAllPages}];
+    else if (isGiven)
+      return;
+    else
+      block = HeaderFor(document, 0, kind, pages);
+  }
+  if (isFirstPage && block && block->Range() == qxraOnFirstPage) titleText = block;
+  if (!block && !isGiven) return;
   TQXRTFDataBlock*& before = saving_->referredHeaders[{kind, pages}];
   // Other programs show the header of a section that goes on with the page beside the one before.
   if (isGiven && AreAlike(before, block)) return;
