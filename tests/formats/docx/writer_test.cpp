@@ -590,7 +590,9 @@ TEST(DocxWriter, TitlePagesWithoutAFooterOfTheirOwnShowThatOfTheirSection) {
 
 TEST(DocxWriter, ATitlePageShowsTheUsualFooterOfTheSectionBefore) {
   const auto document = LoadRtf(R"(a\sect\sectd{\footer foot}b\sect\sectd c)");
-  document->Append(qxIsHeader, qxraOnFirstPage, {}, Par(*document, 2).SectionID())->FirstPar()->SetText(u"own");
+  document->Append(qxIsHeader, qxraOnFirstPage, {}, Par(*document, 2).SectionID())
+      ->FirstPar()
+      ->SetText(u"own");
   const auto again = SavedAndLoaded(*document);
   const TQXRTFDataBlock* footer = again->Find(qxIsFooter, qxraOnFirstPage, {}, Par(*again, 2).SectionID());
   ASSERT_TRUE(footer);

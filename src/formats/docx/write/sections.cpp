@@ -195,8 +195,8 @@ void TQXDOCXWriter::ReferToHeader(const TQXRTFSectionProps& section, TQXPageProp
                               !FindHeader(document, id, kind, {pages});
   TQXRTFDataBlock* block = showsTitleText ? titleText : HeaderFor(document, id, kind, pages);
   if (!block && Inherits(section)) {
-    // The document's are those of a section without its own. In the file, later sections inherit them, but the
-    // usual one must be named for a title page.
+    // The document's are those of a section without its own. In the file, later sections inherit them, but
+    // the usual one must be named for a title page.
     if (isFirstPage && saving_->describedSections.size() > 1)
       block = saving_->referredHeaders[{kind, qxraOnAllPages}];
     else if (isGiven)

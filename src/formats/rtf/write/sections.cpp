@@ -112,8 +112,8 @@ void TQXRTFWriterEx::WriteElements(int sectionID) {
   if (writtenBody_ || found == file_.headers.end()) return;
   std::vector<TQXRTFDataBlock*> blocks = found->second;
   std::ranges::stable_sort(blocks, {}, &TQXRTFDataBlock::Kind);
-  const bool titlePage = HasHeader(sectionID, {qxraOnFirstPage, qxraNotOnFirstPage}) ||
-                         (isLater && section.Layout().hasTitlePg);
+  const bool titlePage =
+      HasHeader(sectionID, {qxraOnFirstPage, qxraNotOnFirstPage}) || (isLater && section.Layout().hasTitlePg);
   // The first title page is clear by itself. For an empty paragraph, other programs would make room there.
   const bool staysClear =
       sectionID == save.globalSectionID && !file_.specialPages && !HasHeader(sectionID, {qxraNotOnFirstPage});

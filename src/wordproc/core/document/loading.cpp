@@ -389,13 +389,14 @@ class TQXRTFDataCollectionBase::Load {
     document_.DeleteRTFData(old);
     loaded.SetKind(qxIsBody);
     document_.TransactionCommit(true, false);
-    if (!reader_->load.hasClearTitlePages) KeepTitlePagesClear();
+    KeepTitlePagesClear();
     if (replacesShownText) document_.BroadcastToEngines(EngineMessage::TextReplaced, &loaded);
   }
 
   // A title page without a header or footer of its own, or of an earlier one, shows none.
   void KeepTitlePagesClear() {
-    if (document_.FindAny({qxIsHeader, qxIsFooter},
+    if (reader_->load.hasClearTitlePages ||
+        document_.FindAny({qxIsHeader, qxIsFooter},
                           {qxraOnLastPage, qxraNotOnFirstPage, qxraNotOnFirstAndLastPages}))
       return;
     const Restored transaction(document_.openTransactionID_, document_.lastTransactionID_);

@@ -635,8 +635,8 @@ TEST(RtfWriter, AClearTitlePageStaysClear) {
 }
 
 TEST(RtfWriter, ALaterTitlePageKeepsTheTextThatItInherits) {
-  const auto copy = SavedAndLoaded(*LoadRtf(
-      R"(\titlepg{\header all}{\headerf first}a\sect\sectd\titlepg{\header next}{\footerf foot}b)"));
+  const auto copy = SavedAndLoaded(
+      *LoadRtf(R"(\titlepg{\header all}{\headerf first}a\sect\sectd\titlepg{\header next}{\footerf foot}b)"));
   const int section = copy->SectionProperty(0)->SectionID();
   EXPECT_TRUE(copy->Find(qxIsFooter, qxraOnFirstPage, {}, section));
   EXPECT_FALSE(copy->Find(qxIsHeader, qxraOnFirstPage, {}, section));
