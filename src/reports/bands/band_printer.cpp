@@ -171,6 +171,7 @@ void BandPrinter::ReturnToColumns(const ColumnsStart& columns) {
 void BandPrinter::StartOwnPages(int section) {
   engine_.currentSectionID_ = section;
   engine_.needANewTable_ = sectionStart_ = pageBreak = true;
+  pageNumbersRestart_ = engine_.GetSource()->FirstBodyPar()->Has(paprPagenrRestart);
 }
 
 // A section that still waits for its first paragraph gives way to this one.
@@ -211,10 +212,12 @@ void BandPrinter::EndRecordsWithPages(int section) {
 }
 
 void BandPrinter::NameRecordInHeaders() {
+  const TQXTextCombineStack* record = RecordWithPages();
+  if (!record) return;  // it has printed nothing
   const bool isOnFirstPages = engine_.pageBandsWait_ || !engine_.marginTextsToFill_.empty();
   engine_.FillMarginTexts();
   if (isOnFirstPages)
-    recordInHeaders_ = RecordWithPages();
+    recordInHeaders_ = record->run_;
   else if (!sectionStart_)
     TakeMarginTexts(false);  // text of the record around has begun the page
 }
@@ -460,11 +463,22 @@ std::optional<int> BandPrinter::SourceOfMarginTexts(int original, bool isFirst) 
   return isFirst || (original == 0 && hasOwnMarginTexts_) ? std::optional(0) : std::nullopt;
 }
 
-// The number of its run, 0 outside of them.
-int BandPrinter::RecordWithPages() const {
-  for (const TQXTextCombineStack* level = engine_.Stack(); level; level = level->Previous())
-    if (level->repeats_ && engine_.RunsHavePages(*level->GroupBand())) return level->run_;
-  return 0;
+// A section of the template that has no such text goes on with that of one before.
+int BandPrinter::GiverOfMarginText(TQXPagePropertyKind kind, int section) const {
+  int giver = 0;
+  TQXRTFDataCollectionBase& source = *engine_.GetSource();
+  for (const TParagraph* par = section != 0 ? source.FirstBodyPar() : nullptr; par; par = par->Next()) {
+    if (!par->Has(paprNewSection)) continue;
+    if (par->SectionID() == section) break;
+    if (source.Find(kind, qxraOnAllPages, u"*", par->SectionID())) giver = par->SectionID();
+  }
+  return giver;
+}
+
+const TQXTextCombineStack* BandPrinter::RecordWithPages() const {
+  const TQXTextCombineStack* level = engine_.Stack();
+  while (level && !(level->repeats_ && engine_.RunsHavePages(*level->GroupBand()))) level = level->Previous();
+  return level;
 }
 
 // They come along with those of the template, and their fields are the record's. What stands behind the
@@ -473,11 +487,12 @@ void BandPrinter::TakeMarginTexts(bool isFirst) {
   TQXRTFDataCollectionBase& result = *engine_.GetDestination();
   const int id = engine_.currentSectionID_, original = sectionsOfTemplate_[id];
   TQXRTFSectionProps* section = result.FindSectionProps(id);
-  if (!section || HasMarginTexts(result, id)) return;
+  const bool hasThemSoon = engine_.pageBandsWait_ && id == engine_.sectionOfPages;
+  if (!section || hasThemSoon || HasMarginTexts(result, id)) return;
   constexpr TQXRTFSectionPropsSelect kOnlyOwnTexts{qxsec_SelectHeaderFooter};
   const std::optional<int> source = SourceOfMarginTexts(original, isFirst);
-  const int record = RecordWithPages();
-  const bool isNewRecord = record != 0 && record != std::exchange(recordInHeaders_, record);
+  const TQXTextCombineStack* record = RecordWithPages();
+  const bool isNewRecord = record && record->run_ != std::exchange(recordInHeaders_, record->run_);
   if (source && engine_.takesMarginTexts) {
     if (original == 0) section->SetSelect(section->Select() | kOnlyOwnTexts);
     sourceOfMarginTexts_ = *source;
@@ -486,6 +501,17 @@ void BandPrinter::TakeMarginTexts(bool isFirst) {
     if (!isNewRecord || !engine_.marginTextsHaveFields_) return;
   }
   engine_.CopyMarginTexts(sourceOfMarginTexts_, id);
+  if (hasOwnMarginTexts_ && (isNewRecord || original == 0)) {
+    // Else it would go on with those of a section of the record before.
+    for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter}) {
+      const int giver = GiverOfMarginText(kind, original);
+      if (giver != sourceOfMarginTexts_ && !result.Find(kind, qxraOnAllPages, u"*", id))
+        engine_.CopyMarginTexts(giver, id, {kind});
+      result.Get(kind, qxraOnAllPages, id);
+    }
+  }
+  // They can name a record inside, which may begin below the text of this one.
+  if (!record || !engine_.HoldsRecordsWithPages(*record->group_)) engine_.FillMarginTexts();
   if (isNewRecord && HasTextsOfTitlePage(result, id)) section->Layout().hasTitlePg = true;
 }
 
@@ -515,26 +541,37 @@ void BandPrinter::FillFields(TQXRTFDataBlock& block, TParagraph* only) {
 }
 
 // A section that has such a text already goes on with this one below it.
-void TQXSuperMerge::CopyMarginTexts(Document& from, int fromSection, int toSection) {
-  constexpr TQXPagePropertyRanges kCopied{qxraOnAllPages, qxraOnOddPages, qxraOnEvenPages, qxraOnFirstPage};
+void TQXSuperMerge::CopyMarginText(const TQXRTFDataBlock& text, int toSection) {
   Document& result = *GetDestination();
-  for (int index = 0, count = from.Count(); index < count; ++index) {
-    const TQXRTFDataBlock& block = *from.Items(index);
-    if ((block.Kind() != qxIsHeader && block.Kind() != qxIsFooter) || !kCopied.Has(block.Range()) ||
-        block.UsedForSectionID() != fromSection)
-      continue;
-    TQXRTFDataBlock* copy = result.Find(block.Kind(), block.Range(), block.Name(), toSection);
-    if (!copy) copy = result.Append(block.Kind(), block.Range(), block.Name(), toSection);
-    copy->AppendText(&block);
-    if (!std::ranges::count(marginTextsToFill_, copy->ID())) marginTextsToFill_.push_back(copy->ID());
-    Pay(ReportCosts::OfTextFrom(copy->_FirstPar()));
-  }
+  TQXRTFDataBlock* copy = result.Find(text.Kind(), text.Range(), text.Name(), toSection);
+  if (!copy) copy = result.Append(text.Kind(), text.Range(), text.Name(), toSection);
+  copy->AppendText(&text);
+  if (!std::ranges::count(marginTextsToFill_, copy->ID())) marginTextsToFill_.push_back(copy->ID());
+  Pay(ReportCosts::OfTextFrom(copy->_FirstPar()));
 }
 
-void TQXSuperMerge::CopyMarginTexts(int fromSection, int toSection) {
-  if (takesMarginTexts) CopyMarginTexts(*GetSource(), fromSection, toSection);
-  if (fromSection == 0 && running_) CopyMarginTexts(*GetDestination(), kSectionOfPageBands, toSection);
-  if (running_ || !BeginsWithRecordsWithPages()) FillMarginTexts();
+void TQXSuperMerge::CopyMarginTexts(int fromSection, int toSection, TQXPagePropertyKinds kinds) {
+  constexpr TQXPagePropertyRanges kCopied{qxraOnAllPages, qxraOnOddPages, qxraOnEvenPages, qxraOnFirstPage};
+  for (int index = 0; takesMarginTexts && index < GetSource()->Count(); ++index)
+    if (const TQXRTFDataBlock& text = *GetSource()->Items(index);
+        kinds.Has(text.Kind()) && kCopied.Has(text.Range()) && text.UsedForSectionID() == fromSection)
+      CopyMarginText(text, toSection);
+  if (running_ && fromSection == 0) CopyPageBands(toSection, kinds);
+  if (!running_ && !BeginsWithRecordsWithPages()) FillMarginTexts();
+}
+
+void TQXSuperMerge::CopyPageBands(int toSection, TQXPagePropertyKinds kinds) {
+  for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter})
+    for (const auto range : {qxraOnAllPages, qxraOnOddPages, qxraOnEvenPages, qxraOnFirstPage})
+      if (const auto* text = GetDestination()->Find(kind, range, u"*", kSectionOfPageBands);
+          text && kinds.Has(kind))
+        CopyMarginText(*text, toSection);
+}
+
+bool TQXSuperMerge::HoldsRecordsWithPages(TParagraph& group) const {
+  for (TParagraph* par = group.ChildPar(); par; par = par->NextWithin(&group))
+    if (par->ParagraphType() == qxIsReportGroup && RunsHavePages(*GetBandObj(par))) return true;
+  return false;
 }
 
 bool TQXSuperMerge::BeginsWithRecordsWithPages() const {
@@ -563,8 +600,7 @@ bool TQXSuperMerge::MarginTextsHaveFields() const {
 }
 
 void TQXSuperMerge::FillMarginTexts() {
-  if (std::exchange(pageBandsWait_, false))
-    CopyMarginTexts(*GetDestination(), kSectionOfPageBands, sectionOfPages);
+  if (std::exchange(pageBandsWait_, false)) CopyPageBands(sectionOfPages, {qxIsHeader, qxIsFooter});
   // By number, since a handler may change the result.
   for (const int id : std::exchange(marginTextsToFill_, {}))
     if (TQXRTFDataBlock* copy = GetDestination()->FindItemID(id))

@@ -56,8 +56,9 @@ class BandPrinter {
   void PutBreaks(TParagraph& copy);
   void StartColumns(const ColumnsStart& columns);
   std::optional<int> SourceOfMarginTexts(int original, bool isFirst);
-  int RecordWithPages() const;
+  const TQXTextCombineStack* RecordWithPages() const;  // the innermost, or nullptr
   void NameRecordInHeaders();
+  int GiverOfMarginText(TQXPagePropertyKind kind, int section) const;
   void TakeMarginTexts(bool isFirst);
   static const TParagraph* RowAboveSummed(const TQXTextCombineStack& level, bool isOfList);
   static void SumOwnRecordOnly(TQXTextCombineStack& level, TParagraph& row);

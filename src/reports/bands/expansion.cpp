@@ -24,6 +24,7 @@ void BandExpansion::Run(TParagraph& start) {
     base.processed_ = caller->HeaderList();
     base.builder_ = std::move(caller->builder_);
   }
+  if (!caller && engine_.pageBandsWait_) PrintPageBands(base);
   if (!caller && engine_.sectionOfPages != 0) printer_.StartOwnPages(engine_.sectionOfPages);
   Walk(base);
   if (!wholeText_ && caller) caller->builder_ = std::move(base.builder_);
@@ -69,12 +70,28 @@ void BandExpansion::Advance(Level& level) {
   level.paragraph_ = atEnd ? nullptr : level.paragraph_->NextPar();
 }
 
+// Where each record has its own, they come first, also those that stand behind the groups.
+void BandExpansion::PrintPageBands(Level& base) {
+  for (TParagraph* par = base.paragraph_; par && !engine_.Aborted(); par = par->NextPar())
+    if (par->ParagraphType() == qxIsReportHeaderBand || par->ParagraphType() == qxIsReportFooterBand)
+      StartHeaderOrFooter(base, *par);
+    else if (IsReportBand(par))
+      base.target_.reset();
+    else if (base.band_)
+      PrintContent(base, *par);
+  FinishBand(base);
+  EnsureBody(base);
+  pageBandsArePrinted_ = printer_.breaksAllowed = true;
+}
+
 void BandExpansion::StartHeaderOrFooter(Level& level, TParagraph& marker) {
   FinishBand(level);
-  printer_.TakeBreaksOf(marker);
+  const bool comesFirst = engine_.pageBandsWait_ && !pageBandsArePrinted_;
+  if (!comesFirst) printer_.TakeBreaksOf(marker);
   level.band_ = &marker;
   level.target_.reset();
   printer_.breaksAllowed = level.group_ && !NaturalOrder();
+  if (!level.group_ && pageBandsArePrinted_) return;
   if (printer_.breaksAllowed) {
     level.passedHeader_ |= marker.ParagraphType() == qxIsReportHeaderBand;
     return;

@@ -30,6 +30,7 @@ class BandExpansion {
   void StartDataBand(Level& level, TParagraph& marker);
   bool PrepareBand(Level& level, TParagraph& marker, bool wanted);
   ReportTarget PageTarget(const TQXBand& band);
+  void PrintPageBands(Level& base);
   void FinishBand(Level& level);
   void PrintContent(Level& level, TParagraph& par);
   static void EnsureBody(Level& level) { level.target_.emplace(); }
@@ -55,6 +56,7 @@ class BandExpansion {
   const bool wholeText_;
   BandPrinter printer_;
   bool pageBreakAfterBand_ = false;
+  bool pageBandsArePrinted_ = false;
   Set<TQXPagePropertyKind> blankOnFirstPage_;  // headers, footers
 };
 

@@ -43,7 +43,7 @@ void BandExpansion::OpenGroup(Level& outer, TParagraph& group) {
     if (IsReportBand(child)) GetBandObj(child)->runCount = 0;
   band.runCount = 0;
   if (BeginRun(level, RunStartCode(level).value_or(true))) {
-    if (engine_.RunsHavePages(band)) printer_.recordBegins = true;
+    if (engine_.RunsHavePages(band)) printer_.recordBegins = !engine_.HoldsRecordsWithPages(group);
     return;
   }
 
@@ -110,6 +110,7 @@ bool BandExpansion::EndRun(Level& level) {
   printer_.breaksAllowed = true;
   if (!HasOwnText(level)) PrintHeaders(level);
   TQXBand& band = *level.GroupBand();
+  if (level.runStart_ && engine_.RunsHavePages(band)) engine_.FillMarginTexts();
   bool stop = level.isLastRun_ || (level.copies == 1 && !level.groupStartCodeResult);
   if (band.options.Has(qxpNewPageAfter)) level.pagebreakAtGroupEnd = true;
   engine_.DoAfterProcessGroupData(band, level.dataObject, stop);

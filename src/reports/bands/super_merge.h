@@ -200,7 +200,7 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   void ExportChildPars(TParagraph* parent);
   // The headers and footers that a section of the template has, with their fields filled. Those of the first
   // pages are filled when the first record begins, if each record has pages of its own.
-  void CopyMarginTexts(int fromSection, int toSection);
+  void CopyMarginTexts(int fromSection, int toSection, TQXPagePropertyKinds kinds = {qxIsHeader, qxIsFooter});
   bool BeginsWithRecordsWithPages() const;  // the template
   TParagraph* ExportText(std::u16string_view text, TQXRepExportTextModes modes = {}, uint32_t charAttr = 0);
   virtual void SnapTableColumns(TParagraph& row);
@@ -295,11 +295,13 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
     Document& document_;
   };
 
-  void CopyMarginTexts(Document& from, int fromSection, int toSection);
+  void CopyMarginText(const TQXRTFDataBlock& text, int toSection);
+  void CopyPageBands(int toSection, TQXPagePropertyKinds kinds);
   void FillMarginTexts();
   bool MarginTextsHaveFields() const;
   // Each run of the group begins on a new page, whose header can name it.
   bool RunsHavePages(const TQXBand& group) const { return RunsHavePages(group, marginTextsHaveFields_); }
+  bool HoldsRecordsWithPages(TParagraph& group) const;
   static bool RunsHavePages(const TQXBand& group, bool marginTextsHaveFields) {
     return group.RunsAreSections() || (marginTextsHaveFields && group.options.Has(qxpNewPageAfter));
   }

@@ -88,12 +88,11 @@ int TQXReport::AddPages() {
   if (!resultHasMarginTexts_) {
     pages.Assign(engine_->GetSource()->Header());
     pages.SetSelect({qxsec_PageSize, qxsec_Margins, qxsec_TabDefault});
-  } else {
-    pages.SetSelect(pages.Select() | TQXRTFSectionPropsSelect{qxsec_SelectHeaderFooter});
   }
   // Where the template has none, those of the last record before would go on.
   for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter})
-    if (namingPageTexts_.Has(kind)) engine_->GetDestination()->Get(kind, qxraOnAllPages, pages.SectionID());
+    if (resultHasMarginTexts_ || namingPageTexts_.Has(kind))
+      engine_->GetDestination()->Get(kind, qxraOnAllPages, pages.SectionID());
   return pages.SectionID();
 }
 

@@ -342,6 +342,10 @@ TEST(Expansion, RecordsWithPagesOfTheirOwnHaveTheirOwnHeaders) {
        "for a1.1 for a1.1 for a1.2 for a2.1 for a2.1 for a2.2 "},
       {"<<:HEADER>>|for <<a>>|<<:DATA>>|<<#B +ff>>|<<#A +ff>>|letter|<<#/A>>|<<#/B>>",
        "for a1.1 for a1.2 for a2.1 for a2.2 "},
+      {"<<:HEADER>>|for <<a>>|<<:DATA>>|<<#B +ff>>|Dear|<<#A +ff>>|letter|<<#/A>>|<<#/B>>",
+       "for a1.1 for a1.1 for a1.2 for a2.1 for a2.1 for a2.2 "},
+      {"<<#A +ff>>|letter|<<#/A>>|<<:HEADER>>|for <<a>>", "for a1 for a2 "},
+      {"<<:HEADER>>|for <<a>>|<<:DATA>>|<<#A +ff>>|<<:DATA ?a=\"no\">>|letter|<<#/A>>|end", "for a "},
       {"<<:HEADER>>|all|<<:DATA>>|" + pages, "all all all "}};
   for (const auto& [pattern, headers] : cases) {
     TestReport report(pattern);
@@ -354,6 +358,17 @@ TEST(Expansion, RecordsWithPagesOfTheirOwnHaveTheirOwnHeaders) {
     ASSERT_EQ(definition.CreateReportEx(true), 0);
     EXPECT_EQ(HeadersOf(report), std::string(headers) + headers) << pattern;
   }
+}
+
+TEST(Expansion, ALetterDoesNotGetTheHeaderOfTheAnnexBefore) {
+  TestReport report(R"({\header firm\par}cover\sect\sectd{\footer <<a>>\par}<<#A>>|letter)"
+                    R"(\sect\sectd{\header <<a>>\par}annex\sect\sectd <<#/A>>|)");
+  TQXReport definition;
+  definition.SetReport(&report.engine);
+  ASSERT_TRUE(definition.ConvertTokens());
+  report.runs[u"A"] = 2;
+  ASSERT_EQ(definition.CreateReportEx(false), 0);
+  EXPECT_EQ(HeadersOf(report), "firm firm a1 firm a2 ");
 }
 
 TEST(Expansion, AnAppendedReportLeavesTheLookOfWhatStandsBeforeIt) {
