@@ -3,6 +3,7 @@
 #include <functional>
 #include <optional>
 #include <utility>
+#include <vector>
 
 #include "convert/commands.h"
 #include "convert/partial_load.h"
@@ -162,31 +163,39 @@ intptr_t SaveFile(const CommandCall& call) {
   return 1;
 }
 
-intptr_t StoreText(const CommandCall& call) {
-  TQXDllRichText& editor = call.Editor();
-  editor.RTFText().Update();
+TVEXARtfEngine::StoredPage PageOf(TQXDllRichText& editor) {
   const DocumentState& state = editor.RTFData()->state;
-  call.engine->storedPage = {.layout = editor.Header()->Layout(),
-                             .paper = state.paper,
-                             .linksHaveOwnLook = state.linksHaveOwnLook,
-                             .naturalHeights = state.naturalHeights};
+  return {.layout = editor.Header()->Layout(),
+          .paper = state.paper,
+          .linksHaveOwnLook = state.linksHaveOwnLook,
+          .naturalHeights = state.naturalHeights};
+}
+
+// With the pages of its sections, which the writer leaves out together with that of the document.
+intptr_t StoreText(const CommandCall& call) {
+  call.Editor().RTFText().Update(true);
+  call.engine->storedPage = PageOf(call.Editor());
   return 1;
 }
 
 intptr_t RestoreText(const CommandCall& call) {
   TQXDllRichText& editor = call.Editor();
   auto& page = call.engine->storedPage;
+  // The page that the host has chosen since stays, but not that of another document.
   const bool pageToo = page && std::exchange(page->isReplaced, false);
+  const TVEXARtfEngine::StoredPage wanted = pageToo ? *page : PageOf(editor);
   if (pageToo) editor.Clear();
+  std::vector<int> replaced;  // the sections of the text that goes
+  for (int i = 0; !editor.RTFText().Empty() && i < editor.RTFData()->SectionPropertyCount(); ++i)
+    replaced.push_back(editor.RTFData()->SectionProperty(i)->SectionID());
   editor.RTFText().Apply();
-  if (pageToo) {
-    editor.Header()->Layout() = page->layout;
-    editor.Header()->RecalcLayout(true);
-    DocumentState& state = editor.RTFData()->state;
-    state.paper = page->paper;
-    state.linksHaveOwnLook = page->linksHaveOwnLook;
-    state.naturalHeights = page->naturalHeights;
-  }
+  for (const int id : replaced) editor.RTFData()->DeleteSectionProps(id);
+  editor.Header()->Layout() = wanted.layout;
+  editor.Header()->RecalcLayout(true);
+  DocumentState& state = editor.RTFData()->state;
+  state.paper = wanted.paper;
+  state.linksHaveOwnLook = wanted.linksHaveOwnLook;
+  state.naturalHeights = wanted.naturalHeights;
   return 1;
 }
 

@@ -334,14 +334,21 @@ TEST_F(Documents, LeaveTheWordsBehindThemToBeRead) {
     }
 }
 
-TEST_F(Documents, GiveBackThePageOfTheTextThatWasStored) {
-  Load(kLetter);
-  const std::string alone = Drawing(Pdf({VEXA_CMD_PRINT}));
-  Command(VEXA_CMD_STORE_TEXT);
-  Load(R"({\rtf1\paperw4000\paperh4000\margl100\margr100x\par})");
-  Load("<body bgcolor=#102030 text=white>dark</body>");
-  Command(VEXA_CMD_RESTORE_TEXT);
-  EXPECT_EQ(Drawing(Pdf({VEXA_CMD_PRINT})), alone);
+TEST_F(Documents, GiveBackThePagesOfTheTextThatWasStored) {
+  const std::string ofSections =
+      R"({\rtf1{\header\pard Head\par}a\par\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906{\header\pard Terms\par}b\par})";
+  for (const std::string& text : {std::string(kLetter), ofSections})
+    for (const bool others : {false, true}) {
+      Load(text);
+      const std::string alone = Drawing(Pdf({VEXA_CMD_PRINT}));
+      Command(VEXA_CMD_STORE_TEXT);
+      for (int letter = 0; letter < 2; ++letter) {
+        if (others) Load(R"({\rtf1\paperw4000\paperh4000\margl100\margr100x\par})");
+        if (others) Load("<body bgcolor=#102030 text=white>dark</body>");
+        Command(VEXA_CMD_RESTORE_TEXT);
+        EXPECT_EQ(Drawing(Pdf({VEXA_CMD_PRINT})), alone) << text << others << letter;
+      }
+    }
 }
 
 // Appending looks at the end of the text, and typing at the words that it replaces.
