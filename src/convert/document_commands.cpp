@@ -94,7 +94,8 @@ void AppendText(TQXDllRichText& editor, std::u16string_view format, Read read) {
   // An empty last line joins what is left of the text before.
   TParagraph& end = *editor.ActivePar();
   const bool isOfList = list > 0 && end.AGetDefInherited(attr::NumberStyle, 0) == list;
-  if (&end != &last && end.CharCount() == 0 && isOfList) MakeLine(end);
+  if (&end == &last || end.CharCount() > 0) return;
+  isOfList ? MakeLine(end) : PutOnPaper(end);
 }
 
 template <class Read>

@@ -50,6 +50,7 @@ TParagraph& StartLine(TQXCustomTextReader& reader, LookPart part) {
   TParagraph& par = *reader.NewParagraph();
   const TQXTextStyle* style = reader.load.destParagraph;
   if (style) par.TakeLook(*style, part);
+  if (style) PutOnPaper(par);
   const auto* cell = dynamic_cast<const TParagraph*>(style);
   if (cell && cell->Has(paprIsTable)) LeaveBorders(par);  // they go round all its lines
   return par;

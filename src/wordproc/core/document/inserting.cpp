@@ -11,6 +11,7 @@
 #include "wordproc/core/document/insertion_undo.h"
 #include "wordproc/core/document/table_pasting.h"
 #include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/paragraph/legible.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/paragraph/text_paragraph.h"
@@ -71,6 +72,7 @@ class Insertion {
     if (options_.splitDestPar && alone) return AsOwnParagraph();
     const bool isValue = dest_->Document()->Cursor()->switches.noManualChange;
     if (isValue && !InCell() && pos_ < dest_->CharCount()) HideLike(*dest_, first);
+    if (!isValue) KeepLegible(first);
     if (FillsTextBox()) return AsTextOfBox();
     if (alone && first.ParagraphType() == qxIsTable) return AsTable();
     if (alone && !first.HasChildren()) return AsCharacters(first);
@@ -86,6 +88,15 @@ class Insertion {
 
  private:
   bool InCell() const { return dest_->Has(paprIsTable); }
+
+  // What says nothing of its look takes that of the paragraph or its style.
+  void KeepLegible(TParagraph& first) {
+    if (first.CharCount() > 0) PutOnPaper(*dest_);
+    const TQXCharAttr legible = Legible({}, *dest_);
+    if (legible.Empty()) return;
+    for (TParagraph* par = &first; par; par = par->Next())
+      if ((par == &first && !mergeSource_) || par->Style() == dest_->Style()) FillLook(*par, legible);
+  }
 
   TextPlace AsOwnParagraph() {
     TParagraph* added = source_._FirstPar();

@@ -19,7 +19,7 @@ namespace vexa {
 namespace {
 
 constexpr int kGapAboveFooter = 57;  // twips: a millimetre
-constexpr int kLeastTextHeight = 200;
+constexpr int kLeastTextHeight = 200, kLeastTextWidth = 200;  // twips
 
 int MostOf(int height) {
   return QXMulDiv(height, 3, 4);
@@ -114,6 +114,7 @@ class PageFurnishing {
     PageBox paper = section_.Paper();
     paper.width = std::min(paper.width, kLongestPaper);
     if (paper.height < kMaxPageLength) paper.height = std::min(paper.height, kLongestPaper);
+    if (int64_t{paper.left} + paper.right >= paper.width - kLeastTextWidth) paper.left = paper.right = 0;
     if (section_.MarginMirror() && !outerPage_) std::swap(paper.left, paper.right);
     TQXMeasurePageParam page{.rtfPage = &page_,
                              .pageNr = pageNumber_,

@@ -179,6 +179,12 @@ void KeepGroundOfLightText(TParagraph& par, const TParagraph& home) {
   });
 }
 
+void FillLook(TParagraph& par, const TQXCharAttr& look) {
+  if (par.NeedAttr())
+    ChangeRecords(par, par.CharAttr(),
+                  [&](TQXCharAttr& record) { record = TQXAttrCache::MergeCharAttr(look, record); });
+}
+
 void KeepPlainLook(TParagraph& par, const TQXCharAttr& plain) {
   TQXRTFProps* props = par.RTFProps();
   if (!props || !par.Document() || par.IsTable()) return;

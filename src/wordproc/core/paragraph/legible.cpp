@@ -1,6 +1,8 @@
 #include "wordproc/core/paragraph/legible.h"
 
+#include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 #include "platform/fonts/log_font.h"
 #include "platform/graphics/colours.h"
@@ -19,6 +21,7 @@
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 #include "wordproc/core/textobjects/text_object.h"
 
@@ -104,6 +107,20 @@ bool HidesItsWords(const TParagraph& par) {
   return hidden;
 }
 
+// Web pages hide words by indents of some metres.
+bool StandsOffPaper(const TParagraph& par) {
+  constexpr int kNarrowestLine = 800;  // twips
+  const int64_t left = par.AGetDefInherited(attr::IndentLeft, 0),
+                right = par.AGetDefInherited(attr::IndentRight, 0),
+                first = par.AGetDefInherited(attr::IndentFirst, 0);
+  const auto isOff = [&](const PageBox& paper) {
+    const int64_t start = left + std::max<int64_t>(first, 0), end = paper.TextWidth() - right;
+    return left + std::min<int64_t>(first, 0) < -paper.left || end > paper.width - paper.left ||
+           end - start < std::min(kNarrowestLine, paper.TextWidth());
+  };
+  return isOff(par.Document()->Header()->Paper()) && isOff(par.CurrentSection()->Paper());
+}
+
 }  // namespace
 
 TQXCharAttr Legible(TQXCharAttr look, const TParagraph& par) {
@@ -133,8 +150,9 @@ TQXCharAttr Legible(TQXCharAttr look, const TParagraph& par) {
 
 void LetBeSeen(TParagraph& par) {
   const TQXRTFDataCollectionBase* document = par.Document();
-  if (!par.Has(paprHidden) || !document || document->Cursor()->switches.noManualChange ||
-      document->DefaultAttr()->CA().StylesOn().Has(afsHidden) || !HidesItsWords(par))
+  if (!document || document->Cursor()->switches.noManualChange) return;
+  PutOnPaper(par);
+  if (!par.Has(paprHidden) || document->DefaultAttr()->CA().StylesOn().Has(afsHidden) || !HidesItsWords(par))
     return;
   paragraph_tools::SaveUndo(par, qxuReplaceParTotal, qxutInput);
   HideOnlyWords(par);
@@ -142,7 +160,20 @@ void LetBeSeen(TParagraph& par) {
   par.MarkStale();
 }
 
+void PutOnPaper(TParagraph& par) {
+  if (!par.Document() || !StandsOffPaper(par)) return;
+  paragraph_tools::SaveUndo(par, qxuReplaceParTotal, qxutInput);
+  const int edge = std::max(-par.CurrentSection()->LeftMargin(), 0);
+  for (const auto& [indent, value] :
+       {std::pair(attr::IndentLeft, edge), std::pair(attr::IndentRight, 0), std::pair(attr::IndentFirst, 0)}) {
+    par.ADel(indent);
+    if (par.AGetDefInherited(indent, 0) != value) par.ASet(indent, value);
+  }
+  par.MarkStale();
+}
+
 void MakeLine(TParagraph& par) {
+  PutOnPaper(par);
   if (par.AGetDefInherited(attr::NumberStyle, 0) > 0) {
     par.ADelAllIn(
         {attr::NumberStyle, attr::NumberLevel, attr::NumberStart, attr::IndentLeft, attr::IndentFirst});

@@ -1,5 +1,5 @@
 // Text that a program puts behind another goes on looking like it. But it is there to be read, also where
-// that one is hidden, tiny, in signs, far off its line, or in the colour of the paper.
+// that one is hidden, tiny, in signs, far off its line or the paper, or in the colour of the paper.
 #pragma once
 
 #include "wordproc/core/attributes/char_attr.h"
@@ -14,7 +14,8 @@ TQXCharAttr Legible(TQXCharAttr look, const TParagraph& par);
 // Before something is put in there: what a file hides as a whole then hides only its own words. In a merge,
 // values are hidden with their fields.
 void LetBeSeen(TParagraph& par);
-// A line of its own: no item of a list, whatever stands before it, and as high as its letters.
+void PutOnPaper(TParagraph& par);  // where its indents leave no room for words, or none that are seen
+// A line of its own: no item of a list, whatever stands before it, on the paper, and as high as its letters.
 void MakeLine(TParagraph& par);
 
 }  // namespace vexa

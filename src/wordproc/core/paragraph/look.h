@@ -73,6 +73,8 @@ void HideOnlyWords(TParagraph& par);
 // Before the text of another paragraph joins one. Only where both are hidden is the whole; else the words of
 // the hidden one are hidden by themselves.
 void MeetHidden(TParagraph& par, TParagraph& joining);
+// For all that its characters do not say themselves.
+void FillLook(TParagraph& par, const TQXCharAttr& look);
 // Text that comes from elsewhere, where text without attributes looks like `plain`, goes on doing so.
 void KeepPlainLook(TParagraph& par, const TQXCharAttr& plain);
 
