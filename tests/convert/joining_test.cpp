@@ -307,6 +307,18 @@ TEST_F(Documents, ShowWhatAHostPutsIntoALineThatIsHiddenAsAWhole) {
       }
 }
 
+TEST_F(Documents, ShowTheCellsThatAHostAddsInAStyleThatHidesWords) {
+  IQXTextCursor* cursor = nullptr;
+  GetEditor(environment)->Get_TextCursor(&cursor);
+  Load(R"({\rtf1{\stylesheet{\s4\v Cell;}}a\par})");
+  cursor->GotoEnd();
+  cursor->InputTable(10000, WideText(u"t"));
+  cursor->InputRowStart(0);
+  cursor->InputCell(WideText(u"price"), WideText(u"Cell"));
+  cursor->InputRowEnd();
+  EXPECT_EQ(Words(Pdf({VEXA_CMD_PRINT})), "a price |");
+}
+
 // Whatever a stranger's text ends with: its last table, its list, words that nobody is to see.
 TEST_F(Documents, LeaveTheWordsBehindThemToBeRead) {
   const auto own = [&](std::string text, bool formatted) {
@@ -323,7 +335,8 @@ TEST_F(Documents, LeaveTheWordsBehindThemToBeRead) {
   const std::vector<std::string> groups[] = {
       {list + R"(plain\par})", list + R"(\ls1 one\par two\par})", list + R"(a\par\cf1 white\par})",
        list + R"(a\par\fs2 tiny\par})", list + R"(a\par\f1 signs\par})", list + R"(a\par\up900 high\par})",
-       list + R"(a\par\v hidden\par})"},
+       list + R"(a\par\v hidden\par})", list + R"(a\par\fi-31000 beside\par})",
+       list + R"(a\par\li-9000\ri9000 beside\par})"},
       {"<div>plain</div>", "<p>a</p><table><tr><td>one</td><td width=9>two</td></tr></table>",
        "<ol><li>one</li></ol>"}};
   for (const bool formatted : {false, true})

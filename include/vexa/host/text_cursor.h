@@ -320,7 +320,8 @@ struct IQXTextCursor : IDispatch {
   // Selects the next match in the text that the cursor is in, or goes to it. "*" matches any text, and no
   // text repeats the last search.
   // A match never reaches from one paragraph into the next, nor over letters that are hidden in the midst of
-  // a word: in a stranger's text a word can be seen that no search finds.
+  // a word: in a stranger's text a word can be seen that no search finds. Hidden words are found like others,
+  // so the first match need not be the one that is seen.
   virtual Status FindText(const char16_t* text, WordBool fromStart, WordBool caseSensitive,
                           WordBool moveCursorOnly, WordBool wholeWord, WordBool* found) = 0;
   // Replaces the next match in that text, or all that follow. Words that the new text shares with it keep

@@ -57,10 +57,13 @@ bool TQXMemo::Transfer(std::u16string_view name, const std::function<bool()>& lo
   }
 }
 
+// A text that breaks off before its first word is none.
 bool TQXMemo::ReportLoad(bool done) {
-  if (const std::u16string damage = Doc().state.loadError; done && !damage.empty())
-    Link().ErrorMsg(errErrFormat, errMessage, {damage});
-  return done;
+  const std::u16string damage = Doc().state.loadError;
+  if (!done || damage.empty()) return done;
+  const bool isEmpty = !editor_.BodyText() || editor_.BodyText()->Empty();
+  Link().ErrorMsg(errErrFormat, errMessage, {damage});
+  return !isEmpty;
 }
 
 Status TQXMemo::Get_Text(char16_t** value) {

@@ -78,6 +78,7 @@ TEST(HostEditor, LoadsAndSavesAndTellsFailures) {
   WriteFile(picture, "\x89PNG\r\n\x1a\n");
   EXPECT_FALSE(Ask(s.editor, &Ed::LoadFromFile, Wide(picture), 0, nullptr));
   EXPECT_NE(s.errors.find(picture + ": No matching reader"), std::string::npos) << s.errors;
+  EXPECT_FALSE(Ask(s.editor, &Ed::LoadFromString, Wide(R"({\rtf1)"), 0, nullptr));
   EXPECT_EQ(Ask(s.editor, &Ed::SetXMLSchema, Wide("/no/such.xsd"), 1), -2);
   EXPECT_TRUE(s.Str(kTextSavePng, 0, "/no/such.png").starts_with("ERR:"));
 }

@@ -18,7 +18,7 @@
 namespace vexa {
 namespace {
 
-constexpr int kGapAboveFooter = 57;  // twips: a millimetre
+constexpr int kGapAboveFooter = 57;                           // twips: a millimetre
 constexpr int kLeastTextHeight = 200, kLeastTextWidth = 200;  // twips
 
 int MostOf(int height) {

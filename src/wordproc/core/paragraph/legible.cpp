@@ -164,8 +164,8 @@ void PutOnPaper(TParagraph& par) {
   if (!par.Document() || !StandsOffPaper(par)) return;
   paragraph_tools::SaveUndo(par, qxuReplaceParTotal, qxutInput);
   const int edge = std::max(-par.CurrentSection()->LeftMargin(), 0);
-  for (const auto& [indent, value] :
-       {std::pair(attr::IndentLeft, edge), std::pair(attr::IndentRight, 0), std::pair(attr::IndentFirst, 0)}) {
+  for (const auto& [indent, value] : {std::pair(attr::IndentLeft, edge), std::pair(attr::IndentRight, 0),
+                                      std::pair(attr::IndentFirst, 0)}) {
     par.ADel(indent);
     if (par.AGetDefInherited(indent, 0) != value) par.ASet(indent, value);
   }
