@@ -477,7 +477,7 @@ int BandPrinter::GiverOfMarginText(TQXPagePropertyKind kind, int section) const 
 
 const TQXTextCombineStack* BandPrinter::RecordWithPages() const {
   const TQXTextCombineStack* level = engine_.Stack();
-  while (level && !(level->repeats_ && engine_.RunsHavePages(*level->GroupBand()))) level = level->Previous();
+  while (level && !(level->repeats_ && engine_.BeginsPages(*level->group_))) level = level->Previous();
   return level;
 }
 
@@ -566,6 +566,10 @@ void TQXSuperMerge::CopyPageBands(int toSection, TQXPagePropertyKinds kinds) {
       if (const auto* text = GetDestination()->Find(kind, range, u"*", kSectionOfPageBands);
           text && kinds.Has(kind))
         CopyMarginText(*text, toSection);
+}
+
+bool TQXSuperMerge::BeginsPages(TParagraph& group) const {
+  return RunsHavePages(*GetBandObj(&group)) || HoldsRecordsWithPages(group);
 }
 
 bool TQXSuperMerge::HoldsRecordsWithPages(TParagraph& group) const {

@@ -110,7 +110,7 @@ bool BandExpansion::EndRun(Level& level) {
   printer_.breaksAllowed = true;
   if (!HasOwnText(level)) PrintHeaders(level);
   TQXBand& band = *level.GroupBand();
-  if (level.runStart_ && engine_.RunsHavePages(band)) engine_.FillMarginTexts();
+  if (level.runStart_ && engine_.BeginsPages(*level.group_)) engine_.FillMarginTexts();
   bool stop = level.isLastRun_ || (level.copies == 1 && !level.groupStartCodeResult);
   if (band.options.Has(qxpNewPageAfter)) level.pagebreakAtGroupEnd = true;
   engine_.DoAfterProcessGroupData(band, level.dataObject, stop);

@@ -302,6 +302,7 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   // Each run of the group begins on a new page, whose header can name it.
   bool RunsHavePages(const TQXBand& group) const { return RunsHavePages(group, marginTextsHaveFields_); }
   bool HoldsRecordsWithPages(TParagraph& group) const;
+  bool BeginsPages(TParagraph& group) const;  // by itself, or with the groups inside
   static bool RunsHavePages(const TQXBand& group, bool marginTextsHaveFields) {
     return group.RunsAreSections() || (marginTextsHaveFields && group.options.Has(qxpNewPageAfter));
   }

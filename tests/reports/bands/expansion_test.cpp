@@ -331,7 +331,8 @@ TEST(Expansion, RecordsWithPagesOfTheirOwnHaveTheirOwnHeaders) {
   // An annex, and what stands behind the records, goes on with those of the letter before.
   const std::string letters = R"(<<#A>>|letter\sect\sectd annex\sect\sectd <<#/A>>|end)",
                     pages = "<<#A +ff>>|letter|<<#/A>>|end",
-                    inGroups = "<<#B>>|top|<<#A +ff>>|letter|<<#/A>>|<<#/B>>|";
+                    inGroups = "<<#B>>|top|<<#A +ff>>|letter|<<#/A>>|<<#/B>>|",
+                    ofSecond = "<<#B>>|top|<<#A +ff>>|<<:DATA ?a#\"a2.1\">>|letter|<<#/A>>|<<#/B>>|";
   const std::pair<std::string, const char*> cases[] = {
       {R"({\header for <<a>>\par})" + letters, "for a1 for a2 "},
       {R"({\header for <<a>>\par})" + pages, "for a1 for a2 "},
@@ -346,6 +347,7 @@ TEST(Expansion, RecordsWithPagesOfTheirOwnHaveTheirOwnHeaders) {
        "for a1.1 for a1.1 for a1.2 for a2.1 for a2.1 for a2.2 "},
       {"<<#A +ff>>|letter|<<#/A>>|<<:HEADER>>|for <<a>>", "for a1 for a2 "},
       {"<<:HEADER>>|for <<a>>|<<:DATA>>|<<#A +ff>>|<<:DATA ?a=\"no\">>|letter|<<#/A>>|end", "for a "},
+      {"<<:HEADER>>|for <<a>>|<<:DATA>>|" + ofSecond, "for a1.1 for a1.1 for a1.2 for a2.2 "},
       {"<<:HEADER>>|all|<<:DATA>>|" + pages, "all all all "}};
   for (const auto& [pattern, headers] : cases) {
     TestReport report(pattern);
