@@ -16,7 +16,6 @@ constexpr size_t kNowhere = std::u16string_view::npos;
 // Every selector of a list gets a copy of the declarations, so a hostile sheet could grow by its square.
 constexpr size_t kMostSheetText = 8'000'000;
 
-constexpr double kMediumFontSize = 12;  // points
 struct FontSize {
   std::u16string_view word;
   double factor;

@@ -24,6 +24,8 @@ namespace vexa {
 
 enum TQXCSSParserItemType : uint8_t { qxCSStyle, qxCommentA };
 
+constexpr double kMediumFontSize = 12;  // points: of a page that says none
+
 // What "em" and its like are measured by, in points.
 struct CSSFontSizes {
   double around = 0;  // of the element around

@@ -46,12 +46,14 @@ void Reading::ReadBody(const Tag& tag, const ElementLook& look) {
 
 void Reading::ApplyToBody(TQXCSSParserStyle rule) {
   TQXTextStyle body(&props_);
-  rule.MakeAbsolute(
-      {.around = cascade_.rootFontSize, .own = cascade_.rootFontSize, .root = cascade_.rootFontSize});
+  // Many pages say the size of the root twice, and each is a share of the usual one.
+  const bool isRoot = SameText(rule.Name, u"html");
+  const double around = isRoot ? kMediumFontSize : cascade_.rootFontSize;
+  rule.MakeAbsolute({.around = around, .own = cascade_.rootFontSize, .root = around});
   TQXCSSParserStyleQX{rule}.ApplyToPar(props_, body);
   TakeLookOfBody(body);
   const std::optional<int> size = body.AGet(attr::CharFontSize);
-  if (size && SameText(rule.Name, u"html")) cascade_.rootFontSize = *size / 100.0;
+  if (size && isRoot) cascade_.rootFontSize = *size / 100.0;
 }
 
 void Reading::TakeLookOfBody(const TQXTextStyle& body) {

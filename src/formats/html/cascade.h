@@ -14,6 +14,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "formats/css/css_parser.h"
 #include "formats/html/element_look.h"
 #include "formats/html/elements.h"
 #include "formats/html/html_reader.h"
@@ -57,7 +58,7 @@ class Cascade {
   bool MayBeBox(std::string_view link) const;                                      // by the text of its tag
   TQXCSSParserStyle InlineStyle(const Tag& tag, std::optional<int> fontSizeAround);
 
-  double rootFontSize = 12;      // points
+  double rootFontSize = kMediumFontSize;
   bool bodyHasFontSize = false;  // then paragraphs have it, too
 
  private:

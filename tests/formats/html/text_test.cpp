@@ -143,7 +143,8 @@ TEST(HtmlText, LengthsMayCountInTheSizeOfTheText) {
   EXPECT_EQ(look('a'), std::pair(std::optional(3000), std::optional(600)));
   EXPECT_EQ(look('b'), std::pair(std::optional(975), std::optional(480)));
   EXPECT_EQ(look('f'), std::pair(std::optional(1600), std::optional(640)));
-  EXPECT_EQ(Page("<html style='font-size:62.5%'><style>html{color:red} p{font-size:2rem}</style><p>a")['a']
+  EXPECT_EQ(Page("<html style='font-size:62.5%'><style>html{color:red} html{font-size:62.5%} "
+                 "p{font-size:2rem}</style><p>a")['a']
                 .AGetInherited(attr::CharFontSize),
             1500);
   EXPECT_EQ(page.AttrOf('d').Get(attr::CharFontSize), 750);
