@@ -167,7 +167,8 @@ TEST(RtfFields, FormulasAreALineOfText) {
   for (const auto& [formula, text] :
        {std::pair(R"(\\* jc2 \\* "Font:A B" \\o\\ad(\\s\\up 9(ab),c d))", u"abc d"),
         {R"(\\f(1,2))", u"1/2"},
-        {R"(y = \\f(a+b;\\r(3,x)))", u"y = (a+b)/(³√x)"},
+        {R"(y = \\f(a+b,\\r(3,x)))", u"y = (a+b)/(³√x)"},
+        {R"(\\f(1,5;2))", u"1,5/2"},
         {R"(x\\s\\up8(-2)+H\\s\\do4(2)O)", u"x⁻²+H2O"},
         {R"(e\\s\\up8(a+b))", u"e^(a+b)"},
         {R"(\\i\\su(1,5,n) \\b\\bc\\[(x) \\b(y))", u"Σ(1, 5) n [x] (y)"},

@@ -26,15 +26,16 @@ std::u16string Raised(std::u16string text) {
 // Anything but a number or a name needs brackets beside a sign.
 std::u16string Operand(const std::u16string& text) {
   const bool isOne = std::ranges::all_of(text, [](char16_t c) {
-    return (c >= u'0' && c <= u'9') || c == u'.' || FoldAscii(c) != c || (c >= u'a' && c <= u'z') ||
-           c >= 0xC0;
+    return (c >= u'0' && c <= u'9') || c == u'.' || c == u',' || FoldAscii(c) != c ||
+           (c >= u'a' && c <= u'z') || c >= 0xC0;
   });
   return isOne ? text : u'(' + text + u')';
 }
 
 class Formula {
  public:
-  explicit Formula(std::u16string_view text) : text_(text) {}
+  explicit Formula(std::u16string_view text)
+      : text_(text), endsOfPart_(text.find(u';') == text.npos ? u",)" : u";)") {}
 
   // Up to a sign that ends it, which stays.
   std::u16string Read(std::u16string_view ends, bool isAbove, int depth) {
@@ -76,7 +77,7 @@ class Formula {
     std::vector<std::u16string> parts;
     do {
       ++at_;
-      parts.push_back(std::u16string(Trim(Read(u",;)", isAbove || kind == u'o', depth + 1))));
+      parts.push_back(std::u16string(Trim(Read(endsOfPart_, isAbove || kind == u'o', depth + 1))));
     } while (at_ < text_.size() && text_[at_] != u')');
     ++at_;
     return Joined(kind, how, parts, isAbove);
@@ -122,6 +123,7 @@ class Formula {
   }
 
   std::u16string_view text_;
+  std::u16string_view endsOfPart_;  // where numbers have a decimal comma, parts are separated by ";"
   size_t at_ = 0;
 };
 
