@@ -8,6 +8,7 @@
 #include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa::test {
 namespace {
@@ -146,6 +147,19 @@ TEST(DocxReader, NumbersMayHaveLeadingZeros) {
                        "<w:abstractNumId w:val='1'/></w:num></w:numbering>"}}));
     EXPECT_EQ(ListNumbers(shown), "0007|");
   }
+}
+
+TEST(DocxReader, ClausesNumberedByTheirStyleHaveNoNumbersOfPlainTextWithin) {
+  const auto document = LoadDocx(
+      P(Field("LISTNUM", ""), "<w:pStyle w:val='Clause'/>") + P(Field("LISTNUM", "")),
+      {{"styles",
+        "<w:styles><w:style w:type='paragraph' w:styleId='Clause'><w:name w:val='Clause'/><w:pPr><w:numPr>"
+        "<w:numId w:val='1'/></w:numPr></w:pPr></w:style></w:styles>"},
+       {"numbering",
+        "<w:numbering><w:abstractNum w:abstractNumId='1'><w:lvl w:ilvl='0'><w:lvlText w:val='%1.'/></w:lvl>"
+        "</w:abstractNum><w:num w:numId='1'><w:abstractNumId w:val='1'/></w:num></w:numbering>"}});
+  EXPECT_EQ(Par(*document).GetObjectRef(0)->Params(), u"");
+  EXPECT_EQ(Par(*document, 1).GetObjectRef(0)->Params(), u"1)");
 }
 
 TEST(DocxReader, LevelsThatShowNoNumberCountAllTheSame) {

@@ -390,6 +390,7 @@ TEST(DocxReader, ReadsRunProperties) {
 TEST(DocxReader, PatternsBehindWordsAreTheMeanOfTheirColours) {
   for (const auto& [shading, ground] :
        {std::pair("w:val='solid' w:color='102030' w:fill='FFFFFF'", Rgb(16, 32, 48)),
+        {"w:val='solid' w:color='auto' w:fill='102030'", Rgb(16, 32, 48)},
         {"w:val='pct50' w:color='auto' w:fill='auto'", Rgb(127, 127, 127)},
         {"w:val='clear' w:color='000000' w:fill='102030'", Rgb(16, 32, 48)}}) {
     const auto document = LoadDocx(P(R("a", std::string("<w:shd ") + shading + "/>")));

@@ -139,13 +139,14 @@ Colour GroundOfText(const Tag& shading) {
   constexpr Colour kBlack = 0, kPaper = 0xFFFFFF;
   constexpr int kThinLines = 25, kLines = 50;
   const std::string_view pattern = shading.Word();
+  const Colour fill = ColourOf(shading, "fill"), ink = ColourOf(shading, "color");
   const bool hatched = pattern.ends_with("Stripe") || pattern.ends_with("Cross");
-  const int percent = pattern == "solid"            ? 100
+  // Some programs name the colour of a solid ground only as its fill.
+  const int percent = pattern == "solid"            ? (ink != kNoColour || fill == kNoColour ? 100 : 0)
                       : pattern.starts_with("pct")  ? std::clamp(StrToIntDef(pattern.substr(3), 0), 0, 100)
                       : !hatched                    ? 0
                       : pattern.starts_with("thin") ? kThinLines
                                                     : kLines;
-  const Colour fill = ColourOf(shading, "fill"), ink = ColourOf(shading, "color");
   return percent == 0 ? fill
                       : Mixed(fill == kNoColour ? kPaper : fill, ink == kNoColour ? kBlack : ink, percent);
 }

@@ -314,7 +314,8 @@ bool Reading::TakeResult(const Field& field) {
     if (!inner) result += par.CharItem(pos);
   }
   if (result.empty()) result = TextOfFormula(object);
-  if (result.empty()) result = numbersInText_.NumberOf(object, at_.extras.listNumber.value_or(0) > 0);
+  if (result.empty())
+    result = numbersInText_.NumberOf(object, par.AGetDefInherited(attr::NumberStyle, 0) > 0);
   if (result.empty()) return true;
   if (habits_.breaksResults && object.ObjType() == qxobjTextObject && BreaksIntoLines(object.Name(), result))
     return false;
