@@ -201,7 +201,7 @@ void Reading::DescribeListLevel(const ControlWord& word, int value) {
   switch (word.As<ListWord>()) {
     case ListWord::LevelValue: level->ASet(static_cast<uint8_t>(word.detail), value); return;
     case ListWord::LevelFormat: {
-      constexpr int kFirstForeign = 25;
+      constexpr int kFirstForeign = 24;
       const bool isForeign = value >= kFirstForeign && value < kNoNumberFormat && !HasLeadingZeros(value + 1);
       level->ASet(attr::NumberMode, isForeign ? kNumberDecimal : value + 1);
       return;
