@@ -40,6 +40,20 @@ InputValue Inherited(const InputPdf& file, InputDictionary field, std::string_vi
   return file.Resolve(EntryOf(file.Resolve(catalog.Find("AcroForm")), key));
 }
 
+// A choice may have a code that nobody sees: [[(DE)(Germany)][(FR)(France)]].
+std::u16string ShownChoice(const InputPdf& file, const InputDictionary& field, const std::u16string& value) {
+  const InputValue choices = Inherited(file, field, "Opt");
+  if (choices.kind != InputValue::Array) return value;
+  InputScanner scanner(choices.Inside());
+  for (InputValue next = scanner.Value(); next.kind != InputValue::None; next = scanner.Value()) {
+    const InputValue choice = file.Resolve(next);
+    if (choice.kind != InputValue::Array) continue;
+    InputScanner pair(choice.Inside());
+    if (TextOf(file.Resolve(pair.Value())) == value) return TextOf(file.Resolve(pair.Value()));
+  }
+  return value;
+}
+
 // "/Helv 12 Tf 0 0 1 rg"
 void ReadLook(const std::string& operators, InputWords& words) {
   constexpr double kLargest = 1000;
@@ -66,8 +80,8 @@ void ReadLook(const std::string& operators, InputWords& words) {
 std::optional<InputWords> WordsOfAnnotation(const InputPdf& file, const InputDictionary& annotation) {
   const bool isField = file.Resolve(annotation.Find("Subtype")).AsName() == "Widget";
   const int64_t flags = isField ? Inherited(file, annotation, "Ff").AsInteger() : kManyLines;
+  const std::string kind = isField ? Inherited(file, annotation, "FT").AsName() : std::string();
   if (isField) {
-    const std::string kind = Inherited(file, annotation, "FT").AsName();
     if ((kind != "Tx" && kind != "Ch") || (flags & kPassword)) return std::nullopt;
     if (kind == "Ch" && Inherited(file, annotation, "V").kind == InputValue::Array) return std::nullopt;
   } else if (file.Resolve(annotation.Find("Subtype")).AsName() != "FreeText") {
@@ -75,6 +89,7 @@ std::optional<InputWords> WordsOfAnnotation(const InputPdf& file, const InputDic
   }
   InputWords words{
       .text = TextOf(isField ? Inherited(file, annotation, "V") : file.Resolve(annotation.Find("Contents")))};
+  if (kind == "Ch") words.text = ShownChoice(file, annotation, words.text);
   if (words.text.empty()) return std::nullopt;
   ReadLook(BytesOfText(Inherited(file, annotation, "DA")), words);
   words.align = static_cast<int32_t>(std::clamp<int64_t>(Inherited(file, annotation, "Q").AsInteger(), 0, 2));

@@ -137,11 +137,14 @@ TEST(FormDevice, LetterPaperHasTheValuesOfItsForm) {
   MadePdf input;
   input.Object(1, "<</Type/Catalog/Pages 2 0 R/AcroForm<</DA(/Helv 0 Tf 0 g)>>>>");
   input.Object(2, "<</Type/Pages/Count 1/Kids[3 0 R]>>");
-  input.Object(3, "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Annots[4 0 R 6 0 R 7 0 R]>>");
+  input.Object(3, "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Annots[4 0 R 6 0 R 7 0 R 8 0 R]>>");
   input.Object(4, "<</Subtype/Widget/F 4/Parent 5 0 R/Rect[100 300 200 320]>>");
   input.Object(5, "<</FT/Tx/V<FEFF041C04380440>/DA(/Helv 12 Tf 1 0 0 rg)/Kids[4 0 R]>>");
   input.Object(6, "<</Subtype/FreeText/F 4/Contents(typed by hand)/Rect[100 200 200 220]>>");
   input.Object(7, "<</Subtype/Widget/F 4/FT/Tx/Ff 8192/V(secret)/Rect[100 100 200 120]>>");
+  input.Object(8,
+               "<</Subtype/Widget/F 4/FT/Ch/V(DE)/Opt[(other)[(FR)(France)][(DE)(Germany)]]"
+               "/Rect[100 50 200 70]>>");
   input.Finish();
   TestFolder folder;
   WriteFile(folder.Path("in.pdf"), input.bytes);
@@ -162,6 +165,7 @@ TEST(FormDevice, LetterPaperHasTheValuesOfItsForm) {
     const std::string text = PdfText(file);
     EXPECT_NE(text.find("Мир"), text.npos) << text;
     EXPECT_NE(text.find("typed by hand"), text.npos);
+    EXPECT_NE(text.find("Germany"), text.npos);
     EXPECT_EQ(text.find("secret"), text.npos);
     const RenderedPage page = RenderPdf(file);
     EXPECT_GT(page.Ink(100, 80, 200, 100), 0);
