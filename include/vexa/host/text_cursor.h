@@ -178,7 +178,9 @@ struct IQXTextCursor : IDispatch {
   virtual Status InputFootnote(int32_t mode, const char16_t* text, int64_t* object) = 0;
   // Without text the cursor goes into the box, until GotoBody. "CLEAR" makes an empty one. It stands at its
   // paragraph, as pictures with kImageAtParagraph do. Where that is shorter, those of the next ones cover it,
-  // as in word processors: IQXTextObj::kWrapWholeLine or the cells of a table give each its room.
+  // as in word processors: IQXTextObj::kWrapWholeLine or the cells of a table give each its room. Its words
+  // are dark unless they have a colour, also on a loaded text's dark ground, where those of InputText are
+  // light.
   virtual Status InputTextbox(int32_t width, const char16_t* text, int64_t* object) = 0;
   // A link round the selection, or round the text. If just the text of a link is selected, that gets the url.
   virtual Status InputHyperlink(const char16_t* url, const char16_t* text, WordBool cursorInside,
