@@ -8,12 +8,24 @@
 #include "wordproc/core/document/joining.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/paragraph/ground.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/engine/measure/field_texts.h"
 
 namespace vexa {
 namespace {
+
+// Tabs and blanks can make a line to sign on, and a shaded paragraph is a bar.
+bool ShowsNothing(const TParagraph& par) {
+  if (!IsTextParagraph(par) || par.HasChildren() || BorderFlagsOf(par) != 0 || GroundOf(par) != kNoColour)
+    return false;
+  for (int pos = 0; pos < par.CharCount(); ++pos)
+    if (const TQXTextObj* object = par.GetObjectRef(pos); !object || object->ObjType() != qxobjMergeField)
+      return false;
+  return true;
+}
 
 // A document has its lines as high, and its links coloured, as the program that wrote it, and its lists begin
 // with their first number. So it is with what is printed from it, also behind another text.
@@ -169,10 +181,7 @@ bool TQXSuperMerge::Execute(bool initPage) {
 
 void TQXSuperMerge::DeleteEmptyEnd(const TParagraph* first) {
   TQXRTFDataBlock& body = *GetDestination()->Body();
-  for (TParagraph* par = body.LastPar();
-       par && par != first && IsTextParagraph(*par) && !par->HasChildren() &&
-       !par->AHasAttrib(attr::BorderFlags) && !par->IsNonSpace({qxobjMergeField});
-       par = body.LastPar())
+  for (TParagraph* par = body.LastPar(); par && par != first && ShowsNothing(*par); par = body.LastPar())
     par->DeleteParagraph();
 }
 

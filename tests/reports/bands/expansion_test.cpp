@@ -57,6 +57,12 @@ TEST(Expansion, AnEmptyLineBehindTheTableOfARecordTakesNoPage) {
   EXPECT_EQ(report.Run(), "[[a1|x]]|[^[a2|x]]|^end");
 }
 
+TEST(Expansion, ALetterEndsWithTheLineToSignOn) {
+  TestReport report("<<#A +ff>>|<<a>>|{\\ul\\tab}||<<#/A>>|end");
+  report.runs[u"A"] = 2;
+  EXPECT_EQ(report.Run(), "a1|\t|^a2|\t|^end");
+}
+
 TEST(Expansion, ALineThatGoesWithItsEmptyFieldLeavesThePageBreak) {
   TestReport report("top|<<#A +ff>>|<<a>>|letter|<<#/A>>");
   report.runs[u"A"] = 2;
