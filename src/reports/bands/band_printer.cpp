@@ -10,6 +10,7 @@
 #include "platform/runtime/restored.h"
 #include "platform/runtime/scope_exit.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/natural_heights.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/place_edits.h"

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/properties/section_props.h"
 
 namespace vexa {

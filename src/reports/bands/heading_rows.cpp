@@ -9,7 +9,9 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 #include "reports/bands/report_functions.h"
+#include "wordproc/core/document/text_block.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/textobjects/text_object.h"
 #include "wordproc/engine/measure/field_texts.h"
 #include "wordproc/objects/band.h"
 

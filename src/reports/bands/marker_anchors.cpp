@@ -4,6 +4,7 @@
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/paragraph/text_paragraph.h"
+#include "wordproc/core/textobjects/text_object.h"
 #include "wordproc/objects/band.h"
 
 namespace vexa {
