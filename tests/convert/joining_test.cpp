@@ -307,6 +307,18 @@ TEST_F(Documents, ShowWhatAHostPutsIntoALineThatIsHiddenAsAWhole) {
       }
 }
 
+TEST_F(Documents, KeepWordsInTheirPlacesThatAHostTypesAt) {
+  IQXTextCursor* cursor = nullptr;
+  GetEditor(environment)->Get_TextCursor(&cursor);
+  for (const char* text : {R"({\rtf1\li8100 No.\par})", R"({\rtf1\li720\ri-3000 No.\par})"}) {
+    Load(text);
+    const double left = PlaceOf(Pdf({VEXA_CMD_PRINT}), "No.").left;
+    cursor->GotoEnd();
+    cursor->InputText(WideText(u" 7"));
+    EXPECT_EQ(PlaceOf(Pdf({VEXA_CMD_PRINT}), "No.").left, left) << text;
+  }
+}
+
 TEST_F(Documents, ShowTheCellsThatAHostAddsInAStyleThatHidesWords) {
   IQXTextCursor* cursor = nullptr;
   GetEditor(environment)->Get_TextCursor(&cursor);

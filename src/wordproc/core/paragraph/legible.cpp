@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <utility>
 
 #include "platform/fonts/log_font.h"
 #include "platform/graphics/colours.h"
@@ -109,7 +108,7 @@ bool HidesItsWords(const TParagraph& par) {
 
 // Web pages hide words by indents of some metres.
 bool StandsOffPaper(const TParagraph& par) {
-  constexpr int kNarrowestLine = 800;  // twips
+  constexpr int kNarrowestLine = 360;  // twips; beside the right margin there may be a number or a sign
   const int64_t left = par.AGetDefInherited(attr::IndentLeft, 0),
                 right = par.AGetDefInherited(attr::IndentRight, 0),
                 first = par.AGetDefInherited(attr::IndentFirst, 0);
@@ -163,11 +162,14 @@ void LetBeSeen(TParagraph& par) {
 void PutOnPaper(TParagraph& par) {
   if (!par.Document() || !StandsOffPaper(par)) return;
   paragraph_tools::SaveUndo(par, qxuReplaceParTotal, qxutInput);
-  const int edge = std::max(-par.CurrentSection()->LeftMargin(), 0);
-  for (const auto& [indent, value] : {std::pair(attr::IndentLeft, edge), std::pair(attr::IndentRight, 0),
-                                      std::pair(attr::IndentFirst, 0)}) {
+  const auto put = [&par](uint8_t indent, int value) {
     par.ADel(indent);
     if (par.AGetDefInherited(indent, 0) != value) par.ASet(indent, value);
+  };
+  put(attr::IndentRight, 0);
+  if (StandsOffPaper(par)) {
+    put(attr::IndentLeft, std::max(-par.CurrentSection()->LeftMargin(), 0));
+    put(attr::IndentFirst, 0);
   }
   par.MarkStale();
 }
