@@ -106,7 +106,10 @@ void TQXRTFWriterEx::OpenTable(const TParagraph& table) {
     const TParagraph* row = table.ChildPar();
     const bool newPage = !opt.noPageBreaks && (table.Has(paprNewPage) || (row && row->HasProp(paprNewPage)));
     const TParagraph* section = StartsSection(table) ? &table : row && StartsSection(*row) ? row : nullptr;
-    if (section) WriteSectionBreak(*section, newPage);
+    if (section) {
+      WriteSectionBreak(*section, newPage);
+      if (table.PrevPar() && table.PrevPar()->IsTable()) WriteBareParagraph(0);  // see WriteRowBreak
+    }
     WriteColumnBreaks(table);
     if (newPage && !section && &table != range_.startPar) Put(kBreakBetweenRows);
     Put("\\pard");
@@ -140,10 +143,13 @@ void TQXRTFWriterEx::WriteBareParagraph(int tableLevel) {
 // The breaks of the first row stand before its table.
 void TQXRTFWriterEx::WriteRowBreak(const TParagraph& row) {
   const bool newPage = !opt.noPageBreaks && row.HasProp(paprNewPage);
-  if (StartsSection(row))
+  if (StartsSection(row)) {
     WriteSectionBreak(row, newPage);
-  else if (newPage && row.PrevPar())
+    // Other programs join the rows on both sides, and lose the section between them.
+    if (row.PrevPar()) WriteBareParagraph(0);
+  } else if (newPage && row.PrevPar()) {
     Put(kBreakBetweenRows);
+  }
 }
 
 bool TQXRTFWriterEx::WriteRow(TParagraph& row, bool start) {

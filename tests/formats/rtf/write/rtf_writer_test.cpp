@@ -86,6 +86,11 @@ TEST(RtfWriter, WritesTheWords) {
       {R"(\cols2 a\sect\sectd\sbknone\cols1 b)", R"(\sect}\sectd\sbknone\cols1{)"},
       {R"(\cols2 a\column b)", R"(}\cols2{)"},
       {R"(a\sect\sectd\sbknone\pgwsxn9000 b)", R"(\sbkpage)"},
+      // Other programs would join the tables and lose the section.
+      {R"(\trowd\cellx900\intbl a\cell\row\pard\sect\sectd\trowd\cellx900\intbl b\cell\row)",
+       R"(\qxignpar\par{\trowd)"},
+      {R"(\trowd\cellx900\intbl a\cell\row\tblend1\sect\sectd\tblstart1\trowd\cellx900\intbl b\cell\row)",
+       R"(\qxignpar\par\tblstart1)"},
       {R"(\cols2 a\sect\sectd\sbkcol b)", "\\par\r\n\\column"},
       {R"(\trowd\cellx4000\intbl\li900 a\par\pard\intbl b\cell\row)", "a\\par\r\n\\li0"},
       {R"(\tblstart1\trowd\cellx4000\intbl\keepn a\cell\row\tblend1)", R"(\intbl\keepn)"},
