@@ -213,6 +213,17 @@ TEST(HostAttributes, TextTypedBehindHiddenOrTinyTextCanBeRead) {
   EXPECT_EQ(Ask(host.Par(), &P::GetCharStyleAt, typedAt(11)), IQXAttrInterface::kHidden);
 }
 
+// The words of the file are white on a dark band, and the new line has none.
+TEST(HostAttributes, ABoldLineBehindWhiteWordsCanBeRead) {
+  TestHost host(R"({\colortbl;\red255\green255\blue255;\red0\green0\blue0;}\cbpat2\cf1 white)");
+  host.Cursor().GotoEnd();
+  const int white = Ask(host.Par(), &P::GetCharColorAt, 0);
+  host.Objects().writingTextAttr.HostInterface()->SetStyles(IQXAttrInterface::kBold);
+  host.Cursor().InputText(Wide("\rApproved"));
+  EXPECT_NE(Ask(host.Par(), &P::GetCharColorAt, 0), white);
+  EXPECT_EQ(Ask(host.Par(), &P::GetCharStyleAt, 0), IQXAttrInterface::kBold);
+}
+
 TEST(HostAttributes, ANewRowLooksAsTheOneThatItCopiesUnlessTheHostHasChosenALook) {
   using C = IQXTextCursor;
   TestHost host(R"(\trowd\cellx900\intbl{\b Head}\cell\row\trowd\cellx900\intbl one\cell\row\pard end)");

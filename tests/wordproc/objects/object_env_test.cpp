@@ -65,6 +65,16 @@ TEST_F(ObjectEnv, AnImageThatReplacesAnotherTakesOverItsWidthAndWrap) {
   EXPECT_EQ(cursor.ActivePosInPar(), 3);
 }
 
+TEST_F(ObjectEnv, APictureIsNotCutToALineOfExactHeight) {
+  const std::pair<int, int> cases[] = {
+      {-240, 240}, {-900, -900}, {300, 300}};  // before, behind a height of 500
+  for (const auto& [before, after] : cases) {
+    text.Par().ASet(attr::SpaceBetween, before);
+    ASSERT_TRUE(InsertImage({&text.Par(), 0}, 1000, 500));
+    EXPECT_EQ(text.Par().AGetDef(attr::SpaceBetween, 0), after);
+  }
+}
+
 TEST_F(ObjectEnv, AFieldKeepsItsNameAndAnUnknownClassInsertsNothing) {
   auto field = std::make_unique<TQXObjectField>(text.document.get());
   field->fieldName = u"DATE";

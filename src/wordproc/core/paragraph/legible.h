@@ -14,6 +14,8 @@ TQXCharAttr Legible(TQXCharAttr look, const TParagraph& par);
 // Before something is put in there: what a file hides as a whole then hides only its own words. In a merge,
 // values are hidden with their fields.
 void LetBeSeen(TParagraph& par);
+// A line of exact height would show only a strip of a higher picture.
+void LeaveRoomFor(TParagraph& par, int height);  // twips
 void PutOnPaper(TParagraph& par);  // where its indents leave no room for words, or none that are seen
 // A line of its own: no item of a list, whatever stands before it, on the paper, and as high as its letters.
 void MakeLine(TParagraph& par);
