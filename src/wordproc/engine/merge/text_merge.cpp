@@ -4,6 +4,7 @@
 
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/scope_exit.h"
+#include "platform/text/code_pages.h"
 #include "wordproc/core/basics/exception_log.h"
 #include "wordproc/core/cursor/text_marker.h"
 #include "wordproc/core/cursor/text_walk.h"
