@@ -214,7 +214,7 @@ TEST(HostAttributes, TextTypedBehindHiddenOrTinyTextCanBeRead) {
 }
 
 // The words of the file are white on a dark band, and the new line has none.
-TEST(HostAttributes, ABoldLineBehindWhiteWordsCanBeRead) {
+TEST(HostAttributes, ABoldLineOrAHeaderBesideWhiteWordsCanBeRead) {
   TestHost host(R"({\colortbl;\red255\green255\blue255;\red0\green0\blue0;}\cbpat2\cf1 white)");
   host.Cursor().GotoEnd();
   const int white = Ask(host.Par(), &P::GetCharColorAt, 0);
@@ -222,6 +222,11 @@ TEST(HostAttributes, ABoldLineBehindWhiteWordsCanBeRead) {
   host.Cursor().InputText(Wide("\rApproved"));
   EXPECT_NE(Ask(host.Par(), &P::GetCharColorAt, 0), white);
   EXPECT_EQ(Ask(host.Par(), &P::GetCharStyleAt, 0), IQXAttrInterface::kBold);
+
+  TestHost other(R"({\colortbl;\red255\green255\blue255;\red0\green0\blue0;}\cbpat2\cf1 white)");
+  other.Cursor().InputHeader(0, nullptr, nullptr);
+  other.Cursor().InputText(Wide("head"));
+  EXPECT_NE(Ask(other.Par(), &P::GetCharColorAt, 0), white);
 }
 
 TEST(HostAttributes, ANewRowLooksAsTheOneThatItCopiesUnlessTheHostHasChosenALook) {

@@ -83,7 +83,9 @@ bool HasPictureBehindText(const TQXRTFDataCollectionBase& document) {
 bool IsUnseen(const TQXCharAttr& look, const TParagraph& par) {
   const TQXRTFDataCollectionBase& document = *par.Document();
   const int index = look.Value(attr::CharColor);
-  if (index == kNotChosen || !par.RTFData() || par.RTFData()->Kind() != qxIsBody) return false;
+  if (index == kNotChosen || !par.RTFData() ||
+      !TQXPagePropertyKinds{qxIsBody, qxIsHeader, qxIsFooter}.Has(par.RTFData()->Kind()))
+    return false;
   for (const TParagraph* around = &par; around; around = around->ParentPar())
     if (around->ParagraphType() == qxIsTextBoxPar || around->AHasAttrib(attr::BGBitMap)) return false;
   Colour ground = kNoColour;

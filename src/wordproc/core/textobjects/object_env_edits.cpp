@@ -169,6 +169,7 @@ bool TQXObjectEnv::MakeRoom() {
     TParagraph* text = TextParagraphFrom(par);
     cursor.SetPlace({text ? text : par->FirstLevelPar()->AppendNewPar(), 0});
   }
+  cursor.TypeLegibly();
   if (cursor.ActiveParagraph()) LetBeSeen(*cursor.ActiveParagraph());
   return cursor.ActiveParagraph() != nullptr;
 }

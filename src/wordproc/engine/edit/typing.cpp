@@ -127,18 +127,7 @@ void Typist::LeaveLockedText() {
 void Typist::StayLegible() {
   if (!cursor_.Place()) return;
   TParagraph& par = Par();
-  // The ground of the paragraph before may have stayed behind, also where a host has made the words bold.
-  if (par.CharCount() == 0) {
-    const TQXCharAttr look = document_.DefaultAttr()->CA(), legible = Legible(look, par);
-    const auto& typing = document_.state.typingAttr;
-    if (cursor_.TypesLikeText()) {
-      cursor_.TypeLike(legible);
-    } else if (typing && typing->ofText.Value(attr::CharColor) == look.Value(attr::CharColor)) {
-      TQXCharAttr chosen = look;
-      chosen.Set(attr::CharColor, legible.Value(attr::CharColor));
-      document_.DefaultAttr()->SetCA(chosen);
-    }
-  }
+  cursor_.TypeLegibly();
   LetBeSeen(par);
 }
 
