@@ -194,20 +194,6 @@ void TQXRTFDataCursor::TypeLike(const TQXCharAttr& text, bool takesItsPlace) {
   ofText->takesPlace = takesItsPlace;
 }
 
-// The ground of the paragraph before may have stayed behind, also where a host has made the words bold.
-void TQXRTFDataCursor::TypeLegibly() {
-  if (!caret_ || caret_.par->CharCount() > 0) return;
-  const TQXCharAttr look = owner_.DefaultAttr()->CA(), legible = Legible(look, *caret_.par);
-  const auto& typing = owner_.state.typingAttr;
-  if (TypesLikeText()) {
-    TypeLike(legible);
-  } else if (typing && typing->ofText.Value(attr::CharColor) == look.Value(attr::CharColor)) {
-    TQXCharAttr chosen = look;
-    chosen.Set(attr::CharColor, legible.Value(attr::CharColor));
-    owner_.DefaultAttr()->SetCA(chosen);
-  }
-}
-
 void TQXRTFDataCursor::TypeLikeSelection() {
   if (!IsSelected()) return;
   TQXOwnedCharAttrInterface& typing = *owner_.DefaultAttr();

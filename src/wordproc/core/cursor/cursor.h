@@ -265,7 +265,6 @@ class TQXRTFDataCursor {
   void LockGetCharAttr(bool lockAtCurrPos);  // GetCharAttr changes nothing while the caret stays here
   // What is typed looks like that of the text, until the text goes or a host chooses another look.
   void TypeLike(const TQXCharAttr& text, bool takesItsPlace = false);
-  void TypeLegibly();          // the first words of a paragraph
   void TypeLikeSelection();    // in its place
   bool TypesLikeText() const;  // that stands beside it
 

@@ -149,6 +149,20 @@ TQXCharAttr Legible(TQXCharAttr look, const TParagraph& par) {
   return look;
 }
 
+void TypeLegibly(TQXRTFDataCursor& cursor) {
+  const TParagraph* par = cursor.ActiveParagraph();
+  if (!par || par->CharCount() > 0) return;
+  TQXRTFDataCollectionBase& document = *par->Document();
+  const TQXCharAttr look = document.DefaultAttr()->CA(), legible = Legible(look, *par);
+  const auto& typing = document.state.typingAttr;
+  const int colour = look.Value(attr::CharColor);
+  if (cursor.TypesLikeText())
+    cursor.TypeLike(legible);
+  else if (typing && typing->ofText.Value(attr::CharColor) == colour &&
+           legible.Value(attr::CharColor) != colour)
+    document.DefaultAttr()->SetCA(legible);
+}
+
 void LetBeSeen(TParagraph& par) {
   const TQXRTFDataCollectionBase* document = par.Document();
   if (!document || document->Cursor()->switches.noManualChange) return;

@@ -169,7 +169,7 @@ bool TQXObjectEnv::MakeRoom() {
     TParagraph* text = TextParagraphFrom(par);
     cursor.SetPlace({text ? text : par->FirstLevelPar()->AppendNewPar(), 0});
   }
-  cursor.TypeLegibly();
+  TypeLegibly(cursor);
   if (cursor.ActiveParagraph()) LetBeSeen(*cursor.ActiveParagraph());
   return cursor.ActiveParagraph() != nullptr;
 }
@@ -229,7 +229,7 @@ TQXTextObj* TQXObjectEnv::Insert(std::unique_ptr<TQXObject> object, QXInsertedOb
   shown->SetRelX(defaults.relX);
   shown->SetRelY(defaults.relY);
   if (replaced) replaced->ApplyTo(*shown);
-  if (shown->PositionMode() == qxotChar)
+  if (shown->PositionMode() == qxotChar && shown->ObjRef())
     LeaveRoomFor(*shown->ParentPar(), shown->Height() > 0 ? shown->Height() : shown->ObjRef()->HeightTW());
   Announce(*shown->ParentPar());
   return shown;

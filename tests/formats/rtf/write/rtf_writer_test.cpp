@@ -90,7 +90,7 @@ TEST(RtfWriter, WritesTheWords) {
       {R"(\trowd\cellx900\intbl a\cell\row\pard\sect\sectd\trowd\cellx900\intbl b\cell\row)",
        R"(\qxignpar\par{\trowd)"},
       {R"(\trowd\cellx900\intbl a\cell\row\tblend1\sect\sectd\tblstart1\trowd\cellx900\intbl b\cell\row)",
-       R"(\qxignpar\par\tblstart1)"},
+       R"(\qxignpar\par\pard\tblstart1)"},
       {R"(\cols2 a\sect\sectd\sbkcol b)", "\\par\r\n\\column"},
       {R"(\trowd\cellx4000\intbl\li900 a\par\pard\intbl b\cell\row)", "a\\par\r\n\\li0"},
       {R"(\tblstart1\trowd\cellx4000\intbl\keepn a\cell\row\tblend1)", R"(\intbl\keepn)"},
