@@ -313,10 +313,12 @@ class LinePlacer {
     return !TakesNoRoom() && pages_.Page(at_).HasWrappingImages() ? BreakBesideImages(space) : Break(space);
   }
 
-  // An indent that is wider than the page would take the text off it.
+  // An indent that is wider than the page would take the text off it, one that is wider than its column into
+  // the next one.
   LineSpace OnPaper(LineSpace space) {
     const int width = pages_.Width(at_, area_), x = RecordX(), paper = pages_.Page(at_).Width();
-    const int edge = shape_.rightToLeft ? x + width : paper - x;
+    const bool inColumn = pages_.ColumnStep(at_.slot) != kUnlimited;
+    const int edge = inColumn ? width : shape_.rightToLeft ? x + width : paper - x;
     if (shape_.hidden || space.left < edge || space.Width() > 0 || width <= 0) return space;
     const int least = width / 3;
     space.right = std::clamp(space.right, least, width);

@@ -307,6 +307,22 @@ TEST(Columns, ThatAreAllTooLowForAHeadingAndItsTextAreLeftForTheNextPage) {
   }
 }
 
+// A text may have been indented for the whole page before it came into columns. Outdents stay as they are.
+// It keeps a third of the column, which is 540 wide.
+TEST(Columns, HoldTextThatIsIndentedFurtherThanTheyAreWide) {
+  SmallPages test(R"(\li1500 aaaa aaaa\par)" + kPar + R"(\li-72 b\par)" + kPar + R"(\fi1500 c)", 10);
+  StartColumns(test.Par(0), 2);
+  EXPECT_EQ(test.Printed(), R"(
+page 1 1320x1120
+  420,60 h100 "aaa"
+  420,160 h100 "a "
+  420,260 h100 "aaa"
+  1080,60 h100 "a"
+  690,160 h100 "b"
+  1080,260 h100 "c"
+)");
+}
+
 TEST(Columns, AreBalancedBetweenTheRowsOfATable) {
   SmallPages test(R"(a\par)" + Row({R"(b\line c)", "d"}, "", 4) + Row({"e", "f"}, "", 4) + "g", 10);
   StartColumns(test.Par(0), 2);
