@@ -11,6 +11,8 @@
 
 namespace vexa {
 
+bool HasMergeFields(const TParagraph& row);  // itself, or its cells
+
 class BandPrinter {
  public:
   // Which rows the pages repeat. In the end only those that say the same in all their copies of one table.
@@ -55,13 +57,16 @@ class BandPrinter {
   bool NeedsOwnTable(const TQXRTFDataBlock& block, const TParagraph& row) const;
   void PutBreaks(TParagraph& copy);
   void StartColumns(const ColumnsStart& columns);
-  std::optional<int> SourceOfMarginTexts(int original, bool isFirst);
-  const TQXTextCombineStack* RecordWithPages() const;  // the innermost, or nullptr
-  void NameRecordInHeaders();
-  int GiverOfMarginText(TQXPagePropertyKind kind, int section) const;
-  void TakeMarginTexts(bool isFirst);
   static const TParagraph* RowAboveSummed(const TQXTextCombineStack& level, bool isOfList);
   static void SumOwnRecordOnly(TQXTextCombineStack& level, TParagraph& row);
+
+  // Headers and footers (margin_texts.cpp).
+  void TakeMarginTexts(bool isFirst);
+  void NameRecordInHeaders();
+  std::optional<int> SourceOfMarginTexts(int original, bool isFirst);
+  int GiverOfMarginText(TQXPagePropertyKind kind, int section) const;
+  const TQXTextCombineStack* RecordWithPages() const;  // the innermost, or nullptr
+  bool HasTextsOfTitlePage(int section) const;         // of the result
 
   TQXSuperMerge& engine_;
   const bool fillCollectedText_;

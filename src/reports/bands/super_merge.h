@@ -188,7 +188,7 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   bool suppressAutomaticHeaderFooter = false;  // none between the runs; the pages still repeat their rows
   ReportEditor* editor = nullptr;
 
-  // ---- Running (report_run.cpp, expansion.cpp, band_printer.cpp) ----
+  // ---- Running (report_run.cpp, expansion.cpp, band_printer.cpp, margin_texts.cpp) ----
 
   // With initPage the result starts as the template's pages without a body; else it is appended to. False
   // when the run was aborted.
