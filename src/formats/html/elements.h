@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <deque>
 #include <initializer_list>
 #include <string>
 #include <string_view>
@@ -97,7 +98,7 @@ class OpenTags {
   OpenTag TakeOut(int index);  // the innermost of its element, from beneath others that stay open
 
  private:
-  std::vector<OpenTag> tags_;
+  std::deque<OpenTag> tags_;  // a page may leave a hundred thousand open
   std::unordered_map<std::u16string, std::vector<int>> ofName_;
   std::array<std::vector<int>, kElementCount> ofElement_;
 };

@@ -11,7 +11,9 @@
 // to move as a whole is laid out on trial and taken back (page_flow.h).
 #pragma once
 
+#include <algorithm>
 #include <optional>
+#include <unordered_map>
 
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/engine/layout/checkpoints.h"
@@ -19,6 +21,13 @@
 #include "wordproc/engine/layout/paragraph_shape.h"
 
 namespace vexa::layout {
+
+// What text needs, in pixels.
+struct TextWidths {
+  double least = 0;  // of the widest word
+  double most = 0;   // of the text without line breaks
+  void Include(TextWidths other) { *this = {std::max(least, other.least), std::max(most, other.most)}; }
+};
 
 // Runs nest: a page that is opened lays out its header in a run of its own.
 struct FormatRun {
@@ -28,6 +37,8 @@ struct FormatRun {
   std::optional<Checkpoints> checkpoints;  // of the body
   // Although it asks to stay whole: no page has room for it below its heading.
   const TParagraph* rowToBreak = nullptr;
+  // Of the tables within the web page's table that is laid out; see web_columns.cpp.
+  std::unordered_map<const TParagraph*, TextWidths> innerTables;
 };
 
 // Counts the levels that the formatter has gone down on this thread, through all nested runs.

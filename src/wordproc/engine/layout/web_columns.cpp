@@ -14,14 +14,8 @@
 namespace vexa::layout {
 namespace {
 
-struct Widths {
-  double least = 0;  // of the widest word
-  double most = 0;   // of the text without line breaks
-  void Include(Widths other) { *this = {std::max(least, other.least), std::max(most, other.most)}; }
-};
-
 struct Column {
-  Widths text;
+  TextWidths text;
   double asked = 0;  // one of the two, or neither
   double share = 0;  // of the table, from 0 to 1
   bool IsOpen() const { return asked == 0 && share == 0; }
@@ -60,8 +54,8 @@ class WebColumns {
 
   bool Empty() const { return columns_.empty(); }
 
-  Widths Text() const {
-    Widths sum;
+  TextWidths Text() const {
+    TextWidths sum;
     for (const Column& column : columns_) {
       sum.least += column.text.least;
       sum.most += column.text.most;
@@ -95,13 +89,13 @@ class WebColumns {
   }
 
  private:
-  Widths TextOf(TParagraph& cell) {
+  TextWidths TextOf(TParagraph& cell) {
     const int staysInLine = cell.AGetDef(attr::NoWrap, 0);
-    Widths text;
+    TextWidths text;
     double beside = 0;  // the pictures beside the text, also of the paragraph before it
     for (TParagraph* par = &cell; par;) {
       if (IsLaidOutAsTable(run_.settings, *par)) {
-        const Widths inner = OfTable(*par);
+        const TextWidths inner = OfTable(*par);
         text.Include({staysInLine != 0 ? inner.most : inner.least, inner.most});
         par = par->NextAfter(&cell);
         continue;
@@ -114,7 +108,7 @@ class WebColumns {
       const double least = par->AGetDef(attr::NoWrap, staysInLine) != 0 ? par->layout.maxWidth
                            : BreaksAnywhere(*par)                       ? par->layout.defaultHeight
                                                                         : par->layout.minWidth;
-      if (const Widths pictures = PicturesBeside(*par); pictures.most > 0) {
+      if (const TextWidths pictures = PicturesBeside(*par); pictures.most > 0) {
         text.Include({pictures.least + insets, 0});
         beside = pictures.most;
       }
@@ -128,9 +122,9 @@ class WebColumns {
     return {text.least + around, text.most + around};
   }
 
-  Widths PicturesBeside(TParagraph& par) const {
+  TextWidths PicturesBeside(TParagraph& par) const {
     const Settings& settings = run_.settings;
-    Widths pictures;
+    TextWidths pictures;
     if (!par.HasObjects()) return pictures;
     for (const int pos : PicturesBesideLines(settings, par)) {
       const double width = std::max(settings.X(par.GetObjectRef(pos)->Width()), 0);
@@ -141,16 +135,19 @@ class WebColumns {
     return pictures;
   }
 
-  Widths OfTable(TParagraph& table) {
+  // Each table asks for those in it, on all levels, and so do these when their turn comes.
+  TextWidths OfTable(TParagraph& table) {
+    if (const auto known = run_.innerTables.find(&table); known != run_.innerTables.end())
+      return known->second;
     run_.settings.engine->InitParPadding(&run_.settings.block, &table);  // its rows take theirs from it
     const WebColumns columns(run_, table);
-    Widths text = columns.Text();
+    TextWidths text = columns.Text();
     if (const int twips = table.AGetDef(attr::BoxWidth, 0); twips > 0)
       text.least = text.most = std::max<double>(run_.settings.X(twips), text.least);
     double beside = 0;
     for (const uint8_t margin : {attr::BoxMarginLeft, attr::BoxMarginRight})
       beside += std::max(run_.settings.X(table.AGetDef(margin, 0)), 0);
-    return {text.least + beside, text.most + beside};
+    return run_.innerTables[&table] = {text.least + beside, text.most + beside};
   }
 
   void Read(TParagraph& row, std::vector<Cell>& spanning) {
@@ -197,7 +194,7 @@ class WebColumns {
     const auto isOpen = [](const Column& column) { return column.IsOpen(); };
     const double most = std::max(cell.asked > 0 ? cell.asked : cell.text.most, cell.text.least);
     if (!std::ranges::all_of(covered, isOpen)) return WidenAsAsked(covered, {cell.text.least, most});
-    Widths has;
+    TextWidths has;
     for (const Column& column : covered) has = {has.least + column.text.least, has.most + column.text.most};
     for (Column& column : covered) {
       const double part =
@@ -209,8 +206,8 @@ class WebColumns {
   }
 
   // It is divided as a table of these columns would be, which keeps the widths that they name.
-  static void WidenAsAsked(std::span<Column> covered, Widths cell) {
-    const auto widen = [covered](double Widths::*width, double to) {
+  static void WidenAsAsked(std::span<Column> covered, TextWidths cell) {
+    const auto widen = [covered](double TextWidths::*width, double to) {
       double has = 0;
       for (const Column& column : covered) has += column.text.*width;
       if (has >= to) return;
@@ -218,8 +215,8 @@ class WebColumns {
       for (size_t i = 0; i < covered.size(); ++i)
         covered[i].text.*width = std::max(covered[i].text.*width, parts[i]);
     };
-    widen(&Widths::least, cell.least);
-    widen(&Widths::most, cell.most);
+    widen(&TextWidths::least, cell.least);
+    widen(&TextWidths::most, cell.most);
     for (Column& column : covered) column.text.most = std::max(column.text.most, column.text.least);
   }
 
@@ -286,6 +283,7 @@ class WebColumns {
 }  // namespace
 
 std::vector<int> ColumnsOfWebTable(FormatRun& run, TParagraph& table, int asked, int room) {
+  if (!run.innerTables.contains(&table)) run.innerTables.clear();
   const WebColumns columns(run, table);
   if (columns.Empty()) return {};
   // One that is wider than the page is narrowed, and not cut.
