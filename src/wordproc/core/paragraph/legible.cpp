@@ -8,17 +8,14 @@
 #include "wordproc/core/attributes/attr_cache.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/units.h"
-#include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/attr_interface.h"
 #include "wordproc/core/interfaces/record_attr.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/paragraph/ground.h"
-#include "wordproc/core/paragraph/habits.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
-#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/properties/style_sheet.h"
@@ -97,17 +94,6 @@ bool IsUnseen(const TQXCharAttr& look, const TParagraph& par) {
   return SeemAlike(colour, ground) && !HasPictureBehindText(document);
 }
 
-// A file does, while a host may hide a paragraph as a whole that shows its words again later.
-bool HidesItsWords(const TParagraph& par) {
-  bool hidden = EndsHidden(par);
-  for (int pos = 0; pos < par.CharCount(); ++pos)
-    if (par.IsCharStyle(pos, {afsHidden}))
-      hidden = true;
-    else if (!TakesNoRoom(par.GetObjectRef(pos)))
-      return false;
-  return hidden;
-}
-
 // Web pages hide words by indents of some metres.
 bool StandsOffPaper(const TParagraph& par) {
   constexpr int kNarrowestLine = 360;  // twips; beside the right margin there may be a number or a sign
@@ -147,40 +133,6 @@ TQXCharAttr Legible(TQXCharAttr look, const TParagraph& par) {
     look.Remove(attr::CharBGColor);
   }
   return look;
-}
-
-void TypeLegibly(TQXRTFDataCursor& cursor) {
-  const TParagraph* par = cursor.ActiveParagraph();
-  if (!par || par->CharCount() > 0) return;
-  TQXRTFDataCollectionBase& document = *par->Document();
-  const TQXCharAttr look = document.DefaultAttr()->CA(), legible = Legible(look, *par);
-  const auto& typing = document.state.typingAttr;
-  const int colour = look.Value(attr::CharColor);
-  if (cursor.TypesLikeText())
-    cursor.TypeLike(legible);
-  else if (typing && typing->ofText.Value(attr::CharColor) == colour &&
-           legible.Value(attr::CharColor) != colour)
-    document.DefaultAttr()->SetCA(legible);
-}
-
-void LetBeSeen(TParagraph& par) {
-  const TQXRTFDataCollectionBase* document = par.Document();
-  if (!document || document->Cursor()->switches.noManualChange) return;
-  PutOnPaper(par);
-  if (!par.Has(paprHidden) || document->DefaultAttr()->CA().StylesOn().Has(afsHidden) || !HidesItsWords(par))
-    return;
-  paragraph_tools::SaveUndo(par, qxuReplaceParTotal, qxutInput);
-  HideOnlyWords(par);
-  if (const int count = par.CharCount()) par.SetLoadedCharAttr(CharAttrIndex(par.CharAttr(count - 1)));
-  par.MarkStale();
-}
-
-void LeaveRoomFor(TParagraph& par, int height) {
-  const LineSpacing spacing = LineSpacingOf(par);
-  if (spacing.twips >= 0 || -spacing.twips >= height || par.Document()->Cursor()->switches.noManualChange)
-    return;
-  paragraph_tools::SaveUndo(par, qxuReplaceParTotal, qxutInput);
-  par.ASet(attr::SpaceBetween, -spacing.twips);
 }
 
 void PutOnPaper(TParagraph& par) {

@@ -11,14 +11,6 @@ constexpr int kSmallestLegibleSize = 400;  // points x 100, as all sizes of lett
 
 // The look with what the paragraph and its styles leave of it. What can be read stays as it is.
 TQXCharAttr Legible(TQXCharAttr look, const TParagraph& par);
-// For the first words of a paragraph. The ground of the one before may have stayed behind, also where a host
-// has made the words bold.
-void TypeLegibly(TQXRTFDataCursor& cursor);
-// Before something is put in there: what a file hides as a whole then hides only its own words. In a merge,
-// values are hidden with their fields.
-void LetBeSeen(TParagraph& par);
-// A line of exact height would show only a strip of a higher picture.
-void LeaveRoomFor(TParagraph& par, int height);  // twips
 void PutOnPaper(TParagraph& par);  // where its indents leave no room for words, or none that are seen
 // A line of its own: no item of a list, whatever stands before it, on the paper, and as high as its letters.
 void MakeLine(TParagraph& par);

@@ -7,6 +7,7 @@
 #include "wordproc/core/basics/texts.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/cursor/legible_input.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/engine_link.h"
@@ -14,7 +15,6 @@
 #include "wordproc/core/interfaces/selection_attr.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/pages/page.h"
-#include "wordproc/core/paragraph/legible.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/object.h"
@@ -169,8 +169,7 @@ bool TQXObjectEnv::MakeRoom() {
     TParagraph* text = TextParagraphFrom(par);
     cursor.SetPlace({text ? text : par->FirstLevelPar()->AppendNewPar(), 0});
   }
-  TypeLegibly(cursor);
-  if (cursor.ActiveParagraph()) LetBeSeen(*cursor.ActiveParagraph());
+  LetBeSeen(cursor);
   return cursor.ActiveParagraph() != nullptr;
 }
 

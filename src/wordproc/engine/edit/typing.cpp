@@ -5,9 +5,9 @@
 
 #include "platform/runtime/restored.h"
 #include "wordproc/core/basics/characters.h"
+#include "wordproc/core/cursor/legible_input.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/interfaces/stored_attr.h"
-#include "wordproc/core/paragraph/legible.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/engine/base/custom_syntax.h"
 #include "wordproc/engine/edit/typist.h"
@@ -124,13 +124,6 @@ void Typist::LeaveLockedText() {
   cursor_.TypeLike(look);
 }
 
-void Typist::StayLegible() {
-  if (!cursor_.Place()) return;
-  TParagraph& par = Par();
-  TypeLegibly(cursor_);
-  LetBeSeen(par);
-}
-
 bool Typist::ClearSelection(bool makesRoom) {
   const bool hadSelection = cursor_.IsSelected(true) || cursor_.ParBlockCount() > 0;
   // Nothing is deleted for a text that would be refused.
@@ -194,7 +187,7 @@ TQXProtectedMode Typist::RefusedInput(TQXProtectedModeFlag afterProtectedText) c
 }
 
 bool Typist::TypeText(std::u16string_view text) {
-  StayLegible();
+  LetBeSeen(cursor_);
   cursor_.switches.showCAtLineEnd = AtEnd() && Pos() < document_.settings.maxParLength && text != u"\n";
   TQXCharAttr attributes = document_.DefaultAttr()->CA();
   if (cursor_.switches.inserting && attributes.StylesOn().Has(afsProtected) &&
@@ -260,7 +253,7 @@ bool TQXRTFEngineEdit::InsertWideString(std::u16string_view input, bool handlePa
   typing.needFullReformat = false;
   typist.ClearSelection(!text.empty());
   typist.LeaveLockedText();
-  if (!text.empty()) typist.StayLegible();
+  if (!text.empty()) LetBeSeen(*Cursor());
   if (typist.Put(text, RTFData()->DefaultAttr()->CA()) && !typing.needFullReformat)
     typing.needFullReformat = !typist.MendLines();
   if (handlePaint) AskForLayout(*this);

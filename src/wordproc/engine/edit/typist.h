@@ -20,7 +20,6 @@ class Typist {
   bool Put(std::u16string_view text, const TQXCharAttr& attributes);
   // Text that goes in beside locked text is free, or could not be corrected, unless the host locks it itself.
   void LeaveLockedText();
-  void StayLegible();
   bool betweenText = false;  // the key stands between two pieces of text of one input
   bool MendLines();  // of the edited paragraph and the pages around it; false when that takes a whole layout
 
