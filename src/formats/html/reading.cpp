@@ -420,9 +420,7 @@ void Reading::UnhideAttributes() {
   if (!std::exchange(attrIsHidden_, false)) return;
   TQXCharAttr now = attr_.CA();
   const WrtStyle mask = now.StyleMask() - WrtStyle{afsHidden}, on = now.StylesOn() - WrtStyle{afsHidden};
-  now.Remove(attr::CharStyleMask);
-  now.Remove(attr::CharStyleON);
-  if (!mask.Empty()) now.DecideStyles(mask, on);
+  now.DecideOnlyStyles(mask, on);
   attr_.SetCA(now);
 }
 

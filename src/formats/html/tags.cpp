@@ -467,9 +467,7 @@ void Reading::CloseCharStyle(const OpenTag& open) {
   TQXCharAttr now = attr_.CA();
   const WrtStyle mask = (now.StyleMask() - styles) | (open.savedAttr.StyleMask() & styles);
   const WrtStyle on = (now.StylesOn() - styles) | (open.savedAttr.StylesOn() & styles);
-  now.Remove(attr::CharStyleMask);
-  now.Remove(attr::CharStyleON);
-  if (!mask.Empty()) now.DecideStyles(mask, on);
+  now.DecideOnlyStyles(mask, on);
   attr_.SetCA(now);
 }
 

@@ -19,6 +19,7 @@
 #include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/paragraph_object.h"
+#include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -376,7 +377,7 @@ void TQUORILEWriter::WriteParagraphTag(TParagraph& par, std::u16string_view name
   if (endLook > 0) WriteNumber("cs", endLook);
   if (const int mode = ModeOf(par)) WriteNumber("mode", mode);
   if (HasOwnFrame(par)) WriteNumber("web", 1);
-  if (par.Has(paprNewSection) && par.SectionID() != 0) WriteNumber("section", SectionNumber(par.SectionID()));
+  if (StartsSection(par)) WriteNumber("section", SectionNumber(par.SectionID()));
   if (!opt.noParNames) WriteQuotedIfAny("name", par.Name());
   if (opt.baseText) WriteQuotedIfAny("class", par.ABaseStyleName());
   if (base > 0) WriteNumber("base", base);

@@ -6,25 +6,19 @@
 
 #include "pdf/objects/dictionary_strings.h"
 #include "platform/runtime/numbers.h"
-#include "platform/text/code_pages.h"
 
 namespace vexa {
 namespace {
 
 constexpr int64_t kManyLines = 1 << 12, kPassword = 1 << 13;
 
-std::string BytesOfText(const InputValue& value) {
+TQXDictionaryString StringOf(const InputValue& value) {
   const auto found = value.kind == InputValue::String ? FindString(value.text, 0) : std::nullopt;
-  return found ? found->bytes : std::string();
+  return found.value_or(TQXDictionaryString{});
 }
 
 std::u16string TextOf(const InputValue& value) {
-  const std::string bytes = BytesOfText(value);
-  if (!bytes.starts_with("\xFE\xFF")) return FromSystem(bytes);
-  std::u16string text;
-  for (size_t i = 2; i + 1 < bytes.size(); i += 2)
-    text += static_cast<char16_t>(static_cast<uint8_t>(bytes[i]) << 8 | static_cast<uint8_t>(bytes[i + 1]));
-  return text;
+  return StringOf(value).Text();
 }
 
 // Of a field, its parents, or the whole form.
@@ -91,7 +85,7 @@ std::optional<InputWords> WordsOfAnnotation(const InputPdf& file, const InputDic
       .text = TextOf(isField ? Inherited(file, annotation, "V") : file.Resolve(annotation.Find("Contents")))};
   if (kind == "Ch") words.text = ShownChoice(file, annotation, words.text);
   if (words.text.empty()) return std::nullopt;
-  ReadLook(BytesOfText(Inherited(file, annotation, "DA")), words);
+  ReadLook(StringOf(Inherited(file, annotation, "DA")).bytes, words);
   words.align = static_cast<int32_t>(std::clamp<int64_t>(Inherited(file, annotation, "Q").AsInteger(), 0, 2));
   words.multiLine = (flags & kManyLines) != 0;
   return words;

@@ -129,7 +129,7 @@ void EqualPictures::Join(TPicture& picture) {
 const TBitmap& TPicture::Bitmap() const {
   std::call_once(pixels_->decoded, [this] {
     if (Empty()) return;
-    const bool drawn = kind_ == ImageKind::Emf || kind_ == ImageKind::Wmf;
+    const bool drawn = IsMetafile();
     pixels_->bitmap = drawn ? DrawMetafile(Bytes(), width_, height_) : Decode(kind_, Bytes());
   });
   return pixels_->bitmap;

@@ -23,6 +23,7 @@ class TPicture {
 
   ImageKind Kind() const { return kind_; }
   bool Empty() const { return kind_ == ImageKind::Unknown; }
+  bool IsMetafile() const { return kind_ == ImageKind::Emf || kind_ == ImageKind::Wmf; }
   int32_t Width() const { return width_; }  // pixels; a metafile's at 96 dots an inch
   int32_t Height() const { return height_; }
   // The file as it came: a JPEG passes into a PDF unchanged. Metafiles of both kinds give enhanced records,

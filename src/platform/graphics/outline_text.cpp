@@ -14,10 +14,6 @@ namespace {
 constexpr char16_t kFirstBeyondLatin = 0x100, kFirstHebrew = 0x590;
 constexpr size_t kMaxFaces = 8;
 
-bool IsRightToLeft(char16_t c) {
-  return (c >= kFirstHebrew && c <= 0x8FF) || (c >= 0xFB1D && c <= 0xFDFF) || (c >= 0xFE70 && c <= 0xFEFC);
-}
-
 uint16_t GlyphOf(const Font& face, char32_t character) {
   std::u16string text;
   AppendCodePoint(text, character);

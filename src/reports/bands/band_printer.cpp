@@ -135,7 +135,7 @@ void BandPrinter::TakeBreaksOf(TParagraph& source) {
   const TParagraph& holder = source.Has(paprNewSection) ? source : HolderOfBreaks(source);
   const bool turnsPage = source.Has(paprNewPage) || holder.Has(paprNewPage);
   if (turnsPage) pageBreak = true;
-  if (!holder.Has(paprNewSection) || holder.SectionID() == 0) return;
+  if (!StartsSection(holder)) return;
   const TQXRTFSectionProps* original = engine_.GetSource()->FindSectionProps(holder.SectionID());
   if (!original) return;
   StartSection(original);

@@ -74,7 +74,7 @@ void BandExpansion::Advance(Level& level) {
 // Where each record has its own, they come first, also those that stand behind the groups.
 void BandExpansion::PrintPageBands(Level& base) {
   for (TParagraph* par = base.paragraph_; par && !engine_.Aborted(); par = par->NextPar())
-    if (par->ParagraphType() == qxIsReportHeaderBand || par->ParagraphType() == qxIsReportFooterBand)
+    if (IsHeaderOrFooterBand(*par))
       StartHeaderOrFooter(base, *par);
     else if (IsReportBand(par))
       base.target_.reset();

@@ -1,11 +1,11 @@
-// The headers and footers of the result. Each record that begins on a new page can have its own, which name
-// it.
+// The headers and footers of the result. Records that begin on new pages can have their own.
 #include <algorithm>
 #include <optional>
 #include <utility>
 
 #include "reports/bands/band_printer.h"
 #include "wordproc/core/cursor/text_walk.h"
+#include "wordproc/core/document/block_kinds.h"
 #include "wordproc/core/properties/section_props.h"
 
 namespace vexa {
@@ -153,16 +153,14 @@ bool TQXSuperMerge::MarginTextsHaveFields() const {
   const auto haveFields = [](TParagraph* par, bool isMarginText) {
     for (; par; par = par->NextPar())
       if (IsReportBand(par))
-        isMarginText =
-            par->ParagraphType() == qxIsReportHeaderBand || par->ParagraphType() == qxIsReportFooterBand;
+        isMarginText = IsHeaderOrFooterBand(*par);
       else if (isMarginText && HasMergeFields(*par))
         return true;
     return false;
   };
   return haveFields(GetSource()->FirstBodyPar(), false) ||
          (takesMarginTexts && std::ranges::any_of(GetSource()->Blocks(), [&](const auto& text) {
-            return (text->Kind() == qxIsHeader || text->Kind() == qxIsFooter) &&
-                   haveFields(text->_FirstPar(), true);
+            return IsHeaderOrFooter(text.get()) && haveFields(text->_FirstPar(), true);
           }));
 }
 

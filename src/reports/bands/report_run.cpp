@@ -4,6 +4,7 @@
 #include "platform/text/code_pages.h"
 #include "reports/bands/expansion.h"
 #include "reports/bands/super_merge.h"
+#include "wordproc/core/document/block_kinds.h"
 #include "wordproc/core/document/joined_links.h"
 #include "wordproc/core/document/joining.h"
 #include "wordproc/core/interfaces/stored_attr.h"
@@ -194,7 +195,7 @@ void TQXSuperMerge::PrepareResultPages() {
                 .pageInfo = true});
   result.Header()->Assign(source.Header());
   for (const auto& block : source.Blocks())
-    if ((block->Kind() == qxIsHeader || block->Kind() == qxIsFooter) && block->UsedForSectionID() == 0)
+    if (IsHeaderOrFooter(block.get()) && block->UsedForSectionID() == 0)
       result.Append(block->Kind(), block->Range(), block->Name())->AppendText(block.get());
   result.Body()->Clear(true);
 }

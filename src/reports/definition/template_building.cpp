@@ -103,8 +103,7 @@ void DescribeField(TQXTextObj& field, const TQXXMLOneLevel& definition) {
 bool EndsInPageBand(const TQXRTFDataBlock& body) {
   const TParagraph* par = body.LastPar();
   while (par && !IsReportBand(par)) par = par->PrevPar();
-  return par &&
-         (par->ParagraphType() == qxIsReportHeaderBand || par->ParagraphType() == qxIsReportFooterBand);
+  return par && IsHeaderOrFooterBand(*par);
 }
 
 // At commas only, since the items are HTML.

@@ -211,4 +211,8 @@ TQXParagraphType BandParagraphType(TQXMrgStyle style) {
   return kTypes[style];
 }
 
+bool IsHeaderOrFooterBand(const TParagraph& par) {
+  return par.ParagraphType() == qxIsReportHeaderBand || par.ParagraphType() == qxIsReportFooterBand;
+}
+
 }  // namespace vexa

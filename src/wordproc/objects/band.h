@@ -125,5 +125,6 @@ TQXBand* FindBandObj(const TParagraph* par);  // makes none
 
 std::u16string_view BandStyleName(TQXMrgStyle style);
 TQXParagraphType BandParagraphType(TQXMrgStyle style);
+bool IsHeaderOrFooterBand(const TParagraph& par);
 
 }  // namespace vexa

@@ -16,10 +16,6 @@ namespace {
 constexpr int kCroppedJpegQuality = 92;
 constexpr size_t kEmfSizeOfHeader = 4, kEmfFrameOffset = 24, kEmfSizeOffset = 48, kEmfCountOffset = 52;
 
-bool IsMetafile(const TPicture& picture) {
-  return picture.Kind() == ImageKind::Emf || picture.Kind() == ImageKind::Wmf;
-}
-
 // No margin is wider than the picture, so that a small file cannot ask for a huge one.
 bool LeavesAPart(int64_t whole, int64_t before, int64_t after) {
   return whole > 0 && before + after < whole && std::min(before, after) >= -whole;
@@ -170,7 +166,7 @@ std::optional<TPicture> QXCroppedPicture(const TPicture& picture, TQXSize whole,
       !LeavesAPart(whole.cy, cut.top, cut.bottom))
     return std::nullopt;
   try {
-    if (!IsMetafile(picture)) return CroppedPixels(picture, whole, cut, budget);
+    if (!picture.IsMetafile()) return CroppedPixels(picture, whole, cut, budget);
     budget.Take(std::ssize(picture.Bytes()));
     return budget.IsSpent() ? std::nullopt : CroppedMetafile(picture, whole, cut);
   } catch (const Error&) {
@@ -179,7 +175,7 @@ std::optional<TPicture> QXCroppedPicture(const TPicture& picture, TQXSize whole,
 }
 
 std::optional<TPicture> QXPictureInTone(const TPicture& picture, PictureTone tone, PictureBudget& budget) {
-  if (tone == PictureTone{} || IsMetafile(picture)) return std::nullopt;
+  if (tone == PictureTone{} || picture.IsMetafile()) return std::nullopt;
   try {
     if (!CanAfford(picture, {picture.Width(), picture.Height()}, budget)) return std::nullopt;
     return Packed(picture, [&] { return std::make_unique<PictureInTone>(picture.OpenRows(), tone); });

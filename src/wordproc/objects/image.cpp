@@ -105,7 +105,7 @@ void TQXOCustomImage::AssignBitmap(const TPicture* source) {
 }
 
 bool TQXOCustomImage::IsMetafile() const {
-  return Graphic() && (Graphic()->Kind() == ImageKind::Emf || Graphic()->Kind() == ImageKind::Wmf);
+  return Graphic() && Graphic()->IsMetafile();
 }
 
 TQXSize TQXOCustomImage::MetafileFrame() const {

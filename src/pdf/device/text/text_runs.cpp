@@ -17,10 +17,6 @@ constexpr double kSlant = 0.15;
 constexpr size_t kLongestPart = 1000;  // readers have a limit, and so has the search for fonts
 constexpr size_t kFirstLook = 32;      // letters
 
-bool IsRightToLeft(char16_t c) {
-  return (c >= 0x590 && c <= 0x8FF) || (c >= 0xFB1D && c <= 0xFDFF) || (c >= 0xFE70 && c <= 0xFEFC);
-}
-
 bool IsLetterOfLatinText(char16_t c) {
   return c < 0x100 && c > u'/';
 }

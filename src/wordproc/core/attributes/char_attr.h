@@ -76,6 +76,12 @@ struct TQXCharAttr {
     Set(attr::CharStyleON, static_cast<int>(((StylesOn() - mask) | (on & mask)).ToBits()));
     Set(attr::CharStyleMask, static_cast<int>((StyleMask() | mask).ToBits()));
   }
+  // The others are undecided from now on.
+  constexpr void DecideOnlyStyles(WrtStyle mask, WrtStyle on) {
+    Remove(attr::CharStyleMask);
+    Remove(attr::CharStyleON);
+    if (!mask.Empty()) DecideStyles(mask, on);
+  }
 
   constexpr bool operator==(const TQXCharAttr&) const = default;
 };

@@ -16,10 +16,6 @@ namespace {
 constexpr Colour kWhitePaper = 0xFFFFFF;
 constexpr TQXRTFSectionPropsSelect kOwnPage{qxsec_PageSize, qxsec_Margins, qxsec_TabDefault};
 
-bool StartsSection(const TParagraph& par) {
-  return par.Has(paprNewSection) && par.SectionID() != 0;
-}
-
 // Visits what can start a section, a paragraph of the top level or a row, together with its copy.
 template <class Visit>
 void ForSectionStarts(TParagraph* par, TParagraph* copy, const Visit& visit) {

@@ -13,6 +13,7 @@
 #include "wordproc/core/basics/exception_log.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/cursor/text_walk.h"
+#include "wordproc/core/document/block_kinds.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/inner_notes.h"
 #include "wordproc/core/document/page_bound.h"
@@ -38,10 +39,6 @@ constexpr std::u16string_view kWebPageExtensions[] = {u"htm",   u"html",  u"xml"
                                                       u"xhtml", u"shtml", u"dll", u"cgi"};
 constexpr TQXParagraphTypes kTypesWithoutTextStyle = {qxIsXMLTag, qxIsTable, qxIsTableRow, qxIsReportGroup,
                                                       qxIsTextBoxPar};
-
-bool IsHeaderOrFooter(const TQXRTFDataBlock& block) {
-  return block.Kind() == qxIsHeader || block.Kind() == qxIsFooter;
-}
 
 // What relative addresses in the text count from, with its last separator.
 std::u16string FolderOfSource(std::u16string_view path) {
@@ -186,7 +183,7 @@ class HeadersSetAside {
   HeadersSetAside(TQXRTFDataCollectionBase& document, bool wanted) : document_(document) {
     if (!wanted) return;
     for (const auto& block : document.Blocks()) {
-      if (!IsHeaderOrFooter(*block)) continue;
+      if (!IsHeaderOrFooter(block.get())) continue;
       kinds_.emplace_back(block->ID(), block->Kind());
       block->SetKind(qxIsDeleted);
     }
@@ -252,7 +249,7 @@ class UndoableReplacement {
 
  private:
   static bool IsOfWholeDocument(const TQXRTFDataBlock& block) {
-    return IsHeaderOrFooter(block) && block.Name().empty() && block.UsedForSectionID() == 0;
+    return IsHeaderOrFooter(&block) && block.Name().empty() && block.UsedForSectionID() == 0;
   }
 
   void Record(TQXRTFDataBlock& block) {
@@ -361,7 +358,7 @@ class TQXRTFDataCollectionBase::Load {
   TQXRTFDataBlock* Parse() {
     const TQXRTFDataBlock* dest = Destination();
     // The headers of a text that goes into a header would replace the very block that it is meant for.
-    const bool complete = words_.Has(u"-complete,") && !(dest && IsHeaderOrFooter(*dest));
+    const bool complete = words_.Has(u"-complete,") && !IsHeaderOrFooter(dest);
     const bool onlyBody = (insert_ || (dest && dest->Kind() != qxIsBody)) && !complete;
     const Restored lock(cursor_.switches.locked, true);
     document_.StatusMsg(kLoadStatus, {});
@@ -616,7 +613,7 @@ void TQXRTFDataCollectionBase::TransactionCommit(bool deleteOldHeaderFooter, boo
   const int id = std::exchange(openTransactionID_, 0);
   if (id == 0 || !deleteOldHeaderFooter) return;
   DeleteTexts([&](const TQXRTFDataBlock& block) {
-    return IsHeaderOrFooter(block) && block.Name().empty() &&
+    return IsHeaderOrFooter(&block) && block.Name().empty() &&
            (block.transactionID_ != id || deleteNewHeaderFooter);
   });
 }

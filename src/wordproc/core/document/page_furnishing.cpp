@@ -11,6 +11,7 @@
 #include "wordproc/core/document/print_parameter.h"
 #include "wordproc/core/pages/page.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/undo/margin_texts_undo.h"
@@ -240,7 +241,7 @@ class PageFurnishing {
     const TParagraph* first = body_._FirstPar();
     if (!first || !first->Has(paprNewSection)) pass(0);
     for (const TParagraph* par = first; par; par = par->Next())
-      if (par->Has(paprNewSection) && par->SectionID() != 0) pass(par->SectionID());
+      if (StartsSection(*par)) pass(par->SectionID());
   }
 
   // With mirrored margins a header or a footer is laid out once, for inner pages, and shifted on the outer

@@ -6,6 +6,7 @@
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/document/block_kinds.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/print_parameter.h"
 #include "wordproc/core/pages/page.h"
@@ -119,8 +120,7 @@ TQXRTFSectionProps* TQXRTFDataCollectionBase::GetLogicalPageProps() {
   const auto [par, pos] = cursor_->Place();
   if (!par || par->layout.pageNr < 0 || par->Document() != this) return header_.get();
   const TQXRTFDataBlock& block = *par->RTFData();
-  if (block.Kind() == qxIsHeader || block.Kind() == qxIsFooter)
-    return GetSectionProps(block.UsedForSectionID());
+  if (IsHeaderOrFooter(&block)) return GetSectionProps(block.UsedForSectionID());
 
   int pageNr = par->layout.pageNr;
   if (const int line = pos > 0 ? par->LineOfPos(pos) : -1; line >= 0 && line < par->LineCount())

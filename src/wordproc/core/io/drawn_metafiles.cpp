@@ -20,7 +20,7 @@ constexpr int kLargestSide = 30 * kTwipsPerInch;  // no page shows more
 
 bool IsMetafile(const TQXObject& object) {
   const TPicture* picture = object.Graphic();
-  return picture && (picture->Kind() == ImageKind::Emf || picture->Kind() == ImageKind::Wmf);
+  return picture && picture->IsMetafile();
 }
 
 TQXSize SizeOf(const TQXTextObj& place) {

@@ -72,9 +72,7 @@ void RemoveStylesDefinedIn(TQXCharAttr& record, const TQXTextStyle& source, bool
   const WrtStyle keptMask = record.StyleMask() - styles;
   const WrtStyle keptOn = record.StylesOn() - styles;
   if (keptMask == record.StyleMask() && keptOn == record.StylesOn()) return;
-  record.Remove(attr::CharStyleMask);
-  record.Remove(attr::CharStyleON);
-  if (!(keptMask | keptOn).Empty()) record.DecideStyles(keptMask | keptOn, keptOn);
+  record.DecideOnlyStyles(keptMask | keptOn, keptOn);
 }
 
 // The nearest position that is not protected, looking forwards first; 0 when there is none.

@@ -4,8 +4,18 @@
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/engine_link.h"
 #include "wordproc/core/properties/style_sheet.h"
+#include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa::paragraph_tools {
+
+std::unique_ptr<TQXTextObj> NewTextObject(TQXTextObjType type, ObjectHalf half) {
+  auto object = std::make_unique<TQXTextObj>(type);
+  if (half != ObjectHalf::Single) {
+    object->Include(qxobjUsedPairwise);
+    object->Include(half == ObjectHalf::Closing ? qxobjIsClosing : qxobjIsOpening);
+  }
+  return object;
+}
 
 int XResolution(const TParagraph& par) {
   return par.RTFProps() ? par.RTFProps()->XPixelsPerInch() : QXScreenPixelsPerInch.load();

@@ -71,6 +71,8 @@ inline ParagraphPtr NewParagraphFor(const TParagraph& neighbour, TQXParagraphTyp
   return par;
 }
 
+std::unique_ptr<TQXTextObj> NewTextObject(TQXTextObjType type, ObjectHalf half = ObjectHalf::Single);
+
 int XResolution(const TParagraph& par);
 int YResolution(const TParagraph& par);
 inline int TwipsToX(const TParagraph& par, int twips) {

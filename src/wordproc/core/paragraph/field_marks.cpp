@@ -18,14 +18,9 @@ void FieldMarks::Save() {
 
 TQXTextObj& FieldMarks::Put(int pos, TQXTextObjType type, ObjectHalf half, uint32_t look) {
   Save();
-  auto object = std::make_unique<TQXTextObj>(type);
-  if (half != ObjectHalf::Single) {
-    object->Include(qxobjUsedPairwise);
-    object->Include(half == ObjectHalf::Closing ? qxobjIsClosing : qxobjIsOpening);
-  }
   par_.SetCharItem(pos, kObjectChar);
   par_.SetCharAttr(pos, look);
-  return *par_.SetObjectRef(pos, std::move(object));
+  return *par_.SetObjectRef(pos, paragraph_tools::NewTextObject(type, half));
 }
 
 void FieldMarks::Remove(int from, int to) {

@@ -18,6 +18,9 @@ constexpr TParProp kVerticalMerge{paprRowMerge, paprRowMergeFirst};
 // Where the page or section that begins with a paragraph is marked: for a table at its first row. Columns are
 // marked at the table itself.
 TParagraph& HolderOfBreaks(TParagraph& par);
+inline bool StartsSection(const TParagraph& par) {
+  return par.Has(paprNewSection) && par.SectionID() != 0;
+}
 // The break before one paragraph comes to stand before the other, which keeps a section of its own.
 void MoveBreaks(TParagraph& from, TParagraph& to);
 void DropBreaks(TParagraph& par);  // records nothing

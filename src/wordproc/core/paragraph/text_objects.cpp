@@ -16,15 +16,6 @@ namespace {
 constexpr std::u16string_view kFieldNames[] = {u"PAGE", u"NEXTPAGE", u"PRIORPAGE",    u"NUMPAGES",
                                                u"DATE", u"TIME",     u"SECTIONPAGES", u"FORMCHECKBOX"};
 
-std::unique_ptr<TQXTextObj> NewTextObject(TQXTextObjType type, ObjectHalf half = ObjectHalf::Single) {
-  auto object = std::make_unique<TQXTextObj>(type);
-  if (half != ObjectHalf::Single) {
-    object->Include(qxobjUsedPairwise);
-    object->Include(half == ObjectHalf::Closing ? qxobjIsClosing : qxobjIsOpening);
-  }
-  return object;
-}
-
 int DefaultFieldHeight(const TQXRTFDataCollectionBase* document) {
   float points = 11;
   if (const auto size = document ? document->DefaultAttr()->GetFontSize() : std::nullopt)

@@ -197,8 +197,7 @@ std::unique_ptr<TQXObject> QXCreateObjectForName(TQXRTFDataCollectionBase* docum
 
 std::unique_ptr<TQXObject> QXCreateObjectForGraphic(TQXRTFDataCollectionBase* document,
                                                     const TPicture& graphic) {
-  const bool metafile = graphic.Kind() == ImageKind::Emf || graphic.Kind() == ImageKind::Wmf;
-  return QXCreateObjectForName(document, metafile ? u"EMF" : u"BMP");
+  return QXCreateObjectForName(document, graphic.IsMetafile() ? u"EMF" : u"BMP");
 }
 
 std::unique_ptr<TQXObject> QXCreateObjectFromFile(TQXRTFDataCollectionBase* document,

@@ -5,10 +5,10 @@
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/cursor/text_walk.h"
+#include "wordproc/core/document/block_kinds.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/pages/page.h"
 #include "wordproc/core/paragraph/text_paragraph.h"
-#include "wordproc/engine/base/block_kinds.h"
 #include "wordproc/engine/edit/engine_edit.h"
 #include "wordproc/engine/edit/table_borders.h"
 

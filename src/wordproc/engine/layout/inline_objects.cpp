@@ -1,5 +1,5 @@
 #include "wordproc/core/basics/scaling.h"
-#include "wordproc/engine/base/block_kinds.h"
+#include "wordproc/core/document/block_kinds.h"
 #include "wordproc/engine/base/engine_basis.h"
 #include "wordproc/engine/layout/objects.h"
 

@@ -1,15 +1,12 @@
 // What can start with a paragraph: a page, a column, a section, a set of columns.
 #include "wordproc/core/document/text_start.h"
 #include "wordproc/core/paragraph/look.h"
+#include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/properties/paper_change.h"
 #include "wordproc/engine/layout/format_run.h"
 
 namespace vexa::layout {
 namespace {
-
-bool StartsSection(const TParagraph& par) {
-  return par.Has(paprNewSection) && par.SectionID() != 0;
-}
 
 bool CountsPagesAnew(const TParagraph& par) {
   return par.Has(paprPagenrRestart);

@@ -8,8 +8,8 @@
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/document/block_kinds.h"
 #include "wordproc/core/document/document.h"
-#include "wordproc/engine/base/block_kinds.h"
 #include "wordproc/engine/paint/page_paint_state.h"
 
 namespace vexa {

@@ -6,10 +6,10 @@
 #include <vector>
 
 #include "platform/runtime/error.h"
+#include "wordproc/core/document/block_kinds.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/textobjects/shown_text.h"
 #include "wordproc/core/textobjects/text_object.h"
-#include "wordproc/engine/base/block_kinds.h"
 #include "wordproc/engine/paint/engine_paint.h"
 #include "wordproc/engine/paint/repeated_drawing.h"
 

@@ -1,4 +1,4 @@
-// The kinds of text blocks that the engine treats alike. Null is neither.
+// The kinds of text blocks that are often treated alike. Null is neither.
 #pragma once
 
 #include "wordproc/core/document/text_block.h"
