@@ -2,9 +2,8 @@
 //
 //   <<#Orders "alias" +table @start code>>      a group starts; markers have a paragraph to themselves
 //   <<:HEADER +between>>                        a band: DATA, HEADER, FOOTER or a variant of these
-//   <<:DATA ?Paid="no" @prepare code>>          a condition: a field, "=" or "#" (is not), and a text in
-//   quotes,
-//                                               null, zero or defined
+//   <<:DATA ?Paid="no" @prepare code>>          a condition: a field, "=" or "#" (is not), and a text
+//                                               in quotes, null, zero or defined
 //   Dear <<Name "caption" +spc>>                a merge field with its switches
 //   <<#/Orders @finish code>>                   the group ends
 #pragma once

@@ -1,7 +1,6 @@
 // Pictures, text boxes and lines in VML, as files have them that began in an older format.
 //
-//   <v:shape style="position:absolute;margin-left:9pt;width:3cm;height:2cm" stroked="f">   or v:rect and
-//   others
+//   <v:shape style="position:absolute;margin-left:9pt;width:3cm;height:2cm" stroked="f">   or v:rect ...
 //     <v:imagedata r:id="picture"/>   or   <v:textbox><w:txbxContent>   or   <v:textpath string="DRAFT"/>
 #include <algorithm>
 #include <charconv>

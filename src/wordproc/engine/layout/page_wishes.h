@@ -5,8 +5,8 @@
 // must keep free.
 //
 //   of a row    asked, and kept as soon as the row is filled again (table_rows.cpp), until it stands
-//   of a page   one open wish at a time; granted, when the page is laid out again (page_retries.h), or
-//   refused
+//   of a page   one open wish at a time; granted, when the page is laid out again, or refused
+//               (page_retries.h)
 #pragma once
 
 #include <map>

@@ -3,9 +3,8 @@
 //
 // The extra lines of a field's opening object steer it:
 //
-//   ?other=null  ?other#"x"    conditions on other fields; the field is filled when all hold, and else shows
-//   what
-//                              the template has there
+//   ?other=null  ?other#"x"    conditions on other fields; the field is filled when all hold, and else
+//                              shows what the template has there
 //   +spc +tab +nl +cr +ff      a character behind a value; with "-" in place of "+", for an empty field;
 //                              with "/" at the end, before the value
 //   \b"text"  \f"text"         a text before and behind a value
