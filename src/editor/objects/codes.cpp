@@ -25,8 +25,8 @@ TextSpan EditorObjects::RoomForPair(TQXTextObjType code, TQXInputCodeOptions opt
   const auto atCursor = [&] { return TextSpan{cursor.Place(), cursor.Place()}; };
   cursor.SetPlace(room ? room.start : PlaceInText(cursor.Place()));
   if (!room) {
+    LetBeSeen(cursor);
     room = atCursor();
-    if (room) LetBeSeen(*room.start.par);
   }
 
   const auto indent = [&](int tabs) {

@@ -214,7 +214,7 @@ TEST(HostAttributes, TextTypedBehindHiddenOrTinyTextCanBeRead) {
 }
 
 // The words of the file are white on a dark band, and the new line has none.
-TEST(HostAttributes, ABoldLineOrAHeaderBesideWhiteWordsCanBeRead) {
+TEST(HostAttributes, WhatIsPutBesideWhiteWordsCanBeRead) {
   TestHost host(R"({\colortbl;\red255\green255\blue255;\red0\green0\blue0;}\cbpat2\cf1 white)");
   host.Cursor().GotoEnd();
   const int white = Ask(host.Par(), &P::GetCharColorAt, 0);
@@ -227,6 +227,11 @@ TEST(HostAttributes, ABoldLineOrAHeaderBesideWhiteWordsCanBeRead) {
   other.Cursor().InputHeader(0, nullptr, nullptr);
   other.Cursor().InputText(Wide("head"));
   EXPECT_NE(Ask(other.Par(), &P::GetCharColorAt, 0), white);
+  other.Cursor().GotoBody();
+  other.Cursor().GotoEnd();
+  other.Cursor().InputParagraph(0, nullptr);
+  Ask(other.Cursor(), &IQXTextCursor::InputField, Wide("NAME"), Wide("name"), 0);
+  EXPECT_NE(Ask(other.Par(), &P::GetCharColorAt, 1), white);
 }
 
 TEST(HostAttributes, ANewRowLooksAsTheOneThatItCopiesUnlessTheHostHasChosenALook) {
