@@ -12,6 +12,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/natural_heights.h"
+#include "wordproc/core/document/text_start.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -156,7 +157,7 @@ void BandPrinter::ReturnToColumns(const ColumnsStart& columns) {
 
 void BandPrinter::StartOwnPages(int section) {
   engine_.currentSectionID_ = section;
-  engine_.needANewTable_ = sectionStart_ = pageBreak = true;
+  engine_.needANewTable_ = sectionStart_ = pageBreak = changesRecord = true;
   pageNumbersRestart_ = engine_.GetSource()->FirstBodyPar()->Has(paprPagenrRestart);
 }
 
@@ -424,7 +425,10 @@ void BandPrinter::PutBreaks(TParagraph& copy) {
     TakeMarginTexts(!copy.PrevPar() && !copy.ParentPar());
     if (std::exchange(pageNumbersRestart_, false)) copy.Include(paprPagenrRestart);
   }
-  if (std::exchange(pageBreak, false)) copy.Include(paprNewPage);
+  const bool startsText = std::exchange(changesRecord, false);
+  if (!std::exchange(pageBreak, false)) return;
+  copy.Include(paprNewPage);
+  if (startsText) MarkStart(copy, TextStart::Record);
 }
 
 void BandPrinter::FillFields(TQXRTFDataBlock& block, TParagraph* only) {

@@ -87,6 +87,7 @@ bool BandExpansion::BeginRun(Level& level, bool wanted) {
   level.run_ = ++engine_.groupRuns_;
   level.runStart_ = level.summedList_ = nullptr;
   level.paragraph_ = level.group_->ChildPar();
+  printer_.changesRecord = true;
   return true;
 }
 
@@ -155,6 +156,7 @@ void BandExpansion::CloseGroup(Level& level) {
     engine_.CheckTemplate();
     printer_.PutBookmark(level.groupRange_, band.bookmark);
   }
+  printer_.changesRecord = true;
   if (engine_.OnFinalizeGroup) engine_.OnFinalizeGroup(band, level.dataObject);
   if (engine_.Stack() != &level) throw Error("Groups are not balanced");
   level.heldByRun_ = false;

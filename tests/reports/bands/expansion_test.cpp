@@ -8,6 +8,7 @@
 #include "support/growth.h"
 #include "support/pdf_readers.h"
 #include "wordproc/core/document/natural_heights.h"
+#include "wordproc/core/document/text_start.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/tables/cell_text.h"
@@ -68,6 +69,16 @@ TEST(Expansion, ALineThatGoesWithItsEmptyFieldLeavesThePageBreak) {
   report.runs[u"A"] = 2;
   report.values[u"a"] = u"";
   EXPECT_EQ(report.Run(), "top|letter|^letter");
+}
+
+TEST(Expansion, FootnotesStayOnThePagesOfTheirRecord) {
+  TestReport report(R"(<<#A +ff>>|<<a>>|\page more|<<#/A>>|end)");
+  report.runs[u"A"] = 2;
+  ASSERT_EQ(report.Run(), "a1|^more|^a2|^more|^end");
+  std::string starts;
+  for (const TParagraph* par = report.result.FirstBodyPar(); par; par = par->NextPar())
+    starts += LeavesFootnotesBehind(*par) ? "^" : "-";
+  EXPECT_EQ(starts, "--^-^");
 }
 
 TEST(Expansion, BandsOutsideGroupsBecomePageHeadersAndFooters) {

@@ -213,7 +213,7 @@ enum Code : uint8_t {
   OpenBaseStyle = 182,  // text: a base style that was named before it was read
   RowSpan = 214,        // rows that a cell covers
   GridSpan = 215,       // grid columns that a cell covers; absent for one
-  BeginsText = 216,     // the first paragraph of a text that was appended with pages of its own
+  BeginsText = 216,     // the first paragraph of a text with pages of its own; see text_start.h
   GivenWidth = 217,     // the column of the cell was given its width
 };
 

@@ -16,6 +16,7 @@
 #include "wordproc/core/document/list_counters.h"
 #include "wordproc/core/document/natural_heights.h"
 #include "wordproc/core/document/page_bound.h"
+#include "wordproc/core/document/text_start.h"
 #include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/outline_counters.h"
@@ -122,7 +123,7 @@ JoinedText TQXRTFDataCollectionBase::AppendText(TQXRTFDataBlock& source, TQXRTFD
     });
   }
   names.Settle(joined.first, target.LastPar());
-  if (options.ownPaper || onNewPage) start.ASet(attr::BeginsText, 1);
+  if (options.ownPaper || onNewPage) MarkStart(start, TextStart::Appended);
   if ((onNewPage || joined.section) && columnsBefore > 1 && !joined.first->AHasAttrib(attr::COLUMNS))
     joined.first->ASet(attr::COLUMNS, 1);
   // "2. Delivery" goes on behind the clause before, and the (a) below it begins anew.

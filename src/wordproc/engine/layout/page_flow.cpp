@@ -63,6 +63,13 @@ Position PageFlow::GoOn(const Attempt& attempt, PageNotes notes) {
   return at;
 }
 
+void PageFlow::EndText(Position& at, TextPlace next) {
+  BalanceColumns(at);
+  if (!CanBreak() || settings_.onLabels) return;
+  running.next.formatted = next;
+  while (!running.waitingFootnotes.empty()) TurnPage(at, PageBreakReason::Footnote);
+}
+
 void PageFlow::Finish(Position& at) {
   BalanceColumns(at);
   while (!running.waitingFootnotes.empty()) TurnPage(at, PageBreakReason::Footnote);

@@ -136,7 +136,8 @@ class PageFlow {
 
   // Only for the block's own flow, between paragraphs.
   void BalanceColumns(Position& at);
-  void StartColumns(Position& at);  // those that running.next names
+  void StartColumns(Position& at);             // those that running.next names
+  void EndText(Position& at, TextPlace next);  // whose footnotes take pages before the next one
 
   int AddRecord(const Position& at, const TQXVirtPageImageLineRef& record);
   // What a page has without a byte of the file: columns, cells that go on, and the rows that tables repeat.

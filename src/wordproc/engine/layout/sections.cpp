@@ -91,6 +91,7 @@ void StartParagraph(FormatRun& run, TParagraph& par, Position& at, const Area& a
   const bool newPage = !area.cell && StartsNewPage(settings, par);
   const bool turnsPage = newPage && !isFirst;
   if (newPage && isFirst) pages.Page(at).info.startedWithFF = true;
+  if (turnsPage && StarterThat(par, LeavesFootnotesBehind)) pages.EndText(at, {&par, 0});
   if (const TParagraph* starter = StarterThat(par, StartsSection))
     EnterSection(run, starter->SectionID(), at.slot.page + (turnsPage ? 1 : 0));
 

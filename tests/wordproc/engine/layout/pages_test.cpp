@@ -1,6 +1,7 @@
 // How lines are spread over pages and columns, with headers, footers and footnotes.
 #include "small_pages.h"
 #include "support/painting.h"
+#include "wordproc/core/document/text_start.h"
 #include "wordproc/core/properties/label_def.h"
 #include "wordproc/core/properties/section_props.h"
 
@@ -401,6 +402,16 @@ TEST(Footnotes, StayWithTheirLine) {
   for (const auto& test : cases) {
     SmallPages pages(test.rtf, 10);
     EXPECT_EQ(LinesAndFootnotes(pages), test.pages) << test.why;
+  }
+}
+
+// That may be a letter to somebody else.
+TEST(Footnotes, EndBeforeAnotherTextBegins) {
+  for (const auto start : {TextStart::Appended, TextStart::Record}) {
+    SmallPages test(Numbers(4) + R"(\par a)" + Footnote(7) + R"(\par\page b)" + Footnote(1), 10);
+    EXPECT_EQ(LinesAndFootnotes(test), (std::vector<std::vector<int>>{{5, -4}, {1, -3, -1}}));
+    MarkStart(test.Par(5), start);
+    EXPECT_EQ(LinesAndFootnotes(test), (std::vector<std::vector<int>>{{5, -4}, {0, -3}, {1, -1}}));
   }
 }
 
