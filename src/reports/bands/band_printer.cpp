@@ -10,9 +10,10 @@
 #include "platform/runtime/restored.h"
 #include "platform/runtime/scope_exit.h"
 #include "platform/text/unicode.h"
-#include "wordproc/core/cursor/text_walk.h"
+#include "reports/bands/heading_rows.h"
 #include "wordproc/core/document/natural_heights.h"
 #include "wordproc/core/document/text_start.h"
+#include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -93,17 +94,15 @@ void NameFormFields(TParagraph& copy, const TQXTextCombineStack& level) {
   });
 }
 
-constexpr std::u16string_view kSumAbove = u"SUMABOVE(";
-
 bool SumsAbove(std::u16string_view formula) {
-  return UpperAscii(formula).find(kSumAbove) != std::u16string::npos;
+  return UpperAscii(formula).find(kCallOfSumAbove) != std::u16string::npos;
 }
 
 // "Brutto(SumAbove())" becomes "Brutto(SumAbove(3))", and "SumAbove('Net')" becomes "SumAbove('Net',3)". A
 // call that says how many rows it sums stays.
 std::u16string WithRowsToSum(std::u16string formula, int rows) {
-  for (size_t at = 0; (at = UpperAscii(formula).find(kSumAbove, at)) != formula.npos;) {
-    at += kSumAbove.size();
+  for (size_t at = 0; (at = UpperAscii(formula).find(kCallOfSumAbove, at)) != formula.npos;) {
+    at += kCallOfSumAbove.size();
     size_t end = at;
     for (char16_t quote = 0; end < formula.size() && (quote || formula[end] != u')'); ++end)
       if (const char16_t c = formula[end]; quote ? c == quote : c == u'\'' || c == u'"')
@@ -128,7 +127,8 @@ int CountOf(const ColumnsStart& columns) {
 }  // namespace
 
 bool HasMergeFields(const TParagraph& row) {
-  return std::ranges::count(ObjectsOf(row), qxobjMergeField, &TQXTextObj::ObjType) > 0;
+  return paragraph_tools::AnyInSubtree(
+      row, [](const TParagraph& par) { return par.HasObjects({qxobjMergeField}); });
 }
 
 void BandPrinter::TakeBreaksOf(TParagraph& source) {

@@ -7,6 +7,7 @@
 
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "reports/bands/report_functions.h"
 #include "wordproc/core/document/text_block.h"
@@ -25,9 +26,8 @@ std::u16string DigestOf(const TParagraph& row) {
   uint32_t digest = 0x811C9DC5;
   for (const char16_t c : row.GetAllText())
     if (c >= u'0') digest = (digest ^ c) * 0x01000193;
-  std::u16string text(1, kNamesHeading);
-  for (int shift = 28; shift >= 0; shift -= 4) text += u"0123456789ABCDEF"[digest >> shift & 0xF];
-  return text;
+  constexpr int kDigits = 8;
+  return kNamesHeading + FromUtf8(IntToHex(digest, kDigits));
 }
 
 bool IsHeadingRow(const TParagraph& row) {
@@ -91,9 +91,9 @@ class Headings {
 enum class Naming { First, Again };
 
 std::u16string WithHeadings(std::u16string formula, const std::u16string& names, Naming naming) {
-  constexpr std::u16string_view kCall = u"SUMABOVE(", kNamed = u"'#";
-  for (size_t at = 0; (at = UpperAscii(formula).find(kCall, at)) != formula.npos;) {
-    at += kCall.size();
+  constexpr std::u16string_view kNamed = u"'#";
+  for (size_t at = 0; (at = UpperAscii(formula).find(kCallOfSumAbove, at)) != formula.npos;) {
+    at += kCallOfSumAbove.size();
     const std::u16string_view arguments = std::u16string_view(formula).substr(at);
     const size_t end = arguments.starts_with(kNamed) ? arguments.find(u'\'', kNamed.size()) : arguments.npos;
     if (naming == Naming::First && TrimLeft(arguments).starts_with(u')'))

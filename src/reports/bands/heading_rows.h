@@ -13,6 +13,8 @@
 
 namespace vexa {
 
+constexpr std::u16string_view kCallOfSumAbove = u"SUMABOVE(";  // in upper case
+
 void NameHeadingsInSums(TQXRTFDataBlock& block);
 void RenewHeadingsInSums(TQXRTFDataBlock& block);  // a stored template may have got another year since
 // Whether an argument names headings, and whether the row is one of them.

@@ -3,6 +3,7 @@
 
 #include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
+#include "reports/bands/band_printer.h"
 #include "reports/bands/heading_rows.h"
 #include "reports/bands/template_display.h"
 #include "reports/bands/tokens.h"
@@ -104,8 +105,7 @@ void TQXReport::NoteNamingPageTexts() {
     const TQXPagePropertyKind kind =
         marker && marker->ParagraphType() == qxIsReportHeaderBand ? qxIsHeader : qxIsFooter;
     if (!marker || (kind == qxIsFooter && marker->ParagraphType() != qxIsReportFooterBand)) continue;
-    for (const TParagraph* text = par; text; text = text->NextWithin(par))
-      if (text->HasObjects({qxobjMergeField})) namingPageTexts_.Add(kind);
+    if (HasMergeFields(*par)) namingPageTexts_.Add(kind);
   }
 }
 

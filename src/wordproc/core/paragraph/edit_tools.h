@@ -1,4 +1,4 @@
-// What the sources of TParagraph and of the cursor share among themselves.
+// Tools for paragraphs that the sources of the model share, and a few above it.
 #pragma once
 
 #include <functional>
