@@ -116,10 +116,10 @@ void WritePart(const ByteSink& write, const TMimePart& part) {
     write("--" + boundary + "--");
   else if (part.encoding == TransferEncoding::Base64)
     EncodeBase64Lines(bytes, write);
-  else if (part.encoding == TransferEncoding::QuotedPrintable)
-    EncodeQuotedPrintable(bytes, write);
-  else
+  else if (part.encoding == TransferEncoding::None)
     write(bytes);
+  else
+    EncodeQuotedPrintable(bytes, write);
   write("\r\n");
 }
 

@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "platform/mime/fields.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/ascii_runs.h"
 #include "platform/text/base64.h"
@@ -58,6 +59,32 @@ std::string DecodeQuotedPrintable(std::string_view text) {
     }
   }
   return bytes.append(text);
+}
+
+// Each line tells how many bytes it has. All signs are a blank and six bits more; "`" stands for a blank, too.
+std::string DecodeUuencode(std::string_view text) {
+  constexpr uint32_t kSixBits = 0x3F;
+  const auto valueOf = [](char sign) { return (static_cast<uint8_t>(sign) - uint32_t{' '}) & kSixBits; };
+  std::string_view rest = text;
+  while (!rest.empty() && !TakeMimeLine(rest).starts_with("begin ")) {}
+  if (rest.empty()) return std::string(text);
+  std::string bytes;
+  while (!rest.empty()) {
+    const std::string_view line = TakeMimeLine(rest);
+    if (line == "end") break;
+    if (line.empty()) continue;
+    const size_t most = bytes.size() + valueOf(line[0]);
+    uint32_t bits = 0;
+    int count = 0;
+    for (size_t at = 1; at < line.size() && bytes.size() < most; ++at) {
+      bits = bits << 6 | valueOf(line[at]);
+      count += 6;
+      if (count < 8) continue;
+      count -= 8;
+      bytes += static_cast<char>(bits >> count);
+    }
+  }
+  return bytes;
 }
 
 std::string EncodeHeaderText(std::u16string_view text) {

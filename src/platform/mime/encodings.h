@@ -14,6 +14,8 @@ using ByteSink = std::function<void(std::string_view)>;
 void EncodeQuotedPrintable(std::string_view bytes, const ByteSink& write);
 void EncodeBase64Lines(std::string_view bytes, const ByteSink& write);
 std::string DecodeQuotedPrintable(std::string_view text);  // a "=" that starts nothing stays
+// From "begin 644 name" to "end"; a text without such a line stays.
+std::string DecodeUuencode(std::string_view text);
 
 // For a header: ASCII as it is, all else as "=?UTF-8?B?...?=" on as many lines as it takes.
 std::string EncodeHeaderText(std::u16string_view text);

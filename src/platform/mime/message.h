@@ -23,7 +23,8 @@
 
 namespace vexa {
 
-enum class TransferEncoding { None, QuotedPrintable, Base64 };
+// That of old programs, Uuencode, is only read.
+enum class TransferEncoding { None, QuotedPrintable, Base64, Uuencode };
 
 struct TMimePart {
   bool Is(std::string_view type, std::string_view subtype) const {

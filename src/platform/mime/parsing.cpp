@@ -115,6 +115,7 @@ std::string Decoded(const TMimePart& part, std::string_view text) {
     case TransferEncoding::Base64:
       return part.primary == "text" ? DecodeBase64Text(text) : DecodeBase64(text);
     case TransferEncoding::QuotedPrintable: return DecodeQuotedPrintable(text);
+    case TransferEncoding::Uuencode: return DecodeUuencode(text);
     case TransferEncoding::None: break;
   }
   return std::string(text);
@@ -124,7 +125,9 @@ TransferEncoding EncodingOf(const MimeFields& fields) {
   const std::string encoding = FirstWord(fields["Content-Transfer-Encoding"]);
   return encoding == "base64"             ? TransferEncoding::Base64
          : encoding == "quoted-printable" ? TransferEncoding::QuotedPrintable
-                                          : TransferEncoding::None;
+         : encoding == "x-uuencode" || encoding == "x-uue" || encoding == "uuencode"
+             ? TransferEncoding::Uuencode
+             : TransferEncoding::None;
 }
 
 // The parts of a digest are messages, and need not say so. One that is not encoded is shown with its header.

@@ -45,6 +45,20 @@ TEST(Mime, PartsAreFoundBetweenTheirOwnBoundaries) {
   EXPECT_EQ(message.messagePart.subParts.back().data, "z");
 }
 
+TEST(Mime, Uuencode) {
+  constexpr std::string_view kHeader = "Content-Transfer-Encoding: x-uuencode\n\n";
+  const std::pair<std::string_view, std::string_view> cases[] = {
+      {"begin 644 a.txt\r\n+1'5E.B T,BXU, H \r\n`\r\nend\r\n", "Due: 42.50\n"},
+      {"Lead\nbegin 644 b\n$86)C9```\n$>   >0\n`\nend\nmore", {"abcdx\0\0y", 8}},
+      {"begin 600 c\n_86)C", "abc"},  // cut short
+      {"no code", "no code"}};
+  for (const auto& [body, expected] : cases) {
+    TMimeMess message;
+    message.DecodeMessage(std::string(kHeader).append(body));
+    EXPECT_EQ(message.messagePart.data, expected) << body;
+  }
+}
+
 TEST(Mime, NestingHasALimit) {
   std::string text;
   for (int i = 0; i < 10'000; ++i)
