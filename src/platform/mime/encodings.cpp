@@ -61,12 +61,14 @@ std::string DecodeQuotedPrintable(std::string_view text) {
   return bytes.append(text);
 }
 
-// Each line tells how many bytes it has. All signs are a blank and six bits more; "`" stands for a blank, too.
+// Each line tells how many bytes it has. All signs are a blank and six bits more; "`" stands for a blank,
+// too.
 std::string DecodeUuencode(std::string_view text) {
   constexpr uint32_t kSixBits = 0x3F;
   const auto valueOf = [](char sign) { return (static_cast<uint8_t>(sign) - uint32_t{' '}) & kSixBits; };
   std::string_view rest = text;
-  while (!rest.empty() && !TakeMimeLine(rest).starts_with("begin ")) {}
+  while (!rest.empty() && !TakeMimeLine(rest).starts_with("begin ")) {
+  }
   if (rest.empty()) return std::string(text);
   std::string bytes;
   while (!rest.empty()) {

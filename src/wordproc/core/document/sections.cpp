@@ -24,8 +24,8 @@ TQXPagePropertyRange SideOfPage(const SpecialTextQuery& page) {
 std::vector<TQXPagePropertyRange> PreferredRanges(const SpecialTextQuery& page) {
   const TQXPagePropertyRange side = SideOfPage(page);
   if (page.sectionID > 0) {
-    if (page.titlePage) return {qxraOnFirstPage, side, qxraOnAllPages};
-    return {side, qxraOnAllPages};
+    if (page.titlePage) return {qxraOnFirstPage, side};
+    return {side};
   }
   if (page.titlePage && page.sectionID == 0) {
     if (page.lastPage) return {qxraOnFirstPage, qxraOnLastPage, side};
@@ -42,6 +42,17 @@ bool RangeCoversPage(TQXPagePropertyRange range, const SpecialTextQuery& page) {
     case qxraNotOnLastPage: return !page.lastPage;
     default: return range == SideOfPage(page);
   }
+}
+
+// One for all pages shows where no other does, also when it is older.
+TQXRTFDataBlock* FirstThatCovers(const BlockIndex::Blocks& blocks, const SpecialTextQuery& page) {
+  TQXRTFDataBlock* general = nullptr;
+  for (TQXRTFDataBlock* block : blocks) {
+    if (!RangeCoversPage(block->Range(), page)) continue;
+    if (block->Range() != qxraOnAllPages) return block;
+    if (!general) general = block;
+  }
+  return general;
 }
 
 }  // namespace
@@ -175,10 +186,9 @@ SpecialText TQXRTFDataCollectionBase::FindSpecialText(const SpecialTextQuery& qu
   if (TQXRTFDataBlock* own = Find(kind, qxraOnGivenPageNr, pageName)) return {own};
   for (const TQXPagePropertyRange range : PreferredRanges(page))
     if (TQXRTFDataBlock* found = Find(kind, range, u"*", query.sectionID)) return {found};
-  if (offered) return {offered};
-  for (TQXRTFDataBlock* block : blockIndex_.OfUse(kind, query.sectionID))
-    if (RangeCoversPage(block->Range(), page)) return {block};
-  return {};
+  TQXRTFDataBlock* covering = FirstThatCovers(blockIndex_.OfUse(kind, query.sectionID), page);
+  const bool isOfSection = covering && query.sectionID > 0;
+  return {offered && !isOfSection ? offered : covering};
 }
 
 }  // namespace vexa

@@ -57,6 +57,8 @@ TEST_F(Pages, EachGetsTheHeaderThatFitsBest) {
       {{all, even, odd}, 0, {odd, even, odd, even}},
       {{all, last, middle}, 0, {all, middle, middle, last}},
       {{later}, 0, {none, later, later, later}},
+      {{all, later}, 0, {all, later, later, later}},
+      {{all, qxraNotOnLastPage}, 3, {qxraNotOnLastPage, qxraNotOnLastPage, qxraNotOnLastPage, all}},
       {{qxraNotOnLastPage}, 0, {qxraNotOnLastPage, qxraNotOnLastPage, qxraNotOnLastPage, none}},
       {{all, even, first, last}, 3, {first, even, all, even}}};
   for (const auto& [ranges, section, expected] : cases) {
