@@ -255,6 +255,7 @@ Colour QXDOCXHighlightColor(std::string_view name);
 //   a:ln       qx:shape                     the line is a text box's own, of that shapeType
 //   mc:Choice  Requires="qx"                a text box in a note, whose text follows for other programs
 //                                           between <qx:textOfBox/> and <qx:textOfBox end="1"/>
+//                                           empty, at what floats before hidden text: see WriteAnchor
 //   r           <qx:br/>                     the line break that ends a paragraph
 //   tc          <qx:cell>pPr rPr</qx:cell>   of a cell that starts with a table or has nothing in it
 

@@ -690,6 +690,22 @@ TEST(DocxWriter, StoresAPictureOnceForAllItsPlaces) {
   EXPECT_EQ(Par(*again).GetObjectRef(0)->Frame(), TQXTextObjFrames{qxframe1pt});
 }
 
+// Some hide what floats with the letter behind its place.
+TEST(DocxWriter, WhatFloatsBesideHiddenTextIsSeenInOtherPrograms) {
+  const std::string hidden = "<w:r><w:rPr><w:vanish/></w:rPr><w:t>hid</w:t></w:r>",
+                    box = "<w:r><wp:anchor><wp:extent cx='635000' cy='635000'/><w:txbxContent>" + P("box") +
+                          "</w:txbxContent></wp:anchor></w:r>";
+  const std::pair<std::string, bool> cases[] = {
+      {box + hidden, true}, {hidden + box + box, true}, {box + "<w:r><w:t>seen</w:t></w:r>" + hidden, false}};
+  for (const auto& [paragraph, needsLetter] : cases) {
+    const auto document = LoadDocx("<w:p>" + paragraph + "</w:p>");
+    const std::string package = document->AsANSIString(u"DOCX");
+    const bool hasLetter = PartOf(package, "word/document.xml").find("&#x200B;") != std::string::npos;
+    EXPECT_EQ(hasLetter, needsLetter) << paragraph;
+    EXPECT_EQ(PrintBody(*LoadBytes(package, u"DOCX")), PrintBody(*document));
+  }
+}
+
 TEST(DocxWriter, ReportsAStreamThatRefusesBytes) {
   struct Full : TMemoryStream {
     int64_t Write(const void*, int64_t) override { return 0; }

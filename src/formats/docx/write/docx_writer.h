@@ -233,6 +233,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   void WriteCellProps(const TParagraph& cell);
 
   // ---- Text objects (fields.cpp, images.cpp)
+  void WriteAnchor(const TParagraph& par, int pos, const TQXCharAttr& look);
   void CollectBookmarkNames();
   void CollectLinksIntoOtherCells();
   void WriteBookmark(const TQXTextObj& object);

@@ -100,6 +100,7 @@ bool TQXDOCXWriter::WriteObject(TQXTextObj& object, TParagraph& par, int pos) {
         WriteTextBox(object, look);
       else if ((object.ObjRef() || ShowsMissingPicture(object)) && !opt.noImages)
         WritePicture(object, look);
+      if (object.PositionMode() != qxotChar && !look.StylesOn().Has(afsHidden)) WriteAnchor(par, pos, look);
       break;
     case qxobjFootnote: WriteFootnoteReference(object, look); break;
     case qxobjBookmark: WriteBookmark(object); break;
@@ -117,6 +118,20 @@ bool TQXDOCXWriter::WriteObject(TQXTextObj& object, TParagraph& par, int pos) {
   }
   text_.spans.Handle(&object);
   return true;
+}
+
+// Some programs hide what floats with the letter behind its place. They get one that takes no room there.
+void TQXDOCXWriter::WriteAnchor(const TParagraph& par, int pos, const TQXCharAttr& look) {
+  int letter = pos + 1;
+  if (letter == par.CharCount())
+    do --letter;
+    while (letter > 0 && par.IsCharObject(letter));
+  if (!LookOf(par.CharAttr(letter)).StylesOn().Has(afsHidden)) return;
+  OpenRun(look);
+  Out().WriteString(
+      R"(<mc:AlternateContent><mc:Choice Requires="qx"/><mc:Fallback><w:t>&#x200B;</w:t></mc:Fallback>)"
+      "</mc:AlternateContent>");
+  Out().CloseWTag(qxdocx_r);
 }
 
 // ---- Bookmarks and footnotes
