@@ -156,11 +156,12 @@ Status TQXTextCursor::InputCalculatedField(const char16_t* formula, const char16
 
 // ---- Images and files ----
 
-TQXTextObj* TQXTextCursor::InsertSized(std::unique_ptr<TQXObject> image, int width, int height) {
+TQXTextObj* TQXTextCursor::InsertSized(std::unique_ptr<TQXObject> image, int width, int height, int mode) {
   if (!image) return nullptr;
   editor_.CheckHasBody();
-  TQXTextObj* shown = editor_.TextObjects()->Insert(std::move(image), {.width = width, .height = height});
-  return shown;
+  const bool staysInLine = !(mode & (kImageAtParagraph | kImageOnPage));
+  return editor_.TextObjects()->Insert(std::move(image),
+                                       {.width = width, .height = height, .staysInLine = staysInLine});
 }
 
 Status TQXTextCursor::InputImage(const char16_t* fileName, int32_t mode, int64_t* object) {
@@ -170,7 +171,7 @@ Status TQXTextCursor::InputImage(const char16_t* fileName, int32_t mode, int64_t
       std::unique_ptr<TQXObject> loaded =
           CreateImageObjectFromFile(editor_, WideView(fileName), mode & kImageLinked);
       if (!loaded || !loaded->Graphic()) LogFile(u"Not a picture that can be read: ", WideView(fileName));
-      TQXTextObj* image = InsertSized(std::move(loaded), 0, 0);
+      TQXTextObj* image = InsertSized(std::move(loaded), 0, 0, mode);
       if (image) PlaceImage(*image, mode);
       return Pin(image);
     }
@@ -222,7 +223,7 @@ Status TQXTextCursor::InputEmbeddedData(const char16_t* iconOrPicture, int32_t m
     else if (!WideView(dataFile).empty())
       LogFile(u"File to attach not found: ", WideView(dataFile));
     container->Params().SetCommaText(WideView(params));
-    TQXTextObj* shown = InsertSized(std::move(container), size.cx, size.cy);
+    TQXTextObj* shown = InsertSized(std::move(container), size.cx, size.cy, mode);
     if (shown) PlaceImage(*shown, mode);
     return Pin(shown);
   });

@@ -219,7 +219,7 @@ class TQXTextCursor final : public HostObject<IQXTextCursor> {
                        std::u16string_view text);
   void ReturnBehind(const TQXTextObj& mark);
   void EnterText(TQXRTFDataBlock& block);
-  TQXTextObj* InsertSized(std::unique_ptr<TQXObject> image, int width, int height);
+  TQXTextObj* InsertSized(std::unique_ptr<TQXObject> image, int width, int height, int mode = 0);
   TQXTextObj* InputNamedField(std::u16string_view name, std::u16string_view source,
                               std::u16string_view params);
   bool GoToMergeField(std::u16string_view name, int mode, int options);

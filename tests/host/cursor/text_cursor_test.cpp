@@ -336,14 +336,16 @@ TEST(HostCursor, TheSettingsOfAPictureHoldItsPlace) {
   const test::TestFolder folder;
   const std::vector<uint8_t> png = WritePng(TBitmap(4, 2));
   test::WriteFile(folder.Path("a.png"), std::string(png.begin(), png.end()));
-  for (const char* body : {"", R"(\trowd\cellx3000\intbl x\cell\row)"}) {
+  for (const char* body : {"", R"(\trowd\cellx3000\intbl x\cell\row)", R"(\sl-20\slmult0 exact lines)"}) {
     TestHost host(body);
+    const int height = Ask(host.Par(), &IQXParInterface::Get_SpaceBetween);
     const std::string file = folder.Path("a.png");
     Ask(host.Cursor(), &C::InputImage, Wide(file), C::kImageAtParagraph);
     WideString settings;
     host.Object().Get_QXCSS(settings.Receive());
     host.Object().Set_QXCSS(settings.Get());
     EXPECT_EQ(Ask(host.Object(), &IQXTextObj::Get_RelX), host.Editor().Header()->LeftMargin());
+    EXPECT_EQ(Ask(host.Par(), &IQXParInterface::Get_SpaceBetween), height);
   }
 }
 

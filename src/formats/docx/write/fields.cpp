@@ -123,8 +123,8 @@ bool TQXDOCXWriter::WriteObject(TQXTextObj& object, TParagraph& par, int pos) {
 // Some programs hide what floats with the letter behind its place. They get one that takes no room there.
 void TQXDOCXWriter::WriteAnchor(const TParagraph& par, int pos, const TQXCharAttr& look) {
   int letter = pos + 1;
-  if (letter == par.CharCount())
-    do --letter;
+  if (letter == par.CharCount()) do
+      --letter;
     while (letter > 0 && par.IsCharObject(letter));
   if (!LookOf(par.CharAttr(letter)).StylesOn().Has(afsHidden)) return;
   OpenRun(look);

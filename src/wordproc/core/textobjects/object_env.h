@@ -30,6 +30,7 @@ struct QXObjectPair {
 struct QXInsertedObject {
   int width = 0, height = 0;  // twips
   std::u16string_view objName = {}, streamName = {};
+  bool staysInLine = true;  // else it is put beside the text next
 };
 
 class TQXObjectEnv {

@@ -228,7 +228,7 @@ TQXTextObj* TQXObjectEnv::Insert(std::unique_ptr<TQXObject> object, QXInsertedOb
   shown->SetRelX(defaults.relX);
   shown->SetRelY(defaults.relY);
   if (replaced) replaced->ApplyTo(*shown);
-  if (shown->PositionMode() == qxotChar && shown->ObjRef())
+  if (as.staysInLine && shown->PositionMode() == qxotChar && shown->ObjRef())
     LeaveRoomFor(*shown->ParentPar(), shown->Height() > 0 ? shown->Height() : shown->ObjRef()->HeightTW());
   Announce(*shown->ParentPar());
   return shown;
