@@ -216,6 +216,29 @@ TEST_F(MergingHost, FormulasOfWordProcessorsCountTheValuesOfTheirLetter) {
   }
 }
 
+TEST_F(MergingHost, ReferencesShowWhatTheirBookmarkHoldsInThisLetter) {
+  const auto field = [](const std::string& text, const std::string& result) {
+    return R"({\field{\*\fldinst )" + text + R"(}{\fldrslt )" + result + "}}";
+  };
+  Load(field(R"(REF Party \\h)", R"({\fs48 Mr Proof})") +
+       R"( , {\*\bkmkstart party}<Name>{\*\bkmkend party}, )" + field("REF Party", "Proof") + ", " +
+       field("REF Place", "saved") + R"( {\*\bkmkstart Place}Ely{\*\bkmkend Place})");
+  Command(VEXA_CMD_TOKENS_TO_FIELDS);
+  for (const std::string name : {"Ann Lee", "", "Bob"}) {
+    onField = [&](auto, IQXFieldContents& contents) { contents.Set_StringValue(WideText(FromUtf8(name))); };
+    Command(VEXA_CMD_MERGE);
+    const std::string pdf = Pdf(VEXA_CMD_PRINT);
+    if (name == "Bob") {
+      EXPECT_GT(PlaceOf(pdf, "Bob").height, 1.8 * PlaceOf(pdf, "Ely").height);
+    }
+    std::string words = Words(pdf);
+    std::erase(words, ' ');
+    std::string shown = name;
+    std::erase(shown, ' ');
+    EXPECT_EQ(words, shown + ',' + shown + ',' + shown + ",savedEly");
+  }
+}
+
 TEST_F(MergingHost, AFieldChangesBetweenLinksPicturesAndTables) {
   Load("a <f> b");
   Command(VEXA_CMD_TOKENS_TO_FIELDS);

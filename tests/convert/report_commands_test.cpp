@@ -95,6 +95,15 @@ TEST_F(MergingHost, WrongTokensAreNamed) {
   }
 }
 
+TEST_F(MergingHost, TheLogNamesAFormulaThatAReportDoesNotWorkOut) {
+  IQXReport& report = Template(R"(Total {\field{\*\fldinst =SUM(ABOVE)}{\fldrslt 77}})");
+  const LogLines log;
+  int32_t result = -1;
+  report.CreateReport(&result);
+  EXPECT_EQ(result, 0);
+  EXPECT_TRUE(Holds(log.last, "=SUM(ABOVE)")) << log.last;
+}
+
 TEST_F(MergingHost, CalculatedFieldsShowTheirValues) {
   Load(R"({\field{\*\fldinst =SUM(ABOVE)}{\fldrslt 77}} Sum: )");
   IQXTextCursor* cursor = nullptr;

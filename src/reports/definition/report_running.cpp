@@ -8,6 +8,7 @@
 #include "reports/bands/template_display.h"
 #include "reports/bands/tokens.h"
 #include "reports/definition/report.h"
+#include "reports/formula/letter_formulas.h"
 #include "wordproc/core/basics/exception_log.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/properties/section_props.h"
@@ -131,6 +132,7 @@ bool TQXReport::NeedsOwnPages() const {
 int TQXReport::Run() {
   TQXRTFDataCollectionBase& result = *engine_->GetDestination();
   engine_->PrepareLayout();
+  TellOfLetterFormulas(*engine_->GetSource());
   if (TQXRTFDataBlock* body = engine_->GetSource()->FindBody()) RenewHeadingsInSums(*body);
   const bool finished = engine_->Execute(false);
   NoteNamingPageTexts();

@@ -21,6 +21,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/tables/cell_text.h"
+#include "wordproc/core/textobjects/field_around_result.h"
 #include "wordproc/core/textobjects/nested_fields.h"
 #include "wordproc/core/textobjects/text_object.h"
 
@@ -55,11 +56,31 @@ std::u16string_view NumberWithin(std::u16string_view text, std::u16string_view d
   return text.substr(first, text.find_last_of(digits) + 1 - first);
 }
 
+// Which shows a text of the document, and not the number of its paragraph or "above".
+bool IsReference(const TQXTextObj& object) {
+  constexpr std::u16string_view kOtherSwitches[] = {u"\\n", u"\\r", u"\\w", u"\\p"};
+  const bool isField = object.ObjType() == qxobjTextObject || IsFieldAroundResult(object);
+  return isField && object.NameIs(u"REF") && !object.IsEndTag() && !object.IsFromHost() &&
+         std::ranges::none_of(kOtherSwitches, [&](std::u16string_view other) {
+           return object.StoredSource().find(other) != std::u16string::npos;
+         });
+}
+
+// Which does something with the fields in it.
+bool IsForOtherFields(const TQXTextObj& object) {
+  constexpr std::u16string_view kNames[] = {u"IF", u"SET", u"QUOTE"};
+  return object.ObjType() != qxobjMergeField &&
+         std::ranges::find(kNames, object.Name()) != std::end(kNames) &&
+         !InstructionWithFields(object).empty();
+}
+
 // The result with which the template was saved. It is noted before a letter gets its own.
-std::u16string SavedResult(TQXTextObj& formula) {
+std::u16string SavedResult(TQXTextObj& field) {
   constexpr std::u16string_view kNote = u"savedresult";
-  if (formula.GetExtraProp(kNote).empty()) formula.SetExtraProp(kNote, u'"' + formula.Params() + u'"');
-  const std::u16string note = formula.GetExtraProp(kNote);
+  if (field.GetExtraProp(kNote).empty())
+    field.SetExtraProp(kNote,
+                       u'"' + (IsFieldAroundResult(field) ? field.EmbeddedText() : field.Params()) + u'"');
+  const std::u16string note = field.GetExtraProp(kNote);
   return note.substr(1, note.size() - 2);
 }
 
@@ -87,16 +108,30 @@ class LetterFormulas {
   explicit LetterFormulas(TQXRTFDataCollectionBase& document) : document_(document) {}
 
   void Run() {
+    std::vector<TQXTextObj*> references;
     document_.LoopAllObj([&](TQXRTFDataBlock*, TParagraph* par, TQXTextObj* object) {
-      const bool isCondition = object->Name() == u"IF" && object->ObjType() != qxobjMergeField;
       if (IsLetterFormula(*object))
         Calculate(*par, *object);
-      else if (isCondition && !InstructionWithFields(*object).empty())
-        TellOnce(InstructionOf(*object), "Conditions are not worked out");
+      else if (IsReference(*object))
+        references.push_back(object);
+      else if (object->ObjType() == qxobjBookmark && object->IsStartTag())
+        bookmarks_.try_emplace(FoldAscii(object->Name()), object);
+      else if (IsForOtherFields(*object))
+        TellOnce(InstructionOf(*object), kNotWorkedOut);
+    });
+    for (TQXTextObj* reference : references) Refer(*reference);
+  }
+
+  void TellOfAll() {
+    document_.LoopAllObj([&](TQXRTFDataBlock*, TParagraph*, TQXTextObj* object) {
+      if (IsLetterFormula(*object) || IsForOtherFields(*object))
+        TellOnce(InstructionOf(*object), "Reports do not work it out");
     });
   }
 
  private:
+  static constexpr const char* kNotWorkedOut = "What it does with other fields is not worked out";
+
   void Calculate(TParagraph& par, TQXTextObj& formula) {
     cell_ = par.ParentRow() ? par.Cell() : nullptr;
     countsValues_ = false;
@@ -114,14 +149,46 @@ class LetterFormulas {
     }
   }
 
+  // A bookmark with merged values has another text in each letter.
+  void Refer(TQXTextObj& reference) {
+    const TQXWordCommands words(reference.StoredSource());
+    const auto found = bookmarks_.find(words.Count() > 0 ? FoldAscii(words.Line(0)) : u"");
+    if (found == bookmarks_.end()) return;
+    const TQXTextObj& bookmark = *found->second;
+    const TextPlace end = reference.GetEndTag();
+    const bool holdsWords =
+        (!end || end.par == reference.ParentPar()) && !reference.GetContainedObject(kAllTextObjTypes);
+    try {
+      Spend(1);
+      Spend(bookmark.EmbeddedTextLength());
+      const TQXTextObj* field = bookmark.GetContainedObject({qxobjTextObject, qxobjCustom});
+      const auto result = results_.find(field);
+      const bool countsValues = result != results_.end() && result->second;
+      if (!countsValues && !bookmark.GetContainedObject({qxobjMergeField})) return;
+      if (field || !holdsWords) throw Error(kNotWorkedOut);
+      SavedResult(reference);
+      Show(*reference.ParentPar(), reference, bookmark.EmbeddedText());
+    } catch (const Error& error) {
+      if (holdsWords && reference.Extra()) Show(*reference.ParentPar(), reference, SavedResult(reference));
+      TellOnce(InstructionOf(reference), error.what());
+    }
+  }
+
   void TellOnce(std::u16string_view instruction, const std::string& reason) {
     if (!std::exchange(document_.state.toldOfFormulas, true))
       QXLogException("MergeText", "The field " + ToUtf8(WithResultsOfFields(instruction)) +
                                       " keeps its result: " + reason);
   }
 
-  static void Show(TParagraph& par, TQXTextObj& formula, const std::u16string& result) {
-    formula.SetParams(result);
+  static void Show(TParagraph& par, TQXTextObj& field, const std::u16string& result) {
+    if (IsFieldAroundResult(field)) {
+      // The new text looks like the field's mark, and that like the old text.
+      const int mark = field.ParentPosInPar();
+      if (field.EmbeddedTextLength() > 0) par.SetCharAttr(mark, par.CharAttr(mark + 1));
+      field.SetEmbeddedText(result);
+    } else {
+      field.SetParams(result);
+    }
     par.Include(paprMustInit);
   }
 
@@ -299,7 +366,9 @@ class LetterFormulas {
   TQXCustomEvalEngine evaluator_;
   int64_t work_ = TQXCustomEvalEngine::kMostWork;        // left for all of them
   std::unordered_map<const TQXTextObj*, bool> results_;  // of the formulas so far: whether they count values
-  const TParagraph* cell_ = nullptr;                     // of the formula
+  // The first of each name, in small letters.
+  std::unordered_map<std::u16string, const TQXTextObj*> bookmarks_;
+  const TParagraph* cell_ = nullptr;  // of the formula
   bool countsValues_ = false;
 };
 
@@ -307,6 +376,10 @@ class LetterFormulas {
 
 void CalculateLetterFormulas(TQXRTFDataCollectionBase& document) {
   LetterFormulas(document).Run();
+}
+
+void TellOfLetterFormulas(TQXRTFDataCollectionBase& document) {
+  LetterFormulas(document).TellOfAll();
 }
 
 }  // namespace vexa
