@@ -88,8 +88,8 @@ enum AppendToOption : int32_t {
   kAppendNoFields = 0x2,
   kAppendNoBookmarks = 0x4,
   kAppendNoImages = 0x8,
-  kAppendAsSection = 0x40,
-  kAppendWithPageSize = 0x80,  // these two make a section, too
+  kAppendAsSection = 0x40,     // alone, below the text that is there and on its paper
+  kAppendWithPageSize = 0x80,  // these two make a section, too; this one on new pages
   kAppendRestartOutline = 0x100,
 };
 
