@@ -307,6 +307,36 @@ TEST_F(Documents, ShowWhatAHostPutsIntoALineThatIsHiddenAsAWhole) {
       }
 }
 
+// Word processors end with one behind a table, and newsletters keep distances by them.
+TEST_F(Documents, GiveWhatAHostPutsIntoATinyLineRoomOfItsOwn) {
+  IQXTextCursor* cursor = nullptr;
+  GetEditor(environment)->Get_TextCursor(&cursor);
+  const auto type = [&] { cursor->InputText(WideText(u"one\rtwo")); };
+  const std::function<void()> ways[] = {
+      [&] { cursor->GotoEnd(), type(); },
+      [&] { cursor->InputParagraph(IQXTextCursor::kParAtEnd, nullptr), type(); },
+      [&] { cursor->GotoEnd(), cursor->InputParagraph(IQXTextCursor::kParAtTopLevel, nullptr), type(); },
+      [&] { Command(VEXA_CMD_APPEND_MEMORY, std::string("one\ntwo").data()); },
+      [&] { cursor->GotoEnd(), cursor->InputHTML(WideText(u"one<br>two")); },
+  };
+  const auto lineHeight = [&](const std::string& pdf) {
+    return PlaceOf(pdf, "two").top - PlaceOf(pdf, "one").top;
+  };
+  for (const char* text : {R"({\rtf1\fs22 seen\par\pard\sl-20\slmult0\fs2\par})",
+                           R"({\rtf1\fs22 seen\par\pard\sl24\slmult1\fs2\par})",
+                           "<p>seen</p><table><tr><td style='font-size:0;line-height:0'>&nbsp;</table>"})
+    for (const auto& put : ways) {
+      Load(text);
+      put();
+      const std::string pdf = Pdf({VEXA_CMD_PRINT});
+      EXPECT_GT(PlaceOf(pdf, "one").top - PlaceOf(pdf, "seen").top, 9) << text << &put - ways;
+      EXPECT_GT(lineHeight(pdf), 9) << text << &put - ways;
+    }
+  Load(R"({\rtf1\fs22 seen\par\pard\sl-180\slmult0\par})");  // close, and meant so
+  ways[0]();
+  EXPECT_NEAR(lineHeight(Pdf({VEXA_CMD_PRINT})), 9, 0.1);
+}
+
 TEST_F(Documents, KeepWordsInTheirPlacesThatAHostTypesAt) {
   IQXTextCursor* cursor = nullptr;
   GetEditor(environment)->Get_TextCursor(&cursor);

@@ -49,8 +49,11 @@ std::u16string ReadUnits(TQXCustomTextReader& reader, bool highByteFirst) {
 TParagraph& StartLine(TQXCustomTextReader& reader, LookPart part) {
   TParagraph& par = *reader.NewParagraph();
   const TQXTextStyle* style = reader.load.destParagraph;
-  if (style) par.TakeLook(*style, part);
-  if (style) PutOnPaper(par);
+  if (style) {
+    par.TakeLook(*style, part);
+    PutOnPaper(par);
+    LeaveRoomForLetters(par);
+  }
   const auto* cell = dynamic_cast<const TParagraph*>(style);
   if (cell && cell->Has(paprIsTable)) LeaveBorders(par);  // they go round all its lines
   return par;

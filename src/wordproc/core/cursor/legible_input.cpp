@@ -57,12 +57,4 @@ void LetBeSeen(TParagraph& par) {
   par.MarkStale();
 }
 
-void LeaveRoomFor(TParagraph& par, int height) {
-  const LineSpacing spacing = LineSpacingOf(par);
-  if (spacing.twips >= 0 || -spacing.twips >= height || par.Document()->Cursor()->switches.noManualChange)
-    return;
-  paragraph_tools::SaveUndo(par, qxuReplaceParTotal, qxutInput);
-  par.ASet(attr::SpaceBetween, -spacing.twips);
-}
-
 }  // namespace vexa

@@ -11,7 +11,5 @@ void LetBeSeen(TQXRTFDataCursor& cursor);
 // Only its paragraph: what a file hides as a whole then hides only its own words. In a merge, values are
 // hidden with their fields.
 void LetBeSeen(TParagraph& par);
-// A line of exact height would show only a strip of a higher picture.
-void LeaveRoomFor(TParagraph& par, int height);  // twips
 
 }  // namespace vexa

@@ -91,7 +91,10 @@ class Insertion {
 
   // What says nothing of its look takes that of the paragraph or its style.
   void KeepLegible(TParagraph& first) {
-    if (first.CharCount() > 0) PutOnPaper(*dest_);
+    if (first.CharCount() > 0) {
+      PutOnPaper(*dest_);
+      LeaveRoomForLetters(*dest_);
+    }
     const TQXCharAttr legible = Legible({}, *dest_);
     if (legible.Empty()) return;
     for (TParagraph* par = &first; par; par = par->Next())

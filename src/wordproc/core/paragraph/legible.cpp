@@ -1,6 +1,7 @@
 #include "wordproc/core/paragraph/legible.h"
 
 #include <algorithm>
+#include <climits>
 #include <cstdlib>
 
 #include "platform/fonts/log_font.h"
@@ -8,6 +9,7 @@
 #include "wordproc/core/attributes/attr_cache.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/units.h"
+#include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/attr_interface.h"
 #include "wordproc/core/interfaces/record_attr.h"
@@ -94,6 +96,28 @@ bool IsUnseen(const TQXCharAttr& look, const TParagraph& par) {
   return SeemAlike(colour, ground) && !HasPictureBehindText(document);
 }
 
+int SizeOf(const TQXCharAttr& look, const TParagraph& par) {
+  return Whole(look, par).GetDef(attr::CharFontSize, PlainSize(par));
+}
+
+// Its lines are meant for them. Blanks and tiny signs only keep a distance.
+bool HoldsWords(const TParagraph& par) {
+  constexpr char16_t kNoBreakSpace = 0xA0;
+  for (int pos = 0; pos < par.CharCount(); ++pos)
+    if (const char16_t c = par.CharItem(pos);
+        c > u' ' && c != kNoBreakSpace &&
+        IsLegibleSize(SizeOf(par.RTFProps()->Attributes().GetCharAttr(par.CharAttr(pos)), par)))
+      return true;
+  return false;
+}
+
+bool HasRoomFor(const TParagraph& par, int height) {
+  constexpr int kLowestPercent = 50;
+  const LineSpacing spacing = LineSpacingOf(par);
+  return spacing.twips < 0 ? -spacing.twips >= height
+                           : spacing.percent == 0 || spacing.percent >= kLowestPercent;
+}
+
 // Web pages hide words by indents of some metres.
 bool StandsOffPaper(const TParagraph& par) {
   constexpr int kNarrowestLine = 360;  // twips; beside the right margin there may be a number or a sign
@@ -135,6 +159,23 @@ TQXCharAttr Legible(TQXCharAttr look, const TParagraph& par) {
   return look;
 }
 
+void LeaveRoomFor(TParagraph& par, int height) {
+  if (HasRoomFor(par, height) || par.Document()->Cursor()->switches.noManualChange) return;
+  paragraph_tools::SaveUndo(par, qxuReplaceParTotal, qxutInput);
+  if (const int exact = LineSpacingOf(par).twips)
+    par.ASet(attr::SpaceBetween, -exact);
+  else
+    par.ASet(attr::LineHeight, 100);
+  par.MarkStale();
+}
+
+void LeaveRoomForLetters(TParagraph& par, const TQXCharAttr& look) {
+  if (!par.Document() || !par.RTFProps() || HasRoomFor(par, INT_MAX)) return;
+  constexpr int kTwip = 5;
+  const int closest = SizeOf(Legible(look, par), par) * 2 / 3 / kTwip;  // that can be read
+  if (!HoldsWords(par)) LeaveRoomFor(par, closest);
+}
+
 void PutOnPaper(TParagraph& par) {
   if (!par.Document() || !StandsOffPaper(par)) return;
   paragraph_tools::SaveUndo(par, qxuReplaceParTotal, qxutInput);
@@ -157,13 +198,7 @@ void MakeLine(TParagraph& par) {
         {attr::NumberStyle, attr::NumberLevel, attr::NumberStart, attr::IndentLeft, attr::IndentFirst});
     if (par.AGetDefInherited(attr::NumberStyle, 0) > 0) par.ASet(attr::NumberStyle, 0);
   }
-  constexpr int kLowestLine = 100, kLowestPercent = 50;  // twips
-  const LineSpacing spacing = LineSpacingOf(par);
-  const bool isLow = (spacing.twips < 0 && -spacing.twips < kLowestLine) ||
-                     (spacing.percent > 0 && spacing.percent < kLowestPercent);
-  if (!isLow) return;
-  par.ADelAllIn({attr::LineHeight, attr::SpaceBetween});
-  if (LineSpacingOf(par).twips != 0 || LineSpacingOf(par).percent != 0) par.ASet(attr::LineHeight, 100);
+  LeaveRoomForLetters(par);
 }
 
 }  // namespace vexa

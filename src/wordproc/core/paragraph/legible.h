@@ -11,6 +11,9 @@ constexpr int kSmallestLegibleSize = 400;  // points x 100, as all sizes of lett
 
 // The look with what the paragraph and its styles leave of it. What can be read stays as it is.
 TQXCharAttr Legible(TQXCharAttr look, const TParagraph& par);
+// Lines of exact height would stand in each other, and show only a strip of a higher picture.
+void LeaveRoomFor(TParagraph& par, int height);                           // twips
+void LeaveRoomForLetters(TParagraph& par, const TQXCharAttr& look = {});  // where no words stand yet
 void PutOnPaper(TParagraph& par);  // where its indents leave no room for words, or none that are seen
 // A line of its own: no item of a list, whatever stands before it, on the paper, and as high as its letters.
 void MakeLine(TParagraph& par);

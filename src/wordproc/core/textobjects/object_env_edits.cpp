@@ -15,6 +15,7 @@
 #include "wordproc/core/interfaces/selection_attr.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/pages/page.h"
+#include "wordproc/core/paragraph/legible.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/object.h"
@@ -194,6 +195,7 @@ TQXTextObj* TQXObjectEnv::InsertNewObject(TQXTextObjType type, ObjectHalf half) 
   if (!MakeRoom()) return nullptr;
   TQXRTFDataCursor& cursor = *document_.Cursor();
   const TextPlace at = cursor.Place();
+  if (type == qxobjTextObject) LeaveRoomForLetters(*at.par);
   TQXTextObj* object = at.par->InsertNewObject(at.pos, type, half, cursor.WritingTextAttr().CharAttr());
   if (object) cursor.SetActivePosInPar(object->ParentPosInPar() + 1);
   return object;

@@ -8,6 +8,7 @@
 #include "wordproc/core/cursor/legible_input.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/paragraph/legible.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/engine/base/custom_syntax.h"
 #include "wordproc/engine/edit/typist.h"
@@ -203,6 +204,7 @@ bool Typist::Put(std::u16string_view text, const TQXCharAttr& attributes) {
   const bool inserting = cursor_.switches.inserting;
   const TQXProtectedMode refused = RefusedInput(qxNoInsertChar);
   if (refused.Has(inserting ? qxNoInsertChar : qxNoOverwrite)) return false;
+  LeaveRoomForLetters(par, attributes);
 
   // Overwriting stops at objects and protected text, and the rest goes in before them.
   int pos = Pos(), covered = 0;
