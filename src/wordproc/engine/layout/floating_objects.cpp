@@ -28,8 +28,18 @@ int BoundedTw(int twips) {
   return std::clamp(twips, -kLongestTw, kLongestTw);
 }
 
+// A text box that keeps its size still grows for a long text. It remembers the height that it was given, from
+// which the next layout starts, and the one that it got: a host may have set another since.
+constexpr std::u16string_view kGivenHeight = u"givenheight", kGrownHeight = u"grownheight";
+
+int GivenHeight(const TQXTextObj& box) {
+  const std::u16string given = box.GetExtraProp(kGivenHeight);
+  const bool stillGrown = !given.empty() && box.GetExtraProp(kGrownHeight) == IntToStr16(box.Height());
+  return stillGrown ? StrToIntDef(given, box.Height()) : box.Height();
+}
+
 int ReachOf(const Settings& settings, const TQXTextObj& object) {
-  return settings.Y(BoundedTw(object.RelY()) + BoundedTw(object.Height()));
+  return settings.Y(BoundedTw(object.RelY()) + BoundedTw(GivenHeight(object)));
 }
 
 // RelX counts from the paper's edge, as if the paragraph stood in the first column.
@@ -104,16 +114,6 @@ TQXVirtPageImage& PlaceOnPage(const Settings& settings, TQXVirtPage& page, TQXTe
   // The lines of a footer count from its top, which is not known yet.
   if (settings.block.Kind() == qxIsFooter) image.mode = image.mode & TQXVirtPageImageMode{qxImageUnderPage};
   return image;
-}
-
-// A text box that keeps its size still grows for a long text. It remembers the height that it was given, from
-// which the next layout starts, and the one that it got: a host may have set another since.
-constexpr std::u16string_view kGivenHeight = u"givenheight", kGrownHeight = u"grownheight";
-
-int GivenHeight(const TQXTextObj& box) {
-  const std::u16string given = box.GetExtraProp(kGivenHeight);
-  const bool stillGrown = !given.empty() && box.GetExtraProp(kGrownHeight) == IntToStr16(box.Height());
-  return stillGrown ? StrToIntDef(given, box.Height()) : box.Height();
 }
 
 void ShowHeight(TQXTextObj& box, int height) {
@@ -265,17 +265,20 @@ void GoBelowPictures(FormatRun& run, const TParagraph& par, Position& at, const 
   if (below > at.y) at.Advance(below - at.y);
 }
 
-std::optional<int> ReachOfFloatingObjects(const Settings& settings, TParagraph& par) {
+std::optional<int> ReachOfFloatingObjects(const Settings& settings, const TQXVirtPage& page,
+                                          TParagraph& par) {
   constexpr int kLongestLine = 100;  // characters
   const bool isOfOtherProgram = HasNaturalHeights(par, settings.document.state.naturalHeights);
   std::optional<int> reach;
   int firstLine = 0;
   for (int pos = 0; pos < par.CharCount(); ++pos) {
-    const TQXTextObj* object = par.GetObjectRef(pos);
+    TQXTextObj* object = par.GetObjectRef(pos);
     if (isOfOtherProgram && pos < kLongestLine && !(object && IsFloating(*object)))
       firstLine = std::max({firstLine, int{par.CharPos()[pos].height},
                             object && object->IsImage() ? settings.Y(BoundedTw(object->Height())) : 0});
     if (!object || !IsFloating(*object) || object->StandsBesideLine() || settings.Hides(par, pos)) continue;
+    // A box that fits its text may still be as high as that was before.
+    if (TextOfBox(*object) && !object->Has(qxobjDisableAutoSize)) LayOutTextBox(settings, page, *object);
     // In other word processors, text does not mind what lies above or below it.
     const bool takesRoom =
         !object->Has(qxobjRelativeToPage) && !(isOfOtherProgram && object->Wrap() == qxwrNone);

@@ -135,7 +135,7 @@ class LinePlacer {
   void PlaceFloating() {
     if (!shape_.hidden) pictures_ = PicturesBesideLines(settings_, par_);
     if (!pictures_.empty()) par_.Include(paprHasGraphics);
-    const std::optional<int> reach = ReachOfFloatingObjects(settings_, par_);
+    const std::optional<int> reach = ReachOfFloatingObjects(settings_, pages_.Page(at_), par_);
     if (!reach || (shape_.hidden && !settings_.Has(qxfUseFloatingImagesOfHiddenParagraph))) return;
     if (!at_.fresh && !area_.table && pages_.CanBreak() && PushesItselfOff()) {
       pages_.NextPage(at_, area_, PageBreakReason::FloatingObject, {&par_, 0});

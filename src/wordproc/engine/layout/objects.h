@@ -49,7 +49,7 @@ void NoteObjectsOfLine(FormatRun& run, TParagraph& par, const BrokenLine& line, 
 std::vector<int> PicturesBesideLines(const Settings& settings, TParagraph& par);
 // The others: how far the objects that are placed relative to the paragraph reach down from its top. Nothing
 // when the paragraph has no floating objects.
-std::optional<int> ReachOfFloatingObjects(const Settings& settings, TParagraph& par);
+std::optional<int> ReachOfFloatingObjects(const Settings& settings, const TQXVirtPage& page, TParagraph& par);
 // The paragraph's text would start at the anchor. Returns how far objects that take whole lines push it down.
 int PlaceFloatingObjects(FormatRun& run, TParagraph& par, TQXPoint anchor, const Position& at,
                          const Area& area);

@@ -464,6 +464,26 @@ TEST(TextBoxes, ThatKeepTheirSizeDoNotGrowForEmptyParagraphsAtTheEnd) {
   }
 }
 
+TEST(TextBoxes, TakeNoRoomForALongerTextOfTheLetterBefore) {
+  for (const std::string fits : {"1", "0"}) {
+    SmallPages test(Numbers(3) +
+                    R"(\par{\shp{\*\shpinst\shpright2880\shpbottom240\shpwr3{\sp{\sn shapeType}{\sv 202}})"
+                    R"({\sp{\sn fFitShapeToText}{\sv )" +
+                    fits + R"(}}{\shptxt)" + kPar + R"(a}}}b)");
+    test.Layout();
+    ASSERT_EQ(test.Body().PageCount(), 1);
+    TParagraph& text = *test.Page().GetRTFData(0)->rtfData->FirstPar();
+    const std::u16string longer(100, u'b');
+    text.Insert(0, longer, 0);
+    test.document->NeedReformat();
+    test.Layout();
+    for (size_t i = 0; i < longer.size(); ++i) text.DeleteChar(0);
+    test.document->NeedReformat();
+    test.Layout();
+    EXPECT_EQ(test.Body().PageCount(), 1) << fits;
+  }
+}
+
 TEST(TextBoxes, AboveTheirParagraphStayOnThePaper) {
   SmallPages test(R"({\shp{\*\shpinst\shpleft0\shptop-2000\shpright1000\shpbottom-1500\shpbypara\shpwr3)"
                   R"({\sp{\sn shapeType}{\sv 202}}{\shptxt)" +
