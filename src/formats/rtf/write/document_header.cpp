@@ -111,8 +111,8 @@ void TQXRTFWriterEx::PrepareWriting() {
   state_ = {};
   flows_.assign(1, {});
   base_.Clear();
-  if (const TParagraph* first = body_->_FirstPar(); first && first->Has(paprNewSection))
-    file_.firstSectionID = file_.sectionID = first->SectionID();
+  if (TParagraph* first = body_->_FirstPar(); first && HolderOfBreaks(*first).Has(paprNewSection))
+    file_.firstSectionID = file_.sectionID = HolderOfBreaks(*first).SectionID();
   if (range_.startPar) file_.sectionStart = &HolderOfBreaks(*range_.startPar);
   FindHeaders();
   linkLook_ = LinkLook(document);  // before the palette is written

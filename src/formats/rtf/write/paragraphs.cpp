@@ -75,15 +75,6 @@ bool StylesAskForNewPage(const TQXTextStyle& style) {
   return (AGetDefInherited(style.ABaseStyle(), attr::ParFlags, 0) & kPageBreakBefore) != 0;
 }
 
-// Other programs pass over \page behind a table and before a table of contents.
-bool BeginsPageByWord(const TParagraph& par) {
-  const TParagraph* before = par.PrevPar();
-  const TQXTextObj* first = par.GetObjectRef(0);
-  return StylesAskForNewPage(par) ||
-         (par.Has(paprNewPage) &&
-          ((before && before->ParagraphType() == qxIsTable) || (first && first->NameIs(kContentsFieldName))));
-}
-
 // In these the end of the cell or note ends the last paragraph.
 bool IsEndedByItsContainer(const TParagraph& par, bool inTable) {
   if (par.HasChildren()) return false;
@@ -112,13 +103,8 @@ bool TQXRTFWriterEx::IsCellBeingWritten(const TParagraph& par) const {
 bool TQXRTFWriterEx::WriteParagraphStart(TParagraph& par, TQXParagraphType type) {
   if (IsCellBeingWritten(par)) return true;  // it began with its cell
   if (tableLevel_ == 0) {
-    const bool newPage = par.Has(paprNewPage) && !opt.noPageBreaks, newSection = StartsSection(par);
-    if (newSection) WriteSectionBreak(par, newPage);
+    if (StartsSection(par)) WriteSectionBreak(par, BeginsPage(par));
     WriteColumnBreaks(par);
-    if (newPage && !newSection && &par != range_.startPar && !BeginsPageByWord(par)) {
-      WritePard();  // other programs give the tab stops before the break to the paragraph behind it
-      Put("\\page");
-    }
   }
   if (type >= qxIsReportGroup && type <= qxIsReportFooterBand) WriteBandStart(par);
   // Some programs draw half of a rule directly behind a table.
@@ -216,7 +202,9 @@ void TQXRTFWriterEx::WriteParProps(const TParagraph& par) {
   if (flows_.back().frames.IsWider())
     format[kBorders] = BorderWords(par, BorderOwner::Paragraph, 0, kSmallestStep);
   if (IsLoneCell(par, range_)) format[kBorders].clear();
-  if (tableLevel_ == 0 && !opt.noPageBreaks && BeginsPageByWord(par)) format[kSwitches] += "\\pagebb";
+  const bool beginsPage = tableLevel_ == 0 && BeginsPage(par);
+  if (beginsPage || (tableLevel_ == 0 && StylesAskForNewPage(par) && !opt.noPageBreaks))
+    format[kSwitches] += "\\pagebb";
   if (const int level = HeadingLevelOfElement(par); level > 0) format[kOutline] = OutlineWords(level);
   if (par.Has(paprRightToLeft)) {
     format[kDirection] = "\\rtlpar";
@@ -225,7 +213,7 @@ void TQXRTFWriterEx::WriteParProps(const TParagraph& par) {
   }
   if (const int style = StyleNumber(par.ABaseStyleElement())) format[kStyle] = WordIfSet("\\plain\\s", style);
 
-  bool anew = !state_.paragraph;
+  bool anew = !state_.paragraph || beginsPage;  // also behind another paragraph that begins one
   for (int i = 0; !anew && i < kParProperties; ++i)
     anew = kUndoing[i].empty() && format[i] != (*state_.paragraph)[i];
   if (anew) WritePard();

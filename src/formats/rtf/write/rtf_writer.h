@@ -206,6 +206,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   void WriteHeaderLayout();
   bool InMainText() const { return rtfData_ == body_; }
   bool StartsSection(const TParagraph& par) const;
+  bool BeginsPage(const TParagraph& par) const;
   void LeaveSectionGroup();
   void EnterSectionGroup();
   void WriteSectionBreak(const TParagraph& par, bool newPage);
@@ -238,8 +239,8 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   void CloseTable(const TParagraph& table);
   void OpenRow(const TParagraph& row);
   void CloseRow(const TParagraph& row);
-  void WriteRowBreak(const TParagraph& row);
-  void WriteBareParagraph(int tableLevel);
+  void WriteRowBreaks(const TParagraph& row);
+  void WriteBareParagraph(int tableLevel, bool newPage = false);
   void WriteRowDefinition(const TParagraph& row);
   void WriteRowWidth(const TParagraph& row, const TParagraph& table);
   const TParagraph& StartOfSpan(const TParagraph& cell);

@@ -256,6 +256,14 @@ bool TQXRTFWriterEx::StartsSection(const TParagraph& par) const {
   return countsAnew || (par.Has(paprNewSection) && par.SectionID() != file_.sectionID);
 }
 
+// Whether the paragraph or row begins a page, and no section or file with it. Other programs lose \page
+// before a table or an object, behind a table and in a section that goes on on the same page, so its first
+// paragraph has \pagebb.
+bool TQXRTFWriterEx::BeginsPage(const TParagraph& par) const {
+  if (opt.noPageBreaks || &par == range_.startPar || &par == file_.sectionStart) return false;
+  return par.Has(paprNewPage) || (par.ParagraphType() == qxIsTableRow && par.HasProp(paprNewPage));
+}
+
 // What a section leaves to the document must be said too, when the file's document is another section.
 void TQXRTFWriterEx::WriteSectionLayout(const TQXRTFSectionProps& section) {
   const bool all = file_.firstSectionID != 0;

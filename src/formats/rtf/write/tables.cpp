@@ -19,7 +19,6 @@ namespace vexa {
 namespace {
 
 constexpr std::string_view kSmallestLine = "\\sl-20\\slmult0";
-constexpr std::string_view kBreakBetweenRows = "\\qxignpar\\page\\par";
 
 struct SideValueWords {
   uint8_t code;
@@ -103,15 +102,7 @@ bool TQXRTFWriterEx::WriteTable(TParagraph& table, bool start) {
 void TQXRTFWriterEx::OpenTable(const TParagraph& table) {
   if (table.HasChildren()) openTables_.emplace_back(&table, SavedWidths(*table.ChildPar()));
   if (tableLevel_ == 1) {
-    const TParagraph* row = table.ChildPar();
-    const bool newPage = !opt.noPageBreaks && (table.Has(paprNewPage) || (row && row->HasProp(paprNewPage)));
-    const TParagraph* section = StartsSection(table) ? &table : row && StartsSection(*row) ? row : nullptr;
-    if (section) {
-      WriteSectionBreak(*section, newPage);
-      if (table.PrevPar() && table.PrevPar()->IsTable()) WriteBareParagraph(0);  // see WriteRowBreak
-    }
-    WriteColumnBreaks(table);
-    if (newPage && !section && &table != range_.startPar) Put(kBreakBetweenRows);
+    if (table.HasChildren()) WriteRowBreaks(*table.ChildPar());
     Put("\\pard");
   }
   // Other programs join tables that follow each other, and lose the widths of the first.
@@ -132,24 +123,24 @@ void TQXRTFWriterEx::CloseTable(const TParagraph& table) {
 }
 
 // For other programs. It takes no room.
-void TQXRTFWriterEx::WriteBareParagraph(int tableLevel) {
+void TQXRTFWriterEx::WriteBareParagraph(int tableLevel, bool newPage) {
   Put("\\pard");
   if (tableLevel > 0) Put("\\intbl\\itap", tableLevel);
+  if (newPage) Put("\\pagebb");
   Put(kSmallestLine);
   Put("\\qxignpar\\par");
   state_ = {};
 }
 
-// The breaks of the first row stand before its table.
-void TQXRTFWriterEx::WriteRowBreak(const TParagraph& row) {
-  const bool newPage = !opt.noPageBreaks && row.HasProp(paprNewPage);
-  if (StartsSection(row)) {
-    WriteSectionBreak(row, newPage);
-    // Other programs join the rows on both sides, and lose the section between them.
-    if (row.PrevPar()) WriteBareParagraph(0);
-  } else if (newPage && row.PrevPar()) {
-    Put(kBreakBetweenRows);
-  }
+// Other programs join the rows or tables on both sides of a break, and lose it. They also lose a section that
+// begins with a table. So a bare paragraph begins the page or section.
+void TQXRTFWriterEx::WriteRowBreaks(const TParagraph& row) {
+  const TParagraph* table = row.PrevPar() ? nullptr : row.ParentPar();  // a first row begins with its table
+  const TParagraph& holder = table && StartsSection(*table) ? *table : row;
+  const bool newSection = StartsSection(holder), newPage = BeginsPage(row) || (table && BeginsPage(*table));
+  if (newSection) WriteSectionBreak(holder, newPage);
+  if (table) WriteColumnBreaks(*table);
+  if (newSection || newPage) WriteBareParagraph(0, newPage && !newSection);
 }
 
 bool TQXRTFWriterEx::WriteRow(TParagraph& row, bool start) {
@@ -161,7 +152,7 @@ bool TQXRTFWriterEx::WriteRow(TParagraph& row, bool start) {
 // The definition of a row stands before its cells, and that of a nested one behind them.
 void TQXRTFWriterEx::OpenRow(const TParagraph& row) {
   const bool nested = tableLevel_ > 1;
-  if (!nested) WriteRowBreak(row);
+  if (!nested && row.PrevPar()) WriteRowBreaks(row);
   Put("{");
   if (!nested) WriteRowDefinition(row);
 }
