@@ -1,11 +1,14 @@
 // The commands that write into the first editor's text, or change all of it.
 #include <climits>
+#include <optional>
 
 #include "convert/commands.h"
 #include "vexa/convert.h"
 #include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/contents.h"
 #include "wordproc/core/document/page_furnishing.h"
+#include "wordproc/core/interfaces/host_call.h"
 #include "wordproc/core/paragraph/paragraph.h"
 
 namespace vexa {
@@ -21,7 +24,11 @@ intptr_t SetMarginText(const CommandCall& call) {
 }
 
 intptr_t TypeText(const CommandCall& call) {
-  call.Editor().InputStringW(call.Text());
+  TQXDllRichText& editor = call.Editor();
+  const TQXRTFDataCursor& cursor = *editor.TextCursor();
+  std::optional<HostInput> behindTable;
+  if (cursor.host.endOfTable != 0) behindTable.emplace(editor.RTFData(), cursor.RTFData());
+  editor.InputStringW(TypedBehindTable(cursor, call.Text()));
   return 0;
 }
 

@@ -341,7 +341,7 @@ struct IQXTextCursor : IDispatch {
                           int32_t tag, int32_t* count) = 0;
   // Empties the text that the cursor is in.
   virtual Status Clear() = 0;
-  // To the end of that text.
+  // To the end of that text. Behind a table there, what is put in next starts a paragraph.
   virtual Status GotoEnd() = 0;
   // To its start.
   virtual Status GotoStart() = 0;

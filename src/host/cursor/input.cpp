@@ -55,7 +55,7 @@ void TQXTextCursor::NoteTypedLines(uint32_t start) {
 Status TQXTextCursor::InputText(const char16_t* text) {
   return Type([&] {
     const uint32_t start = TypingStart();
-    editor_.InputStringW(WideView(text));
+    editor_.InputStringW(TypedBehindTable(Cursor(), WideView(text)));
     NoteTypedLines(start);
     afterAddTable_ = false;
   });
@@ -141,6 +141,7 @@ Status TQXTextCursor::Clear() {
 
 // An empty text has one paragraph from the start. The first that a host wants is that one.
 TParagraph* TQXTextCursor::ParagraphHere() {
+  LeaveTableAtEnd(Cursor());
   TQXRTFDataBlock& block = *editor_.CheckActiveText(true);
   const bool unused = block.Empty() && (!lastMade_.Get() || lastMade_.Get() != block._FirstPar());
   TParagraph* par = unused ? block.FirstPar() : editor_.InputParagraph();

@@ -172,7 +172,7 @@ Status TQXTextCursor::AddTable(const char16_t* name, int32_t colCount, int32_t r
     request.options.Put(qxtblActivateBorders, borders);
     request.options.Put(qxtblCreateHeaderRow, headerRow);
     request.options.Put(qxtblCreateFooterRow, footerRow);
-    if (editor_.ActivePar()->IsTable()) editor_.InputParagraph();
+    if (LeaveTableAtEnd(Cursor()) || editor_.ActivePar()->IsTable()) editor_.InputParagraph();
     TParagraph* first = editor_.TableAdd(request);
     if (!GoTo(first)) return;
     first->ParentTable()->SetName(WideView(name));

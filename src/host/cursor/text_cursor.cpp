@@ -131,7 +131,10 @@ Status TQXTextCursor::GotoStart() {
 }
 
 Status TQXTextCursor::GotoEnd() {
-  return Move([&] { editor_.SetCPPosition(INT32_MAX); });
+  return Move([&] {
+    editor_.SetCPPosition(INT32_MAX);
+    StandBehindTable(Cursor());
+  });
 }
 
 Status TQXTextCursor::ScrollToCP() {

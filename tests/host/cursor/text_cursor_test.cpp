@@ -190,6 +190,33 @@ TEST(HostCursor, EditsTables) {
   }
 }
 
+// The cursor stands in its last cell, for calls that are about rows and cells.
+TEST(HostCursor, WhatIsPutInAtTheEndOfATextGoesBehindATableThere) {
+  const CursorEdit edits[] = {
+      {[](C& c) { c.InputText(Wide("x")), c.InputText(Wide("y")); }, "[[a|b]]|xy"},
+      {[](C& c) { c.InputText(Wide("\r\nx\ry")); }, "[[a|b]]|x|y"},
+      {[](C& c) { c.MovePosition(C::kToEnd, 0), c.InputText(Wide("x")); }, "[[a|b]]|x"},
+      {[](C& c) { c.InputParagraph(0, nullptr), c.InputText(Wide("x")); }, "[[a|b]]|x"},
+      {[](C& c) { c.InputHTML(Wide("<p>x</p><p>y</p>")); }, "[[a|b]]|x|y"},
+      {[](C& c) { c.AddTable(nullptr, 1, 1, 0, 0, 0, 0), c.InputText(Wide("x")); }, "[[a|b]]|[[x]]"},
+      {[](C& c) { c.InputTable(0, nullptr), InputRow(c, {"x"}); }, "[[a|b]]|[[x]]"},
+      {[](C& c) { Ask(c, &C::AppendRow, nullptr, 0), c.InputText(Wide("x")); }, "[[a|b]|[x|]]"},
+      {[](C& c) { c.Set_CPPosition(Ask(c, &C::Get_CPPosition)), c.InputText(Wide("x")); }, "[[a|bx]]"},
+      {[](C& c) { c.InputText(Wide("x")), Ask(c, &C::Undo); }, "[[a|b]]"},
+      {[](C& c) { Ask(c, &C::InputFootnote, 0, Wide("x")); }, "[[a|b<FOOT_1/>]]"},  // of the last word
+  };
+  for (const CursorEdit& each : edits) {
+    TestHost host;
+    C& cursor = host.Cursor();
+    cursor.InputTable(0, nullptr);
+    InputRow(cursor, {"a", "b"});
+    host.Editor().SetEditOptions({qxActivateUndo, qxActivateRedo});
+    cursor.GotoEnd();
+    each.edit(cursor);
+    EXPECT_EQ(host.Body(), each.after) << &each - edits;
+  }
+}
+
 TEST(HostCursor, ForgetsWhatWasDeleted) {
   TestHost host("t"), other("u");
   C& cursor = host.Cursor();

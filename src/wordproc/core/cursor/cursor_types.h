@@ -66,6 +66,7 @@ struct HostTraces {
   std::vector<uint32_t> cells;   // that were selected when the cursor moved on
   int bodyPosition = 0;          // where the cursor left the body for another text
   uint32_t filledParagraph = 0;  // its whole text was given while the cursor stood there
+  uint32_t endOfTable = 0;       // ends a text, and what is put in there goes behind the table
 };
 
 // The hyperlink under the mouse.

@@ -32,6 +32,25 @@ void LeaveBareTable(TQXRTFDataCursor& cursor) {
 
 }  // namespace
 
+void StandBehindTable(TQXRTFDataCursor& cursor) {
+  const TParagraph* par = cursor.IsSelected() ? nullptr : cursor.ActiveParagraph();
+  cursor.host.endOfTable = par && par->FirstLevelPar()->ParagraphType() == qxIsTable ? par->IDPTR() : 0;
+}
+
+bool LeaveTableAtEnd(TQXRTFDataCursor& cursor) {
+  TParagraph* par = cursor.ActiveParagraph();
+  const uint32_t end = std::exchange(cursor.host.endOfTable, 0);
+  if (end == 0 || !par || par->IDPTR() != end || cursor.IsSelected()) return false;
+  cursor.SetPlace({par->FirstLevelPar(), 0});
+  return true;
+}
+
+std::u16string_view TypedBehindTable(const TQXRTFDataCursor& cursor, std::u16string_view text) {
+  if (cursor.host.endOfTable != 0 && text.starts_with(u'\r'))
+    text.remove_prefix(text.starts_with(u"\r\n") ? 2 : 1);
+  return text;
+}
+
 HostStyles::HostStyles(const TQXRTFDataCollectionBase* document)
     : styles_(document && document->RTFProps() ? &document->RTFProps()->ParStyles() : nullptr),
       outer_(styles_ ? styles_->SetScope(document->InRTFProps()) : 0) {}
@@ -66,6 +85,7 @@ HostMove::HostMove(TQXRTFDataCollectionBase* document) {
   TQXRTFDataCursor* cursor = CursorOfText(document);
   if (!cursor) return;
   cursor->host.filledParagraph = 0;
+  cursor->host.endOfTable = 0;
   if (!cursor->IsSelected()) {
     cursor->SetSelectText(false);
     return;
@@ -95,11 +115,16 @@ HostInput::HostInput(TQXRTFDataCollectionBase* document, TQXRTFDataBlock* block,
   if (!cursor_) return;
   cursor_->host.cells.clear();
   if (cursor_->host.selectionIsDone) cursor_->HideSelection();
-  if (needs == Needs::Room) LeaveBareTable(*cursor_);
+  if (needs == Needs::Nothing) return;
+  const bool endsText = LeaveTableAtEnd(*cursor_);
+  LeaveBareTable(*cursor_);
+  if (endsText) cursor_->host.endOfTable = cursor_->ActiveParagraph()->IDPTR();
 }
 
 HostInput::~HostInput() {
-  if (cursor_) cursor_->host.filledParagraph = 0;
+  if (!cursor_) return;
+  cursor_->host.filledParagraph = 0;
+  cursor_->host.endOfTable = 0;
 }
 
 TParagraph* SelectedPlaceholder(const TQXRTFDataCursor& cursor) {
@@ -112,7 +137,9 @@ TParagraph* SelectedPlaceholder(const TQXRTFDataCursor& cursor) {
 HostAddition::HostAddition(TQXRTFDataCollectionBase* document, TQXRTFDataBlock* block)
     : step_(document, block), cursor_(CursorOfText(document)) {
   TParagraph* placeholder = cursor_ ? SelectedPlaceholder(*cursor_) : nullptr;
+  const uint32_t endOfTable = cursor_ ? cursor_->host.endOfTable : 0;
   const HostMove move(document);
+  if (cursor_) cursor_->host.endOfTable = endOfTable;
   if (!placeholder) return;
   placeholder_ = placeholder->IDPTR();
   cursor_->SetPlace({placeholder, placeholder->CharCount()});

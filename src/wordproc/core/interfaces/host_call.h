@@ -15,6 +15,13 @@ bool RecordsHostEdits(const TQXRTFDataCollectionBase& document);
 // Before the cursor goes into a header, note or box. A number, since the paragraph may go meanwhile.
 void RememberBodyPosition(TQXRTFDataCursor& cursor);
 
+// At the end of a text that ends with a table, the cursor stands in the last cell, for calls that are about
+// rows and cells. What is put in next is none of that cell, and gets a paragraph behind the table.
+void StandBehindTable(TQXRTFDataCursor& cursor);
+bool LeaveTableAtEnd(TQXRTFDataCursor& cursor);  // for the table itself, when that is so
+// The text without its first return, when that is the new paragraph.
+std::u16string_view TypedBehindTable(const TQXRTFDataCursor& cursor, std::u16string_view text);
+
 // What one call changes is one undo step, wherever the editor records any: the paragraphs of the block record
 // themselves. Document and block may be missing, and the call may delete the block.
 class HostStep {
