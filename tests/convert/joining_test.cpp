@@ -36,9 +36,9 @@ struct Documents : testing::Test {
     EXPECT_TRUE(VEXA_EndDoc(environment));
     return ReadFile(folder.Path("a.pdf"));
   }
-  std::string Saved(const char* format) {
+  std::string Saved(const char* format, bool second = false) {
     WideString text;
-    GetEditor(environment)->SaveToString(0, WideText(FromUtf8(format)), text.Receive());
+    GetEditor(environment, second)->SaveToString(0, WideText(FromUtf8(format)), text.Receive());
     return ToUtf8(text.View());
   }
 
@@ -572,6 +572,18 @@ TEST_F(Documents, HaveTheirOwnPlacesAndLists) {
   EXPECT_TRUE(Holds(Words(joined), "Anna page 2")) << Words(joined);
   EXPECT_TRUE(Holds(PdfText(joined, 3), "Bert page 4"));
   EXPECT_TRUE(Holds(PdfText(joined, 3), "1."));
+}
+
+// Other programs work the fields out when they load the file.
+TEST_F(Documents, ReferToTheirOwnTexts) {
+  const auto form = [](const std::string& name) {
+    return R"({\rtf1{\*\bkmkstart Name}{\field{\*\fldinst FORMTEXT}{\fldrslt )" + name +
+           R"(}}{\*\bkmkend Name}, {\field{\*\fldinst REF Name \\h}{\fldrslt )" + name + R"(}}\par})";
+  };
+  Joined({form("Anna"), form("Bert")}, kOtherAsSection);
+  const std::string saved = Saved("RTF", true);
+  EXPECT_TRUE(Holds(saved, R"(REF Name \\h)")) << saved;
+  EXPECT_TRUE(Holds(saved, R"(REF Name_2 \\h)"));
 }
 
 // Also when they are one text, whose lists are the same.

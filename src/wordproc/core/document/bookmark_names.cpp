@@ -7,6 +7,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/textobjects/field_around_result.h"
 
 namespace vexa {
 namespace {
@@ -26,6 +27,13 @@ void ForObjectsOf(const TParagraph& root, Visit visit) {
 
 bool IsBookmark(const TQXTextObj& object) {
   return object.ObjType() == qxobjBookmark && !object.Name().empty();
+}
+
+// A field that shows something of a bookmark: REF total \h
+bool NamesBookmark(const TQXTextObj& object) {
+  constexpr std::u16string_view kNames[] = {u"REF", u"NOTEREF", u"PAGEREF"};
+  const bool isField = object.ObjType() == qxobjTextObject || IsFieldAroundResult(object);
+  return isField && std::ranges::find(kNames, object.Name()) != std::end(kNames);
 }
 
 }  // namespace
@@ -111,6 +119,8 @@ void ArrivingNames::Settle(TParagraph* first, const TParagraph* last) {
         object.SetName(renamed(name, 0, name.size()));
       else if (object.ObjType() == qxobjReference)  // "total \h"
         object.SetName(renamed(name, 0, std::min(name.find(u'\\'), name.size())));
+      else if (NamesBookmark(object))
+        object.SetSource(renamed(link, 0, std::min(link.find(u'\\'), link.size())));
       else if (object.ObjType() == qxobjHyperlink && !link.empty())
         object.SetSource(renamed(link, link.starts_with(u'#'), link.size()));
     });
