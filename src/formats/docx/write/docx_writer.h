@@ -194,6 +194,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   void ReachBlockLevel();
   void WriteCellWithoutParagraph(const TParagraph& cell);
   bool StartsNewPage(const TParagraph& par) const;
+  bool BreaksTable(const TParagraph& row) const;
   void WriteParProps(const TQXTextStyle& style, const TParagraph* par = nullptr);
   void WriteTabs(const TQXTextStyle& style);
   void WriteShading(const TQXTextStyle& style);

@@ -141,6 +141,12 @@ void TQXDOCXWriter::EndTable() {
   text_.endsWithTable = true;
 }
 
+// Some programs pass over page breaks within a table. What holds it together goes before: headings, which
+// return only in their own table, and cells that are merged across the break.
+bool TQXDOCXWriter::BreaksTable(const TParagraph& row) const {
+  return StartsNewPage(row) && !row.HasProp(paprRowMerge) && !row.ParentPar()->ChildPar()->Has(paprIsHeader);
+}
+
 bool TQXDOCXWriter::WriteRow(TParagraph& row, bool start) {
   TQXDOCXWriterOut& out = Out();
   const TParagraph* parent = row.ParentPar();
@@ -153,7 +159,7 @@ bool TQXDOCXWriter::WriteRow(TParagraph& row, bool start) {
     StartTable(nullptr, &row);
   } else if (const int parts = text_.tables.back().parts; row.PrevPar() && parts < kMostPartsOfTable &&
                                                           text_.tables.size() == 1 && rtfData_ == body_ &&
-                                                          ChangesSection(row)) {
+                                                          (ChangesSection(row) || BreaksTable(row))) {
     EndTable();
     StartTable(parent, &row);
     text_.tables.back().parts = parts + 1;
