@@ -38,7 +38,9 @@ TEST(DocxWriter, WritesTheNamesAndTheOrderOfTheStandard) {
       {R"(\ul\cf1\fs21\b a)",
        R"(<w:rPr><w:b/><w:color w:val="FF0000"/><w:sz w:val="21"/><w:u w:val="single"/></w:rPr>)"},
       {R"(a\par\pagebb b)", "<w:pageBreakBefore/>"},
-      // Other programs would lose it within one table.
+      // Other programs would lose these within one table.
+      {R"(\trowd\cellx900\intbl a\cell\row\trowd\trhdr\cellx900\intbl b\cell\row)",
+       R"(</w:tblGrid><w:tr><w:trPr><w:tblHeader/>)"},
       {R"(\trowd\cellx900\intbl a\cell\row\page\trowd\cellx900\intbl b\cell\row)",
        R"(</w:tblGrid><w:tr><w:tc><w:p><w:pPr><w:pageBreakBefore/>)"},
       {R"(\trowd\cellx2000\cellx4000 \intbl a\cell b\cell\row\trowd\cellx4000 \intbl c\cell\row)",

@@ -70,14 +70,14 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   };
   struct OpenTable {
     size_t depth;  // of the elements around it
-    const TParagraph* table;
+    const TParagraph *table, *firstRow;
     SavedWidths widths;
     bool isNamed = false;                  // its names are written
     std::map<uint8_t, int> paddings = {};  // of its cells, by their codes
     std::vector<SavedCell> cells = {};     // of the open row
     int cellWidth = 0;                     // of the open cell, in twips
     int textWidth = 0;                     // likewise, without the paddings
-    int parts = 1;                         // of the document's table, which each section ends
+    int parts = 1;                         // of the document's table
   };
   // Of the text that is being written; a text box has its own.
   struct Text {

@@ -69,8 +69,8 @@ void TQXDOCXWriter::StartTable(const TParagraph* table, const TParagraph* firstR
   // Other programs join tables that follow each other.
   if (std::exchange(text_.endsWithTable, false) || (table && BeginsMergedCell(*table)))
     out.WriteString(kDocxBareParagraph);
-  const OpenTable& open =
-      text_.tables.emplace_back(OpenTable{out.Depth(), table, SavedWidths(*firstRow, RoomForTable())});
+  const OpenTable& open = text_.tables.emplace_back(
+      OpenTable{out.Depth(), table, firstRow, SavedWidths(*firstRow, RoomForTable())});
   constexpr size_t kMostColumns = 63;
   if (open.widths.Columns().size() > kMostColumns)
     QXLogException("TQXDOCXWriter", "A table has more than 63 columns, which some programs refuse");
@@ -141,10 +141,11 @@ void TQXDOCXWriter::EndTable() {
   text_.endsWithTable = true;
 }
 
-// Some programs pass over page breaks within a table. What holds it together goes before: headings, which
-// return only in their own table, and cells that are merged across the break.
+// Some programs pass over page breaks within a table, and headings return only where its first rows are some.
+// What holds it together goes before: headings that it has, and cells that are merged across the break.
 bool TQXDOCXWriter::BreaksTable(const TParagraph& row) const {
-  return StartsNewPage(row) && !row.HasProp(paprRowMerge) && !row.ParentPar()->ChildPar()->Has(paprIsHeader);
+  if (text_.tables.back().firstRow->Has(paprIsHeader) || row.HasProp(paprRowMerge)) return false;
+  return row.Has(paprIsHeader) || StartsNewPage(row);
 }
 
 bool TQXDOCXWriter::WriteRow(TParagraph& row, bool start) {
