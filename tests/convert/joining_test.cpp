@@ -444,6 +444,8 @@ TEST_F(Documents, LeaveTheWordsOfTheHostReadable) {
   for (const auto& [text, ofText, ofHost] :
        {std::tuple{hidden, "", "#000000"},
         {std::string("<style>body{color:white;font-size:1px}</style><p>text</p>"), "#ffffff", "#000000"},
+        {std::string("<style>body{font-family:Wingdings}</style><p style='font-family:Arial'>text</p>"),
+         "#000000", "#000000"},
         {std::string("<body style='background:#101020;color:#fc0'><p>text</p>"), "#ffcc00", "#ffffff"}}) {
     Load(text);
     std::u16string header = u"header", footer = u"{\\rtf1\\fs20 footer}";

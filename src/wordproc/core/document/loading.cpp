@@ -106,11 +106,13 @@ void GiveFieldsTheLookOfTheirText(const TQXRTFDataBlock& text) {
 }
 
 // Of the look of a text's plain words, what a program adds takes the font, the size and the language. Hidden,
-// light or tiny, a header of its own could not be read.
-TQXCharAttr PlainLookForAll(const TQXCharAttr& ofText, const TQXCharAttr& before) {
+// light, tiny or in signs for letters, a header of its own could not be read.
+TQXCharAttr PlainLookForAll(const TQXCharAttr& ofText, const TQXCharAttr& before, const TQXRTFProps& fonts) {
   constexpr int kLargest = 7200;  // hundredths of a point
+  const bool isSymbols = IsSymbols(ofText, fonts);
   TQXCharAttr look = before;
   for (const int code : {attr::CharFont, attr::CharCharset, attr::CharFontSize, attr::TextLanguage}) {
+    if (isSymbols && (code == attr::CharFont || code == attr::CharCharset)) continue;
     const std::optional<int> value = ofText.Get(code);
     if (!value)
       look.Remove(code);
@@ -540,7 +542,8 @@ TQXRTFDataBlock* TQXRTFDataCollectionBase::LoadFromStreamWithReader(
     parsed = reader.Parse(stream);
     if (parsed) reader.BlockDone(*parsed);
     if (parsed) {
-      const TQXCharAttr ofText = ansiTextAttr_->CA(), forAll = PlainLookForAll(ofText, plainText);
+      const TQXCharAttr ofText = ansiTextAttr_->CA(),
+                        forAll = PlainLookForAll(ofText, plainText, *RTFProps());
       if (!onlyBody && forAll != ofText) {
         reader.load.plainText = ofText;
         ansiTextAttr_->SetCA(forAll);

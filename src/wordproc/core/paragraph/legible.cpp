@@ -24,6 +24,12 @@
 #include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
+
+bool IsSymbols(const TQXCharAttr& look, const TQXRTFProps& fonts) {
+  return look.Value(attr::CharCharset) == kSymbolCharset ||
+         (look.Has(attr::CharFont) && fonts.GetFontIsSymbol(look.Value(attr::CharFont)));
+}
+
 namespace {
 
 constexpr int kLargestSize = 20'000;  // points x 100
@@ -48,11 +54,6 @@ int PlainSize(const TParagraph& par) {
   const int usual = QXStoredFontSize(QXDefaultFontSize);
   const int plain = par.Document()->ANSITextAttr()->CA().GetDef(attr::CharFontSize, usual);
   return IsLegibleSize(plain) ? plain : usual;
-}
-
-bool IsSymbols(const TQXCharAttr& look, const TQXRTFProps& props) {
-  return look.Value(attr::CharCharset) == kSymbolCharset ||
-         (look.Has(attr::CharFont) && props.GetFontIsSymbol(look.Value(attr::CharFont)));
 }
 
 int PlainFont(const TParagraph& par) {

@@ -9,6 +9,8 @@ namespace vexa {
 
 constexpr int kSmallestLegibleSize = 400;  // points x 100, as all sizes of letters
 
+bool IsSymbols(const TQXCharAttr& look, const TQXRTFProps& fonts);
+
 // The look with what the paragraph and its styles leave of it. What can be read stays as it is.
 TQXCharAttr Legible(TQXCharAttr look, const TParagraph& par);
 // Lines of exact height would stand in each other, and show only a strip of a higher picture.
