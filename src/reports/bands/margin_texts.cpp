@@ -114,12 +114,20 @@ void TQXSuperMerge::CopyMarginText(const TQXRTFDataBlock& text, int toSection) {
 }
 
 void TQXSuperMerge::CopyMarginTexts(int fromSection, int toSection, TQXPagePropertyKinds kinds) {
-  constexpr TQXPagePropertyRanges kCopied{qxraOnAllPages, qxraOnOddPages, qxraOnEvenPages, qxraOnFirstPage};
+  constexpr TQXPagePropertyRanges kCopied{qxraOnAllPages, qxraOnOddPages, qxraOnEvenPages, qxraOnFirstPage},
+      kLeaveOutPages{qxraOnLastPage, qxraNotOnFirstAndLastPages, qxraNotOnLastPage, qxraNotOnFirstPage};
+  TQXPagePropertyKinds withGaps;
   for (int index = 0; takesMarginTexts && index < GetSource()->Count(); ++index)
     if (const TQXRTFDataBlock& text = *GetSource()->Items(index);
-        kinds.Has(text.Kind()) && kCopied.Has(text.Range()) && text.UsedForSectionID() == fromSection)
+        kinds.Has(text.Kind()) && (kCopied | kLeaveOutPages).Has(text.Range()) &&
+        text.UsedForSectionID() == fromSection) {
       CopyMarginText(text, toSection);
+      if (kLeaveOutPages.Has(text.Range())) withGaps.Add(text.Kind());
+    }
   if (running_ && fromSection == 0) CopyPageBands(toSection, kinds);
+  // Else the pages that they leave out would go on with the texts of the record before.
+  for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter})
+    if (toSection != 0 && withGaps.Has(kind)) GetDestination()->Get(kind, qxraOnAllPages, toSection);
   if (!running_ && !BeginsWithRecordsWithPages()) FillMarginTexts();
 }
 

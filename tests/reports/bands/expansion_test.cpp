@@ -344,6 +344,26 @@ TEST(Expansion, SectionsKeepTheirHeadersWithThoseOfTheTemplate) {
   EXPECT_EQ(HeadersOf(report), "top for a1 top for a2 ");
 }
 
+TEST(Expansion, FootersForSomePagesComeAlongAndLeaveTheOthersToNoOtherRecord) {
+  for (const TQXPagePropertyRange range :
+       {qxraOnLastPage, qxraNotOnFirstPage, qxraNotOnLastPage, qxraNotOnFirstAndLastPages}) {
+    TestReport report("{\\*\\qxfooter" + std::to_string(range) + R"( for <<a>>\par}<<#A +ff>>|x|<<#/A>>)");
+    TQXReport definition;
+    definition.SetReport(&report.engine);
+    ASSERT_TRUE(definition.ConvertTokens());
+    report.runs[u"A"] = 2;
+    ASSERT_EQ(definition.CreateReportEx(false), 0);
+    const int second = report.result.Body()->LastPar()->CurrentSectionID();
+    for (const auto& [section, text] : {std::pair(0, u"for a1"), {second, u"for a2"}}) {
+      const TQXRTFDataBlock* footer = report.result.Find(qxIsFooter, range, u"*", section);
+      ASSERT_TRUE(footer) << range;
+      EXPECT_EQ(footer->_FirstPar()->GetAllText(), text);
+    }
+    const TQXRTFDataBlock* others = report.result.Find(qxIsFooter, qxraOnAllPages, u"*", second);
+    EXPECT_TRUE(others && others->Empty()) << range;
+  }
+}
+
 TEST(Expansion, RecordsWithPagesOfTheirOwnHaveTheirOwnHeaders) {
   // An annex, and what stands behind the records, goes on with those of the letter before.
   const std::string letters = R"(<<#A>>|letter\sect\sectd annex\sect\sectd <<#/A>>|end)",

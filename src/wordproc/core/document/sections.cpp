@@ -39,7 +39,9 @@ bool RangeCoversPage(TQXPagePropertyRange range, const SpecialTextQuery& page) {
     case qxraOnAllPages: return true;
     case qxraOnFirstPage: return page.titlePage;
     case qxraNotOnFirstPage: return !page.titlePage;
+    case qxraOnLastPage: return page.lastPage;
     case qxraNotOnLastPage: return !page.lastPage;
+    case qxraNotOnFirstAndLastPages: return !page.titlePage && !page.lastPage;
     default: return range == SideOfPage(page);
   }
 }

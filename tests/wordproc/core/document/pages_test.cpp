@@ -60,6 +60,7 @@ TEST_F(Pages, EachGetsTheHeaderThatFitsBest) {
       {{all, later}, 0, {all, later, later, later}},
       {{all, qxraNotOnLastPage}, 3, {qxraNotOnLastPage, qxraNotOnLastPage, qxraNotOnLastPage, all}},
       {{qxraNotOnLastPage}, 0, {qxraNotOnLastPage, qxraNotOnLastPage, qxraNotOnLastPage, none}},
+      {{all, last, middle}, 3, {all, middle, middle, last}},
       {{all, even, first, last}, 3, {first, even, all, even}}};
   for (const auto& [ranges, section, expected] : cases) {
     document.Clear({.styles = StylesFate::Stay, .pageInfo = false});
