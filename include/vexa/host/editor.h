@@ -110,7 +110,7 @@ enum OtherTextMode : int32_t {
   kOtherText,
   kOtherOnNewPage,     // unless this one is empty
   kOtherInNewSection,  // on a new page
-  kOtherAsSection,     // with its own page, headers and footers
+  kOtherAsSection,     // with its own page, headers and footers; the last page for these is that of the whole
   kOtherPageOnly,      // takes its page, headers and footers, and no text
 };
 

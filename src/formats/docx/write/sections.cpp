@@ -62,10 +62,10 @@ TQXRTFDataBlock* HeaderFor(TQXRTFDataCollectionBase& document, int section, TQXP
                            TQXPagePropertyRange pages) {
   if (pages == qxraOnFirstPage)
     return FindHeader(document, section, kind,
-                      {qxraOnFirstPage, qxraOnAllPages, qxraNotOnLastPage, qxraOnOddPages});
+                      {qxraOnFirstPage, qxraNotOnLastPage, qxraOnAllPages, qxraOnOddPages});
   return FindHeader(document, section, kind,
                     {pages == qxraOnAllPages ? qxraOnOddPages : pages, qxraNotOnFirstPage,
-                     qxraNotOnFirstAndLastPages, qxraOnAllPages, qxraNotOnLastPage});
+                     qxraNotOnFirstAndLastPages, qxraNotOnLastPage, qxraOnAllPages});
 }
 
 bool HasTitlePage(TQXRTFDataCollectionBase& document, int section, TQXPagePropertyKind kind) {

@@ -61,7 +61,7 @@ bool TQXRTFWriterEx::HasHeader(int sectionID, TQXPagePropertyRanges ranges) cons
 }
 
 bool TQXRTFWriterEx::HasTitlePage(const TQXRTFSectionProps& section) const {
-  return section.Layout().hasTitlePg || HasHeader(section.SectionID(), {qxraOnFirstPage});
+  return section.Layout().hasTitlePg || HasHeader(section.SectionID(), {qxraOnFirstPage, qxraNotOnFirstPage});
 }
 
 void TQXRTFWriterEx::WriteHeaderLayout() {
@@ -135,8 +135,13 @@ void TQXRTFWriterEx::WriteElements(int sectionID) {
       const Restored again(file_.elementStandsAgain, file_.specialPages && !rtfOpt.noQuorileProps);
       WriteElement(*block);
     }
-    const bool isForTheRest =
-        block->Range() == qxraNotOnFirstPage && !HasAny(blocks, block->Kind(), {qxraOnAllPages});
+    // One for all pages then stands on the title page only.
+    const bool hasTextForTheRest = !file_.specialPages &&
+                                   HasAny(blocks, block->Kind(), {qxraNotOnFirstPage}) &&
+                                   !HasAny(blocks, block->Kind(), {qxraOnFirstPage, qxraOnOddPages});
+    if (hasTextForTheRest && block->Range() == qxraOnAllPages) continue;
+    const bool isForTheRest = block->Range() == qxraNotOnFirstPage &&
+                              (hasTextForTheRest || !HasAny(blocks, block->Kind(), {qxraOnAllPages}));
     const TQXPagePropertyRange written = isForTheRest ? qxraOnAllPages : block->Range();
     const Restored range(file_.rangeOfElement, std::optional(written));
     WriteElement(*block);

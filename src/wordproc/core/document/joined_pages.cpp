@@ -106,11 +106,12 @@ void KeepMarginTextsApart(TQXRTFDataCollectionBase& document, const TQXRTFSectio
   for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter}) {
     std::vector<const TQXRTFDataBlock*> forAll;
     const TQXRTFDataBlock* forTitlePage = nullptr;
-    bool hasOwn = false, hasOwnTitle = false, ofOthers = false;
+    TQXPagePropertyRanges own;
+    bool ofOthers = false;
     for (const auto& block : document.Blocks()) {
       if (block->Kind() != kind) continue;
       if (block->UsedForSectionID() == section.SectionID())
-        (block->Range() == qxraOnFirstPage ? hasOwnTitle : hasOwn) = true;
+        own.Add(block->Range());
       else if (!isForAll(*block))
         ofOthers = true;
       else if (block->Range() == qxraOnFirstPage)
@@ -118,7 +119,8 @@ void KeepMarginTextsApart(TQXRTFDataCollectionBase& document, const TQXRTFSectio
       else
         forAll.push_back(block.get());
     }
-    if (hasOwn || !ofOthers) continue;
+    if (own.Has(qxraOnAllPages) || !ofOthers) continue;
+    const bool hasOwnTitle = own.Has(qxraOnFirstPage);
     const auto give = [&](TQXPagePropertyRange range, const TQXRTFDataBlock* text) {
       TQXRTFDataBlock* block =
           document.Append(kind, range, text ? text->Name() : std::u16string(), section.SectionID());
@@ -128,6 +130,9 @@ void KeepMarginTextsApart(TQXRTFDataCollectionBase& document, const TQXRTFSectio
         block->FirstPar();
     };
     const auto isOnAllPages = [](const TQXRTFDataBlock* text) { return text->Range() == qxraOnAllPages; };
+    // Its own may leave out some pages.
+    if (!(own - TQXPagePropertyRanges{qxraOnFirstPage}).Empty())
+      std::erase_if(forAll, [&](const TQXRTFDataBlock* text) { return !isOnAllPages(text); });
     if (std::ranges::none_of(forAll, isOnAllPages)) forAll.push_back(nullptr);
     for (const TQXRTFDataBlock* text : forAll) {
       const TQXPagePropertyRange range = text ? text->Range() : qxraOnAllPages;

@@ -651,6 +651,23 @@ TEST(RtfWriter, ALaterTitlePageKeepsTheTextThatItInherits) {
   EXPECT_FALSE(copy->Find(qxIsHeader, qxraOnFirstPage, {}, section));
 }
 
+// As in joined letters, where the other pages must not show the header of the letter before.
+TEST(RtfWriter, ALaterSectionsHeaderStaysOffItsFirstPageInOtherProgramsToo) {
+  const auto document = LoadRtf(R"({\header one}a\sect\sectd b)");
+  const int section = document->SectionProperty(0)->SectionID();
+  document->Append(qxIsHeader, qxraNotOnFirstPage, {}, section)->FirstPar()->SetText(u"continued");
+  document->Append(qxIsHeader, qxraOnAllPages, {}, section)->FirstPar();
+  for (const std::u16string_view format : {u"RTF", u"DOCX"}) {
+    const auto copy = SavedAndLoaded(*document, format);
+    const int id = copy->SectionProperty(0)->SectionID();
+    const TQXRTFDataBlock *first = copy->Find(qxIsHeader, qxraOnFirstPage, u"*", id),
+                          *later = copy->Find(qxIsHeader, qxraOnAllPages, u"*", id);
+    ASSERT_TRUE(first && later);
+    EXPECT_TRUE(first->Empty());
+    EXPECT_EQ(later->_FirstPar()->Text(), u"continued");
+  }
+}
+
 // Other programs join paragraphs with equal lines.
 TEST(RtfWriter, EachParagraphOfAFormKeepsItsLine) {
   const auto document = LoadRtf(R"(\brdrb\brdrs\brdrw15 a\par b\par c)");

@@ -271,6 +271,21 @@ TEST_F(Loading, SectionsOfAnAppendedDocumentKeepTheirPagesAndHeaders) {
   }
 }
 
+TEST_F(Loading, AnAppendedDocumentWithAHeaderForSomePagesShowsNoneOfTheTextBeforeOnTheOthers) {
+  for (const TQXPagePropertyRange range : {qxraOnOddPages, qxraOnLastPage, qxraNotOnFirstPage}) {
+    TQXRTFDataCollectionBase letter;
+    letter.SetRTFProps(&props);
+    letter.SetANSIString("b", u"AUTO");
+    letter.Append(qxIsHeader, range)->RtfText().SetAsString("own");
+    document.SetANSIString("a{first", u"AUTO");
+    const int id = document.AppendAsSection(letter)->SectionID();
+    const TQXRTFDataBlock* others = document.Find(qxIsHeader, qxraOnAllPages, u"", id);
+    ASSERT_TRUE(others) << range;
+    EXPECT_TRUE(others->Empty());
+    EXPECT_EQ(document.Find(qxIsHeader, range, u"", id)->AsWidestring(u"|"), u"own");
+  }
+}
+
 TEST_F(Loading, AppendedSectionsShowTheHeaderThatTheHostHasGivenAllButNotThatOfTheFirstText) {
   TQXRTFDataCollectionBase plain, withHeader;
   for (TQXRTFDataCollectionBase* letter : {&plain, &withHeader}) letter->SetRTFProps(&props);
