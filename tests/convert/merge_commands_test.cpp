@@ -221,8 +221,9 @@ TEST_F(MergingHost, ReferencesShowWhatTheirBookmarkHoldsInThisLetter) {
     return R"({\field{\*\fldinst )" + text + R"(}{\fldrslt )" + result + "}}";
   };
   Load(field(R"(REF Party \\h)", R"({\fs48 Mr Proof})") +
-       R"( , {\*\bkmkstart party}<Name>{\*\bkmkend party}, )" + field("REF Party", "Proof") + ", " +
-       field("REF Place", "saved") + R"( {\*\bkmkstart Place}Ely{\*\bkmkend Place})");
+       R"( , {\*\bkmkstart party}{\v hidden}<Name>{\*\bkmkend party}, )" +
+       field("REF Party", R"({\v hidden }Mr Proof)") + ", " + field("REF Place", "saved") +
+       R"( {\*\bkmkstart Place}Ely{\*\bkmkend Place})");
   Command(VEXA_CMD_TOKENS_TO_FIELDS);
   for (const std::string name : {"Ann Lee", "", "Bob"}) {
     onField = [&](auto, IQXFieldContents& contents) { contents.Set_StringValue(WideText(FromUtf8(name))); };

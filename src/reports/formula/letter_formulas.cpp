@@ -84,6 +84,14 @@ std::u16string SavedResult(TQXTextObj& field) {
   return note.substr(1, note.size() - 2);
 }
 
+// Hidden words stay out of sight. Only where the merged values are hidden, too, the whole is there for its
+// references.
+std::u16string TextOf(const TQXTextObj& bookmark) {
+  const TQXTextObj* value = bookmark.GetContainedObject({qxobjMergeField});
+  const bool isHidden = value && value->ParentPar()->IsCharStyle(value->ParentPosInPar(), {afsHidden});
+  return isHidden ? bookmark.EmbeddedText() : ShownText(bookmark);
+}
+
 // As the switch \# of the formula wants it, or else as its saved result is.
 std::u16string Written(double value, std::u16string_view instruction, const std::u16string& saved) {
   constexpr std::u16string_view kPlaces = u"0123456789#x";
@@ -167,7 +175,7 @@ class LetterFormulas {
       if (!countsValues && !bookmark.GetContainedObject({qxobjMergeField})) return;
       if (field || !holdsWords) throw Error(kNotWorkedOut);
       SavedResult(reference);
-      Show(*reference.ParentPar(), reference, bookmark.EmbeddedText());
+      Show(*reference.ParentPar(), reference, TextOf(bookmark));
     } catch (const Error& error) {
       if (holdsWords && reference.Extra()) Show(*reference.ParentPar(), reference, SavedResult(reference));
       TellOnce(InstructionOf(reference), error.what());
@@ -182,9 +190,11 @@ class LetterFormulas {
 
   static void Show(TParagraph& par, TQXTextObj& field, const std::u16string& result) {
     if (IsFieldAroundResult(field)) {
-      // The new text looks like the field's mark, and that like the old text.
-      const int mark = field.ParentPosInPar();
-      if (field.EmbeddedTextLength() > 0) par.SetCharAttr(mark, par.CharAttr(mark + 1));
+      // The new text looks like the field's mark, and that like the first old letter that shows.
+      const int mark = field.ParentPosInPar(), last = mark + field.EmbeddedTextLength();
+      int model = std::min(mark + 1, last);
+      while (model < last && par.IsCharStyle(model, {afsHidden})) ++model;
+      par.SetCharAttr(mark, par.CharAttr(model));
       field.SetEmbeddedText(result);
     } else {
       field.SetParams(result);
