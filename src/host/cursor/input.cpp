@@ -18,7 +18,6 @@
 #include "wordproc/core/interfaces/kept_typing_attr.h"
 #include "wordproc/core/interfaces/selection_attr.h"
 #include "wordproc/core/io/text_bytes.h"
-#include "wordproc/core/paragraph/legible.h"
 #include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/core/textobjects/object_env.h"
 #include "wordproc/core/undo/margin_texts_undo.h"
@@ -186,7 +185,6 @@ Status TQXTextCursor::InputParagraph(int32_t mode, const char16_t* styleName) {
     if (mode & kParWithObject) Pin(par.AppendNewObject(qxobjTextObject, 0));
     if (mode & kParWithChild) AddChild(par);
     par.SetABaseStyleName(WideView(styleName));
-    LeaveRoomForLetters(par);
     PutFlag(par, paprNewPage, mode & kParNewPage && par.Prev());
     if (mode & kParBefore) PutFlag(par, paprCanRemoveInAppend, true);
     PlaceCaret(par, par.CharCount());

@@ -101,12 +101,15 @@ int SizeOf(const TQXCharAttr& look, const TParagraph& par) {
   return Whole(look, par).GetDef(attr::CharFontSize, PlainSize(par));
 }
 
+bool IsOfWord(char16_t c) {
+  constexpr char16_t kNoBreakSpace = 0xA0;
+  return c > u' ' && c != kNoBreakSpace;
+}
+
 // Its lines are meant for them. Blanks and tiny signs only keep a distance.
 bool HoldsWords(const TParagraph& par) {
-  constexpr char16_t kNoBreakSpace = 0xA0;
   for (int pos = 0; pos < par.CharCount(); ++pos)
-    if (const char16_t c = par.CharItem(pos);
-        c > u' ' && c != kNoBreakSpace &&
+    if (IsOfWord(par.CharItem(pos)) &&
         IsLegibleSize(SizeOf(par.RTFProps()->Attributes().GetCharAttr(par.CharAttr(pos)), par)))
       return true;
   return false;
@@ -158,6 +161,10 @@ TQXCharAttr Legible(TQXCharAttr look, const TParagraph& par) {
     look.Remove(attr::CharBGColor);
   }
   return look;
+}
+
+bool HoldsWords(std::u16string_view text) {
+  return std::ranges::any_of(text, IsOfWord);
 }
 
 void LeaveRoomFor(TParagraph& par, int height) {

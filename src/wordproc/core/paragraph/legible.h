@@ -13,6 +13,7 @@ bool IsSymbols(const TQXCharAttr& look, const TQXRTFProps& fonts);
 
 // The look with what the paragraph and its styles leave of it. What can be read stays as it is.
 TQXCharAttr Legible(TQXCharAttr look, const TParagraph& par);
+bool HoldsWords(std::u16string_view text);  // blanks only keep a distance
 // Lines of exact height would stand in each other, and show only a strip of a higher picture.
 void LeaveRoomFor(TParagraph& par, int height);                           // twips
 void LeaveRoomForLetters(TParagraph& par, const TQXCharAttr& look = {});  // where no words stand yet

@@ -204,7 +204,7 @@ bool Typist::Put(std::u16string_view text, const TQXCharAttr& attributes) {
   const bool inserting = cursor_.switches.inserting;
   const TQXProtectedMode refused = RefusedInput(qxNoInsertChar);
   if (refused.Has(inserting ? qxNoInsertChar : qxNoOverwrite)) return false;
-  LeaveRoomForLetters(par, attributes);
+  if (HoldsWords(text)) LeaveRoomForLetters(par, attributes);
 
   // Overwriting stops at objects and protected text, and the rest goes in before them.
   int pos = Pos(), covered = 0;
