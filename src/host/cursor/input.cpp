@@ -68,7 +68,7 @@ Status TQXTextCursor::InputString(const char16_t* text, int32_t charAttrIndex) {
     const uint32_t start = TypingStart();
     if (charAttrIndex != 0 && editor_.IsSelected()) editor_.ClearSelection({.makesRoom = true});
     if (charAttrIndex != 0) Document().DefaultAttr()->SetCharAttr(index);
-    editor_.InputStringW(WideView(text));
+    editor_.InputStringW(TypedBehindTable(Cursor(), WideView(text)));
     NoteTypedLines(start);
   });
 }
@@ -200,7 +200,9 @@ Status TQXTextCursor::InputSection(int32_t mode, IQXPageSize** pageSize) {
     });
   return Add(pageSize, [&]() -> IQXPageSize* {
     Pin(nullptr);
-    if ((mode & kSectionNewParagraph || afterAddTable_) && editor_.InTable())
+    if (LeaveTableAtEnd(Cursor()))
+      ParagraphHere();
+    else if ((mode & kSectionNewParagraph || afterAddTable_) && editor_.InTable())
       GoTo(RecordNew(editor_.Table()->AppendNewPar()));
     else if (mode & kSectionNewParagraph)
       ParagraphHere();

@@ -37,7 +37,7 @@ Status TQXTextCursor::MovePosition(int32_t how, WordBool select) {
   return Move([&] {
     if (!toSelection) move();
     Reread();
-    if (how == kToEnd) StandBehindTable(Cursor());
+    if (how == kToEnd) NoteTextEnd();
   });
 }
 

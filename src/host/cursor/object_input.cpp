@@ -62,6 +62,7 @@ TQXTextObj* TQXTextCursor::InputPair(TQXTextObjType type, std::u16string_view na
                                      std::u16string_view source, std::u16string_view text,
                                      bool cursorInside) {
   if (editor_.IsSelected()) return editor_.InputCode(type, name, source, {qxinpWrapSelectedText});
+  if (LeaveTableAtEnd(Cursor())) editor_.InputParagraph();
   const Watched opening(editor_.InputSingleCode(type, name, source));
   if (!opening.Get()) return nullptr;
   if (const std::u16string typed = PairText(text); !typed.empty()) editor_.InputStringW(typed);

@@ -118,6 +118,7 @@ Status TQXTextCursor::InputRowStart(int32_t rowMode) {
     TParagraph* last = open_.row.Get();
     open_.row = last && last->ParentPar() == table ? AddSibling(*last, false) : AddChild(*table);
     open_.borders = rowMode & kRowBorders;
+    open_.inRow = true;
     GoTo(open_.row.Get());
   });
 }
@@ -144,6 +145,7 @@ Status TQXTextCursor::InputCell(const char16_t* text, const char16_t* styleName)
 Status TQXTextCursor::InputRowEnd() {
   return Add([&] {
     Pin(nullptr);
+    open_.inRow = false;
     if (TParagraph* row = open_.row.Get(); InThisText(row) && row->HasChildren()) {
       for (TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) {
         if (cell->AGetDef(attr::COLWIDTH_PC, 0) == 0 && cell->AGetDef(attr::COLWIDTH, 0) == 0)

@@ -130,10 +130,16 @@ Status TQXTextCursor::GotoStart() {
   return Move([&] { editor_.SetCPPosition(0); });
 }
 
+// The cells of a row that the host is still writing are the end for it.
+void TQXTextCursor::NoteTextEnd() {
+  const bool inOpenRow = open_.inRow && open_.row.Get() && open_.row.Get() == editor_.TableRow();
+  if (!inOpenRow) StandBehindTable(Cursor());
+}
+
 Status TQXTextCursor::GotoEnd() {
   return Move([&] {
     editor_.SetCPPosition(INT32_MAX);
-    StandBehindTable(Cursor());
+    NoteTextEnd();
   });
 }
 

@@ -189,6 +189,7 @@ class TQXTextCursor final : public HostObject<IQXTextCursor> {
   struct OpenTable {
     Watched<TParagraph> table, row;
     bool borders = false;
+    bool inRow = false;  // whose end is still to come
   };
 
   TQXRTFDataCollectionBase& Document() const { return *editor_.RTFData(); }
@@ -209,6 +210,7 @@ class TQXTextCursor final : public HostObject<IQXTextCursor> {
   bool GoToCell(TParagraph* cell);                 // to its first line
   void Reread() const { Cursor().GetCharAttr(); }  // takes the attributes for typing from the text
   bool InThisText(const TParagraph* par) const;
+  void NoteTextEnd();
   bool StayInText(const std::function<bool()>& change);
 
   TParagraph* ParagraphHere();

@@ -204,6 +204,13 @@ TEST(HostCursor, WhatIsPutInAtTheEndOfATextGoesBehindATableThere) {
       {[](C& c) { c.Set_CPPosition(Ask(c, &C::Get_CPPosition)), c.InputText(Wide("x")); }, "[[a|bx]]"},
       {[](C& c) { c.InputText(Wide("x")), Ask(c, &C::Undo); }, "[[a|b]]"},
       {[](C& c) { Ask(c, &C::InputFootnote, 0, Wide("x")); }, "[[a|b<FOOT_1/>]]"},  // of the last word
+      {[](C& c) { c.InputString(Wide("\rx"), 0); }, "[[a|b]]|x"},
+      {[](C& c) { Ask(c, &C::InputHyperlink, Wide("u"), Wide("x"), 0); }, "[[a|b]]|<>x</>"},
+      {[](C& c) { Ask(c, &C::InputBookmark, Wide("m"), nullptr, -1), c.InputText(Wide("x")); },
+       "[[a|b]]|<m>x</>"},
+      {[](C& c) { Ask(c, &C::InputSection, C::kSectionNewPage), c.InputText(Wide("x")); }, "[[a|b]]|x"},
+      {[](C& c) { c.InputRowStart(0), c.InputCell(nullptr, nullptr), c.GotoEnd(), c.InputText(Wide("x")); },
+       "[[a|b]|[x]]"},
   };
   for (const CursorEdit& each : edits) {
     TestHost host;
