@@ -216,6 +216,23 @@ TEST_F(MergingHost, FormulasOfWordProcessorsCountTheValuesOfTheirLetter) {
   }
 }
 
+// A label may span columns, and so may a title between the rows.
+TEST_F(MergingHost, TotalsAddUpTheColumnAboveThem) {
+  const std::string cells = R"(\trowd\cellx2000\cellx4000\cellx6000\intbl )", amount = R"(<Price>\cell\row )",
+                    sum = R"({\field{\*\fldinst =SUM(ABOVE)}{\fldrslt 35.00}}\cell\row )";
+  const std::string vat =
+      R"({\field{\*\fldinst =C1*{\field{\*\fldinst MERGEFIELD Vat}{\fldrslt 7%}}}{\fldrslt 0.35}})";
+  Load(cells + R"(Bolt\cell 2\cell )" + amount + R"(\trowd\cellx6000\intbl Extras of 2025\cell\row )" +
+       cells + R"(Nut\cell 3\cell )" + amount + R"(\trowd\cellx4000\cellx6000\intbl Total\cell )" + sum +
+       cells + R"(Vat\cell\cell )" + vat + R"(\cell\row\pard )");
+  Command(VEXA_CMD_TOKENS_TO_FIELDS);
+  onField = [&](std::u16string_view name, IQXFieldContents& field) {
+    field.Set_StringValue(WideText(name == u"Vat" ? u"5%" : u"838.30"));
+  };
+  Command(VEXA_CMD_MERGE);
+  EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)), "Bolt 2 838.30 Extras of 2025 Nut 3 838.30 Total 1676.60 Vat 41.92 ");
+}
+
 TEST_F(MergingHost, ReferencesShowWhatTheirBookmarkHoldsInThisLetter) {
   const auto field = [](const std::string& text, const std::string& result) {
     return R"({\field{\*\fldinst )" + text + R"(}{\fldrslt )" + result + "}}";

@@ -21,6 +21,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/tables/cell_text.h"
+#include "wordproc/core/tables/saved_widths.h"
 #include "wordproc/core/textobjects/field_around_result.h"
 #include "wordproc/core/textobjects/nested_fields.h"
 #include "wordproc/core/textobjects/text_object.h"
@@ -30,6 +31,7 @@ namespace {
 
 constexpr std::u16string_view kFigures = u"0123456789";
 constexpr size_t kDecimals = 2;  // of amounts
+constexpr double kPercent = 100;
 
 bool IsLetterFormula(const TQXTextObj& object) {
   return object.ObjType() == qxobjTextObject && object.Name().starts_with(u'=') && !object.IsFromHost();
@@ -92,6 +94,13 @@ std::u16string TextOf(const TQXTextObj& bookmark) {
   return isHidden ? bookmark.EmbeddedText() : ShownText(bookmark);
 }
 
+// Half a cent goes up, also where the nearest binary number is a little less.
+double RoundedUp(double value, size_t decimals) {
+  constexpr double kNearlyHalf = 1 + 1e-13;
+  const double unit = std::pow(10.0, static_cast<double>(decimals));
+  return std::round(value * unit * kNearlyHalf) / unit;
+}
+
 // As the switch \# of the formula wants it, or else as its saved result is.
 std::u16string Written(double value, std::u16string_view instruction, const std::u16string& saved) {
   constexpr std::u16string_view kPlaces = u"0123456789#x";
@@ -104,7 +113,7 @@ std::u16string Written(double value, std::u16string_view instruction, const std:
   const std::u16string_view number = NumberWithin(picture, kPlaces);
   size_t decimals = DecimalsOf(number);
   if (!hasPicture && decimals == 0 && std::round(value) != value) decimals = kDecimals;
-  std::u16string text = FloatToAmountText(value, kPrecision, static_cast<int>(decimals));
+  std::u16string text = FloatToAmountText(RoundedUp(value, decimals), kPrecision, static_cast<int>(decimals));
   if (number.find(HostThousandSeparator()) == number.npos) std::erase(text, HostThousandSeparator());
   if (number.empty()) return text;
   picture.replace(static_cast<size_t>(number.data() - picture.data()), number.size(), text);
@@ -142,14 +151,18 @@ class LetterFormulas {
 
   void Calculate(TParagraph& par, TQXTextObj& formula) {
     cell_ = par.ParentRow() ? par.Cell() : nullptr;
-    countsValues_ = false;
+    countsValues_ = takesShares_ = false;
     const std::u16string instruction = InstructionOf(formula);
     try {
       const std::u16string ours = Translated(WithNumbersOfFields(instruction), 0);
       const EvalLimits limits(evaluator_, {.work = work_, .onlyReads = true});
       const double value = evaluator_.EvaluateAsFloat(ours);
       Spend(limits.Work());
-      if (countsValues_) Show(par, formula, Written(value, instruction, SavedResult(formula)));
+      if (countsValues_) {
+        const std::u16string saved = SavedResult(formula);
+        const bool isShare = takesShares_ && saved.ends_with(u'%');
+        Show(par, formula, Written(isShare ? value * kPercent : value, instruction, saved));
+      }
       results_[&formula] = countsValues_;
     } catch (const Error& error) {
       if (formula.Extra()) Show(par, formula, SavedResult(formula));  // and not that of a letter before
@@ -220,7 +233,7 @@ class LetterFormulas {
       }
       if (depth == 1 && part.isResult) result += part.text;
       if (depth == 0 && part.mark == kNestedFieldEnd)
-        text += Literal(NumberIn(std::exchange(result, {})).value_or(0));
+        text += Literal(FactorIn(std::exchange(result, {})).value_or(0));
       if (depth > 0 || part.mark != 0) continue;
       const size_t end = part.text.find(u'\\');
       text += part.text.substr(0, end);
@@ -237,6 +250,14 @@ class LetterFormulas {
   static std::optional<double> NumberIn(std::u16string_view text) {
     DecimalsOf(NumberWithin(text, kFigures));
     return QXRepExtractNumber(text);
+  }
+
+  // 19% is 0.19, but in a sum of shares.
+  std::optional<double> FactorIn(std::u16string_view text) {
+    const std::optional<double> number = NumberIn(text);
+    if (!number || !TrimRight(text).ends_with(u'%')) return number;
+    takesShares_ = true;
+    return *number / kPercent;
   }
 
   // ---- One of our own formulas
@@ -259,7 +280,7 @@ class LetterFormulas {
         const std::u16string name = ToUpperText(text.substr(at, end - at));
         const bool isSum = name == u"SUM";
         if (!isSum && name != u"PRODUCT") {
-          ours += Literal(NumberOf(CellAt(PlaceNamed(name))).value_or(0));
+          ours += Literal(NumberOf(CellAt(PlaceNamed(name)), false).value_or(0));
           continue;
         }
         const size_t open = std::min(text.find(u'(', end), text.size());
@@ -297,7 +318,7 @@ class LetterFormulas {
   double FoldCells(const std::vector<const TParagraph*>& cells, bool isSum) {
     std::optional<double> result;
     for (const TParagraph* cell : cells)
-      if (const std::optional<double> number = NumberOf(*cell))
+      if (const std::optional<double> number = NumberOf(*cell, isSum))
         result = !result ? *number : isSum ? *result + *number : *result * *number;
     return result.value_or(0);
   }
@@ -309,9 +330,9 @@ class LetterFormulas {
     std::vector<const TParagraph*> cells;
     const size_t colon = name.find(u':');
     if (name == u"ABOVE") {
-      for (const TParagraph* row = Cell().ParentRow()->PrevPar();
-           row && row->ChildrenCount() == Cell().SiblingCount(); row = row->PrevPar())
-        cells.push_back(row->Children(Cell().SiblingNr()));
+      for (const TParagraph* row = Cell().ParentRow()->PrevPar(); row; row = row->PrevPar())
+        if (const TParagraph* cell = CellInColumn(*row)) cells.push_back(cell);
+      if (cells.empty()) throw Error("No cell stands above it");
     } else if (name == u"LEFT") {
       for (const TParagraph* cell = Cell().PrevPar(); cell; cell = cell->PrevPar()) cells.push_back(cell);
     } else if (colon != name.npos) {
@@ -323,6 +344,28 @@ class LetterFormulas {
       return std::nullopt;
     }
     return cells;
+  }
+
+  // Of another row. A title or label that spans more than the formula's cell stands in no column.
+  const TParagraph* CellInColumn(const TParagraph& row) {
+    Spend(row.ChildrenCount());
+    if (row.ChildrenCount() == Cell().SiblingCount()) return row.Children(Cell().SiblingNr());
+    constexpr int kNear = kTwipsPerInch / 20;
+    const TParagraph& first = *row.FirstSibling();
+    const SavedWidths& widths = widths_.try_emplace(&first, first).first->second;
+    const SavedCell own = PlaceOf(widths, Cell());
+    for (const SavedCell& cell : widths.CellsOf(row))
+      if (std::abs(cell.right - own.right) <= kNear && cell.left >= own.left - kNear) return cell.cell;
+    return nullptr;
+  }
+
+  static SavedCell PlaceOf(const SavedWidths& widths, const TParagraph& wanted) {
+    const std::vector<SavedCell> cells = widths.CellsOf(*wanted.ParentRow());
+    auto cell = std::ranges::find(cells, &wanted, &SavedCell::cell);
+    if (cell == cells.end()) throw Error("It stands in no column");
+    SavedCell place = *cell;
+    while (++cell != cells.end() && cell->cell->Has(paprColMerge)) place.right = cell->right;
+    return place;
   }
 
   struct Place {
@@ -350,7 +393,7 @@ class LetterFormulas {
     return *cell_;
   }
 
-  std::optional<double> NumberOf(const TParagraph& cell) {
+  std::optional<double> NumberOf(const TParagraph& cell, bool inSum) {
     bool holdsOthers = false;
     for (const TParagraph* par = &cell; par; par = NextTextIn(cell, *par)) {
       Spend(1 + par->CharCount());
@@ -361,12 +404,12 @@ class LetterFormulas {
         holdsOthers |= object->ObjType() == qxobjTextObject;
         if (const auto result = results_.find(object); result != results_.end()) {
           countsValues_ |= result->second;
-          return NumberIn(object->Params());
+          return inSum ? NumberIn(object->Params()) : FactorIn(object->Params());
         }
       }
       const std::u16string text = ShownText(*par);
       if (Trim(text).empty()) continue;
-      if (const std::optional<double> number = NumberIn(text)) return number;
+      if (const std::optional<double> number = inSum ? NumberIn(text) : FactorIn(text)) return number;
     }
     if (holdsOthers) throw Error("A cell holds a field that is not known");
     return std::nullopt;
@@ -378,8 +421,10 @@ class LetterFormulas {
   std::unordered_map<const TQXTextObj*, bool> results_;  // of the formulas so far: whether they count values
   // The first of each name, in small letters.
   std::unordered_map<std::u16string, const TQXTextObj*> bookmarks_;
-  const TParagraph* cell_ = nullptr;  // of the formula
+  std::unordered_map<const TParagraph*, SavedWidths> widths_;  // of the tables, by their first rows
+  const TParagraph* cell_ = nullptr;                           // of the formula
   bool countsValues_ = false;
+  bool takesShares_ = false;
 };
 
 }  // namespace
