@@ -711,11 +711,19 @@ TEST_F(MergingHost, ALongValueStandsInAsManyFieldsAsThereIsRoomFor) {
   LogLines log;
   std::u16string value(800'000, u'\u4E00');
   onField = [&](auto, IQXFieldContents& field) { field.Set_StringValue(WideText(value)); };
-  for (const bool isThird : {false, true}) {
-    Load(isThird ? R"(<a>\par <b>\par <c>)" : R"(<a>\par <b>)");
+  const std::string link =
+      R"({\field{\*\fldinst HYPERLINK "https://x/{\field{\*\fldinst MERGEFIELD a}{\fldrslt}}"}{\fldrslt x}})";
+  for (const auto& [text, isTooMuch] : std::initializer_list<std::pair<std::string, bool>>{
+           {R"(<a>\par <b>)", false},
+           {R"(<a>\par <b>\par <c>)", true},
+           {link, false},
+           {link + link, true},
+           {R"(x{\footnote <a>}{\footnote <b>}{\footnote <c>})", true}}) {
+    log.last.clear();
+    Load(text);
     Command(VEXA_CMD_TOKENS_TO_FIELDS);
     Command(VEXA_CMD_MERGE);
-    EXPECT_EQ(Holds(log.last, VEXA_LOG_READ_IN_PART), isThird) << log.last;
+    EXPECT_EQ(Holds(log.last, VEXA_LOG_READ_IN_PART), isTooMuch) << text << log.last;
   }
   flags = [&](int state, auto&) { return state == kAfterGroupRun && run == 20; };
   for (const bool showsNothing : {false, true}) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/properties/string_list.h"
+#include "platform/text/code_pages.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/textobjects/text_object.h"
 
@@ -61,14 +62,23 @@ int64_t ReadingInLetters(std::string_view source) {
 }
 
 bool RepeatedValues::Take(std::string_view source) {
+  const auto [value, isNew] = sizes_.try_emplace(std::hash<std::string_view>()(source));
+  placed_ = isNew ? &value->second : nullptr;
+  if (!isNew) return TakeAgain(value->second);
+  value->second = ReadingInLetters(source);
+  return true;
+}
+
+bool RepeatedValues::TakeInAddress(std::u16string_view text) {
+  constexpr int64_t kSignsOfByte = 3;  // "%20"
+  return TakeAgain(kSignsOfByte * std::ssize(ToUtf8(text)));
+}
+
+bool RepeatedValues::TakeAgain(int64_t letters) {
   constexpr int64_t kMost = 10'000'000;  // some 1,500 pages
   constexpr int64_t kLikeField = 96;     // a short value takes no more than the field itself
-  const auto [value, isNew] = sizes_.try_emplace(std::hash<std::string_view>()(source));
-  int64_t& size = value->second;
-  placed_ = isNew ? &size : nullptr;
-  if (isNew) size = ReadingInLetters(source);
-  const int64_t more = std::max<int64_t>(size - kLikeField, 0);
-  if (isNew || repeated_ + more > kMost) return isNew;
+  const int64_t more = std::max<int64_t>(letters - kLikeField, 0);
+  if (repeated_ + more > kMost) return false;
   repeated_ += more;
   return true;
 }

@@ -1,5 +1,5 @@
-// Bounds what one value adds up to in the many fields of a text: a short template and a long value would fill
-// the memory. What comes only once has no bound.
+// Bounds what one value adds up to in the many fields of a merge: a short template and a long value would
+// fill the memory. What comes only once has no bound.
 #pragma once
 
 #include <algorithm>
@@ -24,6 +24,8 @@ class RepeatedValues {
   void BeginField() { placed_ = nullptr; }  // it may keep its text
   // Whether there is room for the value that is to be placed next.
   bool Take(std::string_view source);
+  // The same for a text in an address or a formula, also when it comes only there.
+  bool TakeInAddress(std::u16string_view text);
   // Tells of a piece of it, as it stands in the text.
   void Add(const TParagraph& par, int from, int to) {
     if (placed_) *placed_ += SizeInLetters(par, from, to);
@@ -31,6 +33,7 @@ class RepeatedValues {
   void AddListLevels(int count);  // that came with it
 
  private:
+  bool TakeAgain(int64_t letters);
   std::unordered_map<size_t, int64_t> sizes_;  // of the values so far, in letters, by their hashes
   int64_t* placed_ = nullptr;                  // the one that is placed for the first time
   int64_t repeated_ = 0;

@@ -102,8 +102,16 @@ class FieldMerge {
     const bool isText =
         (contents_->replaceMode == qxconStringValue || contents_->replaceMode == qxconWideStringValue) &&
         !IsFormattedValue(contents_->bytes_);
-    return {.text = isText ? std::optional(contents_->GivenText()) : std::nullopt};
+    if (!isText) return {};
+    AnswerForField answer{.text = contents_->GivenText()};
+    if (!repeated_.TakeInAddress(*answer.text)) {
+      TellOfTooLongValue();
+      answer.text.reset();
+    }
+    return answer;
   }
+
+  void TellOfTooLongValue() { document_.state.loadError = u"A value is too long for so many fields"; }
 
   // Notes the field's objects and those between them, and returns its text; empty when it is not closed.
   TextSpan Inspect(TextPlace start) {
@@ -248,7 +256,7 @@ class FieldMerge {
       if (request_.read) request_.read->Add(SourceOfValue(), contents_->calculated);
       if (!repeated_.Take(SourceOfValue())) {
         contents_->SetEmpty();
-        document_.state.loadError = u"A value is too long for so many fields";
+        TellOfTooLongValue();
       }
       const TQXRTFNumberStyleCollection& lists = block_.RTFProps()->NumberStyles();
       const int before = lists.Count();
@@ -344,7 +352,7 @@ class FieldMerge {
   std::unique_ptr<TQXMMInsertTextContents> contents_;
   bool merged_ = false, unmet_ = false;
   TemplateParagraph home_{block_, [this](const TQXTextObj* field) { return Accepts(field); }};
-  RepeatedValues repeated_;
+  RepeatedValues& repeated_ = *request_.repeated;
 };
 
 bool TQXRTFDataBlockEd::MergeText(const MergeRequest& request) {

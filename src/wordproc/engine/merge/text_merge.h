@@ -49,6 +49,8 @@ struct MergeRequest {
   TQXMergeTextOptions options = {};
   TQXMailMergeUseFieldCallback checkField = {};
   ReadValues* read = nullptr;  // gets the values
+  // Of all texts that are merged with this request.
+  std::unique_ptr<RepeatedValues> repeated = std::make_unique<RepeatedValues>();
 };
 
 // Whether the value is, or is not, a quoted text, "null", "zero" or "defined".
