@@ -37,7 +37,8 @@ void TQXRTFWriterEx::FindHeaders() {
   save.globalSectionID = file_.headers.contains(file_.firstSectionID) ? file_.firstSectionID : 0;
   if (save.globalSectionID != 0) AddHeadersOfDocument(file_.headers[file_.firstSectionID]);
   file_.specialPages = HasHeader(save.globalSectionID, {qxraOnLastPage, qxraNotOnFirstAndLastPages});
-  file_.titlePage = HasHeader(save.globalSectionID, {qxraOnFirstPage, qxraNotOnFirstPage});
+  file_.titlePage =
+      HasHeader(save.globalSectionID, {qxraOnFirstPage, qxraNotOnFirstPage, qxraNotOnFirstAndLastPages});
   file_.facingPages = file_.specialPages || twoSided;
 }
 
@@ -113,7 +114,8 @@ void TQXRTFWriterEx::WriteElements(int sectionID) {
   std::vector<TQXRTFDataBlock*> blocks = found->second;
   std::ranges::stable_sort(blocks, {}, &TQXRTFDataBlock::Kind);
   const bool titlePage =
-      HasHeader(sectionID, {qxraOnFirstPage, qxraNotOnFirstPage}) || (isLater && section.Layout().hasTitlePg);
+      HasHeader(sectionID, {qxraOnFirstPage, qxraNotOnFirstPage, qxraNotOnFirstAndLastPages}) ||
+      (isLater && section.Layout().hasTitlePg);
   // The first title page is clear by itself. For an empty paragraph, other programs would make room there.
   const bool staysClear =
       sectionID == save.globalSectionID && !file_.specialPages && !HasHeader(sectionID, {qxraNotOnFirstPage});
@@ -145,6 +147,21 @@ void TQXRTFWriterEx::WriteElements(int sectionID) {
     const TQXPagePropertyRange written = isForTheRest ? qxraOnAllPages : block->Range();
     const Restored range(file_.rangeOfElement, std::optional(written));
     WriteElement(*block);
+    // Other programs know no last page.
+    const bool leavesOutLast =
+        (written == qxraNotOnLastPage || written == qxraNotOnFirstAndLastPages) && !sidesAreOthers &&
+        !rtfOpt.noQuorileProps &&
+        !HasAny(blocks, block->Kind(), {qxraOnAllPages, qxraOnOddPages, qxraNotOnFirstPage});
+    if (leavesOutLast) {
+      const Restored again(file_.elementStandsAgain, true);
+      for (const auto side : {qxraOnAllPages, qxraOnEvenPages, qxraOnFirstPage}) {
+        if (side == qxraOnEvenPages && !file_.facingPages) continue;
+        if (side == qxraOnFirstPage && !(titlePage && written == qxraNotOnLastPage)) continue;
+        if (HasAny(blocks, block->Kind(), {side})) continue;
+        const Restored shown(file_.rangeOfElement, std::optional(side));
+        WriteElement(*block);
+      }
+    }
     // With facing pages, other programs show one for all pages only on those at the right.
     if (file_.facingPages && !sidesAreOthers && written == qxraOnAllPages && !rtfOpt.noQuorileProps &&
         !HasAny(blocks, block->Kind(), {qxraOnEvenPages})) {

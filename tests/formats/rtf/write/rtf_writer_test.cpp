@@ -651,6 +651,18 @@ TEST(RtfWriter, ALaterTitlePageKeepsTheTextThatItInherits) {
   EXPECT_FALSE(copy->Find(qxIsHeader, qxraOnFirstPage, {}, section));
 }
 
+TEST(RtfWriter, OtherProgramsShowAHeaderThatLeavesOutTheLastPage) {
+  for (const TQXPagePropertyRange range : {qxraNotOnLastPage, qxraNotOnFirstAndLastPages}) {
+    const auto document = LoadRtf(R"({\footer foot}a)");
+    document->Get(qxIsHeader, range, {})->FirstPar()->SetText(u"head");
+    EXPECT_NE(document->AsANSIString(u"RTF").find("\\qxhfagain1{\\header{"), std::string::npos) << range;
+    const auto copy = SavedAndLoaded(*document);
+    EXPECT_TRUE(copy->Find(qxIsHeader, range));
+    EXPECT_FALSE(copy->Find(qxIsHeader, qxraOnAllPages));
+    EXPECT_TRUE(copy->Find(qxIsFooter, qxraOnAllPages));
+  }
+}
+
 // As in joined letters, where the other pages must not show the header of the letter before.
 TEST(RtfWriter, ALaterSectionsHeaderStaysOffItsFirstPageInOtherProgramsToo) {
   const auto document = LoadRtf(R"({\header one}a\sect\sectd b)");
