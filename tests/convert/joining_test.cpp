@@ -584,6 +584,13 @@ TEST_F(Documents, HaveTheirOwnPlacesAndLists) {
   EXPECT_TRUE(Holds(PdfText(joined, 3), "1."));
 }
 
+TEST_F(Documents, ShowNoLetterheadOfTheOneBeforeOnLaterTitlePages) {
+  const std::string pdf = Joined({R"({\rtf1\titlepg{\headerf\pard Acme\par}Dear Anna\par})",
+                                  R"({\rtf1 cover\par\sect\sectd\titlepg{\footer\pard end\par}main\par})"},
+                                 kOtherAsSection);
+  EXPECT_EQ(Words(pdf), "Acme Dear Anna |cover |main |");
+}
+
 // Other programs work the fields out when they load the file.
 TEST_F(Documents, ReferToTheirOwnTexts) {
   const auto form = [](const std::string& name) {

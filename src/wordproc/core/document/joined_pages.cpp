@@ -102,25 +102,33 @@ void JoinMarginTexts(TQXRTFDataCollectionBase& document, TQXRTFDataCollectionBas
 }
 
 void KeepMarginTextsApart(TQXRTFDataCollectionBase& document, const TQXRTFSectionProps& section,
+                          const JoinedSections& sections,
                           const std::function<bool(const TQXRTFDataBlock&)>& isForAll) {
+  const bool hasTitlePages = std::ranges::any_of(sections, [&](const auto& joined) {
+    return document.GetSectionProps(joined.second)->Layout().hasTitlePg;
+  });
   for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter}) {
     std::vector<const TQXRTFDataBlock*> forAll;
     const TQXRTFDataBlock* forTitlePage = nullptr;
     TQXPagePropertyRanges own;
-    bool ofOthers = false;
+    bool ofOthers = false, ofOtherTitlePages = false;
     for (const auto& block : document.Blocks()) {
       if (block->Kind() != kind) continue;
-      if (block->UsedForSectionID() == section.SectionID())
+      if (block->UsedForSectionID() == section.SectionID()) {
         own.Add(block->Range());
-      else if (!isForAll(*block))
+      } else if (!isForAll(*block)) {
         ofOthers = true;
-      else if (block->Range() == qxraOnFirstPage)
+        ofOtherTitlePages |= block->Range() == qxraOnFirstPage;
+      } else if (block->Range() == qxraOnFirstPage) {
         forTitlePage = block.get();
-      else
+      } else {
         forAll.push_back(block.get());
+      }
     }
     if (own.Has(qxraOnAllPages) || !ofOthers) continue;
-    const bool hasOwnTitle = own.Has(qxraOnFirstPage);
+    // The title pages of its later sections would take that of the text before.
+    const bool needsTitle =
+        !own.Has(qxraOnFirstPage) && (section.Layout().hasTitlePg || (hasTitlePages && ofOtherTitlePages));
     const auto give = [&](TQXPagePropertyRange range, const TQXRTFDataBlock* text) {
       TQXRTFDataBlock* block =
           document.Append(kind, range, text ? text->Name() : std::u16string(), section.SectionID());
@@ -137,8 +145,8 @@ void KeepMarginTextsApart(TQXRTFDataCollectionBase& document, const TQXRTFSectio
     for (const TQXRTFDataBlock* text : forAll) {
       const TQXPagePropertyRange range = text ? text->Range() : qxraOnAllPages;
       give(range, text);
-      if (range == qxraOnAllPages && section.Layout().hasTitlePg && !hasOwnTitle)
-        give(qxraOnFirstPage, forTitlePage ? forTitlePage : text);
+      if (range == qxraOnAllPages && needsTitle)
+        give(qxraOnFirstPage, forTitlePage && section.Layout().hasTitlePg ? forTitlePage : text);
     }
   }
 }

@@ -19,7 +19,9 @@ void JoinMarginTexts(TQXRTFDataCollectionBase& document, TQXRTFDataCollectionBas
                      const JoinedSections& sections);
 // A section without a header shows that of the section before it, which may be another letter's. Only those
 // that the host has given the whole document are meant for all.
+// The section is the first of the joined ones.
 void KeepMarginTextsApart(TQXRTFDataCollectionBase& document, const TQXRTFSectionProps& section,
+                          const JoinedSections& sections,
                           const std::function<bool(const TQXRTFDataBlock&)>& isForAll);
 
 }  // namespace vexa

@@ -118,7 +118,7 @@ JoinedText TQXRTFDataCollectionBase::AppendText(TQXRTFDataBlock& source, TQXRTFD
       KeepNaturalHeights(block->_FirstPar(), from.state.naturalHeights, state.naturalHeights);
   if (options.ownHeaders) {
     const bool beganWithText = target.FirstPar()->CurrentSectionID() == 0;  // which has the loaded headers
-    KeepMarginTextsApart(*this, *joined.section, [&](const TQXRTFDataBlock& block) {
+    KeepMarginTextsApart(*this, *joined.section, sections, [&](const TQXRTFDataBlock& block) {
       return block.UsedForSectionID() == 0 && !(beganWithText && block.transactionID_ != 0);
     });
   }
