@@ -257,6 +257,23 @@ TEST_F(MergingHost, ReferencesShowWhatTheirBookmarkHoldsInThisLetter) {
   }
 }
 
+TEST_F(MergingHost, ReferencesOfAStoredTextKeepToItsBookmarksWhateverAValueBrings) {
+  Load(
+      R"(<Note> {\*\bkmkstart Party}<Name>{\*\bkmkend Party}, {\field{\*\fldinst REF Party}{\fldrslt saved}})");
+  Command(VEXA_CMD_TOKENS_TO_FIELDS);
+  Command(VEXA_CMD_STORE_TEXT);
+  for (const std::string name : {"Ann", "Bob"}) {
+    onField = [&](std::u16string_view field, IQXFieldContents& contents) {
+      const std::string value =
+          field == u"Name" ? name : R"({\rtf1{\*\bkmkstart Party}note{\*\bkmkend Party}})";
+      contents.Set_StringValue(WideText(FromUtf8(value)));
+    };
+    Command(VEXA_CMD_RESTORE_TEXT);
+    Command(VEXA_CMD_MERGE);
+    EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)), "note " + name + ", " + name + " ");
+  }
+}
+
 TEST_F(MergingHost, AFieldChangesBetweenLinksPicturesAndTables) {
   Load("a <f> b");
   Command(VEXA_CMD_TOKENS_TO_FIELDS);

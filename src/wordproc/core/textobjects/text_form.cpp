@@ -154,6 +154,7 @@ void TQXTextObj::ASetQXSS(std::string_view text) {
     for (const auto& [name, field] : plainNumbers)
       if (key == name) *field = value;
   }
+  if (objType_ == qxobjBookmark) _SetObjType(qxobjBookmark);  // its document looks for the names again
 }
 
 }  // namespace vexa

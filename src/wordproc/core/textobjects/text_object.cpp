@@ -202,6 +202,8 @@ void TQXTextObj::Assign(const TQXTextObj& source) {
 
 void TQXTextObj::_SetObjType(TQXTextObjType type) {
   objType_ = type;
+  if (TQXRTFDataCollectionBase* document = DataCollection(); document && type == qxobjBookmark)
+    document->bookmarkNames.MayChange();
   if (type == qxobjTextProtection && !Has(qxobjWithinEditable)) Include(qxobjWithinProtected);
 }
 
