@@ -81,7 +81,9 @@ class TokenTextParser {
     const std::u16string_view value = sign.empty() ? u"" : At(u"\"") ? Quoted() : TakeUntil({}, true);
     // The name of a field may end with a question mark.
     const bool isNone = word.size() == 1 && sign.empty() && rest_.empty();
-    if (!isNone && !Understood(word, value)) token_.errors.Add(kBadCondition);
+    // There is no "and" or "or".
+    const bool goesOn = rest_.substr(0, rest_.find_first_of(u"+-\\?@")).find_first_of(u"=#\"") != rest_.npos;
+    if (!isNone && (goesOn || !Understood(word, value))) token_.errors.Add(kBadCondition);
     token_.options.push_back(word.append(sign).append(value));
   }
 

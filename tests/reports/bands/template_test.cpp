@@ -73,6 +73,8 @@ TEST(Tokens, TheirTextHasANameACaptionWordsAndAFormula) {
   EXPECT_TRUE(text.errors.Empty());
   EXPECT_EQ(QXParseTokenText(true, u"\"open").errors.ToBits(), 0x11);
   EXPECT_EQ(QXParseTokenText(true, u"DATA a ?x").errors.ToBits(), 0x0C);
+  for (const auto* condition : {u"DATA ?a=\"1\" and b=\"2\"", u"DATA ?a=\"1\",\"2\""})
+    EXPECT_TRUE(QXParseTokenText(true, condition).errors.Has(kBadCondition));
 }
 
 TEST(Band, TextForms) {
