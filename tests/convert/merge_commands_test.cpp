@@ -2,7 +2,9 @@
 #include "convert/merging_host.h"
 #include "platform/images/formats.h"
 #include "platform/runtime/little_endian.h"
+#include "platform/runtime/scope_exit.h"
 #include "platform/text/base64.h"
+#include "platform/text/locale.h"
 
 namespace vexa::test {
 namespace {
@@ -231,6 +233,19 @@ TEST_F(MergingHost, TotalsAddUpTheColumnAboveThem) {
   };
   Command(VEXA_CMD_MERGE);
   EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)), "Bolt 2 838.30 Extras of 2025 Nut 3 838.30 Total 1676.60 Vat 41.92 ");
+}
+
+TEST_F(MergingHost, FormulasHaveFiguresAsTheHostsLanguageWritesThem) {
+  const ScopeExit back([] { SetHostLanguage(u""); });
+  ASSERT_TRUE(SetHostLanguage(u"de-DE"));
+  const auto formula = [](const std::string& factor) {
+    return R"({\field{\*\fldinst ={\field{\*\fldinst MERGEFIELD Net}{\fldrslt 1}}*)" + factor +
+           R"(}{\fldrslt 0,19}} )";
+  };
+  Load(formula("0,19") + formula("19%") + formula("1.000,5"));
+  onField = [](auto, IQXFieldContents& field) { field.Set_StringValue(WideText(u"100,50")); };
+  Command(VEXA_CMD_MERGE);
+  EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)), "19,10 19,10 100550,25 ");
 }
 
 TEST_F(MergingHost, ReferencesShowWhatTheirBookmarkHoldsInThisLetter) {

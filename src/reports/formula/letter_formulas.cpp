@@ -120,6 +120,12 @@ std::u16string Written(double value, std::u16string_view instruction, const std:
   return picture;
 }
 
+// Of one letter, which gets the result of the template. The others may have their own.
+class UnreadableValue : public Error {
+ public:
+  using Error::Error;
+};
+
 class LetterFormulas {
  public:
   explicit LetterFormulas(TQXRTFDataCollectionBase& document) : document_(document) {}
@@ -164,6 +170,9 @@ class LetterFormulas {
         Show(par, formula, Written(isShare ? value * kPercent : value, instruction, saved));
       }
       results_[&formula] = countsValues_;
+    } catch (const UnreadableValue& error) {
+      if (formula.Extra()) Show(par, formula, SavedResult(formula));
+      document_.state.loadError = u"A formula keeps its result: " + FromUtf8(error.what());
     } catch (const Error& error) {
       if (formula.Extra()) Show(par, formula, SavedResult(formula));  // and not that of a letter before
       TellOnce(instruction, error.what());
@@ -248,7 +257,11 @@ class LetterFormulas {
   }
 
   static std::optional<double> NumberIn(std::u16string_view text) {
-    DecimalsOf(NumberWithin(text, kFigures));
+    try {
+      DecimalsOf(NumberWithin(text, kFigures));
+    } catch (const Error& error) {
+      throw UnreadableValue(error.what());
+    }
     return QXRepExtractNumber(text);
   }
 
@@ -273,8 +286,10 @@ class LetterFormulas {
       if (kSame.find(c) != kSame.npos) {
         ours += c;
       } else if (kFigures.find(c) != kFigures.npos) {
-        end = std::min(text.find_first_not_of(u"0123456789.", at), text.size());
-        ours += text.substr(at, end - at);
+        end = std::min(text.find_first_not_of(std::u16string(kFigures) + u'.' + HostDecimalSeparator(), at),
+                       text.size());
+        ours += Figure(std::u16string(text.substr(at, end - at)), text.substr(end).starts_with(u'%'));
+        end += text.substr(end).starts_with(u'%');
       } else {
         while (end < text.size() && std::u16string_view(u"+-*/() ,;:").find(text[end]) == text.npos) ++end;
         const std::u16string name = ToUpperText(text.substr(at, end - at));
@@ -289,6 +304,16 @@ class LetterFormulas {
       }
     }
     return ours;
+  }
+
+  // With the host's decimal separator, or a point.
+  static std::u16string Figure(std::u16string number, bool isShare) {
+    if (const char16_t separator = HostDecimalSeparator();
+        number.find(separator) != number.npos && separator != u'.') {
+      std::erase(number, u'.');
+      std::ranges::replace(number, separator, u'.');
+    }
+    return isShare ? u'(' + number + u"/100)" : number;
   }
 
   static size_t EndOfBrackets(std::u16string_view text, size_t open) {

@@ -1,5 +1,7 @@
 #include "wordproc/engine/merge/paragraph_cuts.h"
 
+#include <algorithm>
+
 #include "wordproc/core/attributes/values.h"
 #include "wordproc/core/basics/border_types.h"
 #include "wordproc/core/cursor/text_walk.h"
@@ -11,6 +13,11 @@ namespace vexa {
 namespace {
 
 constexpr int kManyObjects = 2'000, kObjectsOfPiece = 500, kPiece = 20'000;
+
+// Each of the fields moves all that stands behind it.
+bool IsLong(const TParagraph& par) {
+  return int64_t{par.ObjectSlotCount()} * std::max(par.CharCount(), kPiece) > int64_t{kManyObjects} * kPiece;
+}
 
 // The places behind the field that lie in no field, and have enough text or objects between them.
 std::vector<int> PlacesToCut(const TextPlace& field) {
@@ -37,8 +44,8 @@ std::vector<int> PlacesToCut(const TextPlace& field) {
 void ParagraphCuts::CutBehind(const TextPlace& field) {
   TParagraph& par = *field.par;
   // Undo would keep a copy of all that follows each cut.
-  if (par.ObjectSlotCount() <= kManyObjects || par.CharCount() - field.pos <= kObjectsOfPiece ||
-      par.RTFData()->ActivateUNDO() || par.AGetDefInherited(attr::ParFlags, 0) & kNoJoining)
+  if (!IsLong(par) || par.CharCount() - field.pos <= kObjectsOfPiece || par.RTFData()->ActivateUNDO() ||
+      par.AGetDefInherited(attr::ParFlags, 0) & kNoJoining)
     return;
   // The last one first, so that each moves its own piece only.
   const std::vector<int> places = PlacesToCut(field);

@@ -39,12 +39,13 @@ int64_t SizeOf(const TQXTextObj& object) {
 
 int64_t SizeInLetters(const TParagraph& par, int from, int to) {
   constexpr int kParagraph = 64, kPage = 128, kSection = 80, kLineEnd = 12, kOtherScript = 10, kRun = 12,
-                kStyle = 3;
+                kStyle = 3, kTab = 3;
   int64_t letters = kParagraph + (par.Has(paprNewPage) ? kPage : 0) +
                     (par.Has(paprNewSection) ? kSection : 0) + kStyle * LengthOfStyleChain(par) + to - from;
   const std::u16string_view text = par.CharItem();
   for (int pos = from; pos < to; ++pos) {
     if (text[pos] == u'\n') letters += kLineEnd;
+    if (text[pos] == u'\t') letters += kTab;
     if (IsOtherScript(text[pos])) letters += kOtherScript;
     if (pos > from && (IsOtherScript(text[pos]) != IsOtherScript(text[pos - 1]) ||
                        par.CharAttr(pos) != par.CharAttr(pos - 1)))
