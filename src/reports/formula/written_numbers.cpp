@@ -82,7 +82,7 @@ std::optional<double> QXRepExtractNumber(std::u16string_view text) {
   if (text.empty()) return 0;
   if (const auto shown = ShownTextOfFormatted(text)) return QXRepExtractNumber(*shown);
   const char16_t separator = HostDecimalSeparator();
-  enum { None, InRemark, InWord, Amount } best = None;
+  enum { None, InRemark, InWord, Share, Amount } best = None;
   std::u16string digits;
   bool isNegative = false, turnsSign = false, isRemark = false;
   for (size_t at = 0; at < text.size(); ++at) {
@@ -99,7 +99,12 @@ std::optional<double> QXRepExtractNumber(std::u16string_view text) {
     }
     const size_t end = EndOfNumber(text, at, separator);
     const bool minusBehind = IsMinusBehind(text.substr(end));
-    if (const auto kind = isRemark ? InRemark : behindLetter ? InWord : Amount; kind >= best) {
+    const bool isShare = TrimLeft(text.substr(end)).starts_with(u'%');  // 100.00 incl. 20% VAT
+    if (const auto kind = isRemark       ? InRemark
+                          : isShare      ? Share
+                          : behindLetter ? InWord
+                                         : Amount;
+        kind >= best) {
       best = kind;
       isNegative = turnsSign || minusBehind;
       digits.clear();

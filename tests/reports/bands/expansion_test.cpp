@@ -792,6 +792,8 @@ TEST(ReportFunctions, NumbersInTexts) {
       {u"Room 7 - 90.00", 90},
       {u"120.00 (3 nights)", 120},
       {u"45.50 m2", 45.5},
+      {u"100.00 incl. 20% VAT", 100},
+      {u"A2 20 %", 20},
       {u"EUR12.50", 12.5},
       {u"{\\rtf1\\fs20 5.00{\\v 9}}", 5},
       {u"<html><h1>-1.5</h1></html>", -1.5},
