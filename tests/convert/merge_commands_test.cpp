@@ -289,6 +289,17 @@ TEST_F(MergingHost, ReferencesOfAStoredTextKeepToItsBookmarksWhateverAValueBring
   }
 }
 
+TEST_F(MergingHost, LongReferencesBreakIntoLines) {
+  Load(R"({\*\bkmkstart Firm}<Firm>{\*\bkmkend Firm}\par\trowd\cellx2500\cellx5000\intbl )"
+       R"({\field{\*\fldinst REF Firm}{\fldrslt Firm}}\cell Due\cell\row\pard )");
+  Command(VEXA_CMD_TOKENS_TO_FIELDS);
+  onField = [](auto, IQXFieldContents& field) {
+    field.Set_StringValue(WideText(u"Northern Harbour Instruments and Daughters Ltd"));
+  };
+  Command(VEXA_CMD_MERGE);
+  EXPECT_GT(std::stoi(Ask(Pdf(VEXA_CMD_PRINT), "pdftotext -layout $F - | grep -c '[a-z]'")), 3);
+}
+
 TEST_F(MergingHost, AFieldChangesBetweenLinksPicturesAndTables) {
   Load("a <f> b");
   Command(VEXA_CMD_TOKENS_TO_FIELDS);

@@ -15,7 +15,7 @@ TEST(RtfFields, BecomeObjectsOrPairsAroundTheirResult) {
       {R"({\field{\*\fldinst MERGEFIELD A}})", "<A></A>"},
       {R"({\field{\*\fldinst MERGEFIELD A}<b>})", "<A>b</A>"},
       {FieldOf(R"(FORMTEXT {\*\formfield{\*\ffname N}})", "c"), "<N>c</N>"},
-      {FieldOf(R"(page\\* MERGEFORMAT)", "3") + FieldOf("ref x", "y"), "<PAGE/><REF/>"},
+      {FieldOf(R"(page\\* MERGEFORMAT)", "3") + FieldOf("ref x", "y"), "<PAGE/><REF>y</REF>"},
       {FieldOf(R"(TOC \\h)", "a" + FieldOf(R"(PAGEREF "m" \\h)", "3") + R"(\par b)"),
        "<__TOC__>a<m/>|b</__TOC__>"},
       {FieldOf("INDEX", R"(a\par b)"), "<INDEX/>|b"},
@@ -140,7 +140,7 @@ TEST(RtfFields, APictureThatWasNeverFoundIsTheTextInItsPlace) {
 }
 
 TEST(RtfFields, LookLikeTheirResult) {
-  for (const std::string name : {"NUMPAGES", "REF a"}) {
+  for (const std::string name : {"NUMPAGES", "NOTEREF a"}) {
     auto document = LoadRtf(R"({\field{\*\fldinst )" + name + R"(}{\fldrslt{\fs12 7}}}b)");
     EXPECT_EQ(LookAt(Par(*document), 0).GetDef(attr::CharFontSize, 0), 600) << name;
     EXPECT_NE(LookAt(Par(*document), 1).GetDef(attr::CharFontSize, 0), 600) << name;

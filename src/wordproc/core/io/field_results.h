@@ -23,6 +23,7 @@ inline bool ShowsDateOfFile(std::u16string_view instruction) {
 inline bool BreaksIntoLines(std::u16string_view field, std::u16string_view result) {
   constexpr std::u16string_view kFilled[] = {u"TITLE",       u"SUBJECT", u"AUTHOR",  u"COMMENTS", u"FILENAME",
                                              u"DOCPROPERTY", u"REF",     u"NOTEREF", u"STYLEREF", u"IF"};
+  if (field == u"REF" && !result.empty()) return true;  // merged letters bring longer ones
   const size_t start = result.find_first_not_of(u' '), end = result.find_last_not_of(u' ');
   const size_t blank = result.find(u' ', std::min(start, result.size()));
   const bool hasBreak = std::ranges::any_of(result, [](char16_t c) { return c < u' '; });
