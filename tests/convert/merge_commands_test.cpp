@@ -243,9 +243,11 @@ TEST_F(MergingHost, FormulasHaveFiguresAsTheHostsLanguageWritesThem) {
            R"(}{\fldrslt 0,19}} )";
   };
   Load(formula("0,19") + formula("19%") + formula("1.000,5"));
-  onField = [](auto, IQXFieldContents& field) { field.Set_StringValue(WideText(u"100,50")); };
-  Command(VEXA_CMD_MERGE);
-  EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)), "19,10 19,10 100550,25 ");
+  for (const auto* net : {u"100,50", u"100,50 + 7%"}) {
+    onField = [&](auto, IQXFieldContents& field) { field.Set_StringValue(WideText(net)); };
+    Command(VEXA_CMD_MERGE);
+    EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)), "19,10 19,10 100550,25 ");
+  }
 }
 
 TEST_F(MergingHost, ReferencesShowWhatTheirBookmarkHoldsInThisLetter) {

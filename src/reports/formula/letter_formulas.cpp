@@ -268,7 +268,10 @@ class LetterFormulas {
   // 19% is 0.19, but in a sum of shares.
   std::optional<double> FactorIn(std::u16string_view text) {
     const std::optional<double> number = NumberIn(text);
-    if (!number || !TrimRight(text).ends_with(u'%')) return number;
+    text = TrimRight(text);
+    if (!number || !text.ends_with(u'%')) return number;
+    text.remove_suffix(1);
+    if (NumberIn(text) != number) return number;  // 100.00 + 20%
     takesShares_ = true;
     return *number / kPercent;
   }
