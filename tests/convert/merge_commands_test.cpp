@@ -1,10 +1,13 @@
 // Mail merge, driven as a host drives it.
+#include <ctime>
+
 #include "convert/merging_host.h"
 #include "platform/images/formats.h"
 #include "platform/runtime/little_endian.h"
 #include "platform/runtime/scope_exit.h"
 #include "platform/text/base64.h"
 #include "platform/text/locale.h"
+#include "support/growth.h"
 
 namespace vexa::test {
 namespace {
@@ -176,6 +179,20 @@ TEST_F(MergingHost, LinksLeadWhereTheFieldsInTheirAddressSay) {
     const std::string links = PdfInfo(Pdf(VEXA_CMD_PRINT), "-url");
     EXPECT_EQ(Holds(links, each.link ? each.link : "shop"), each.link != nullptr) << links;
   }
+}
+
+TEST_F(MergingHost, LinksWithThousandsOfFieldsTakeTimeInStepWithTheirNumber) {
+  onField = [](auto, IQXFieldContents& contents) {
+    contents.Set_StringValue(WideText(u"Anna from Bristol"));
+  };
+  ExpectAtMostTimes(20, 2'000, 16'000, [&](int fields) {
+    std::string link = R"({\field{\*\fldinst HYPERLINK "https://)";
+    for (int i = 0; i < fields; ++i) link += R"({\field{\*\fldinst MERGEFIELD a}{\fldrslt}})";
+    Load(link + R"("}{\fldrslt x}})");
+    const std::clock_t start = std::clock();
+    Command(VEXA_CMD_MERGE);
+    return static_cast<double>(std::clock() - start);
+  });
 }
 
 TEST_F(MergingHost, TheHostWritesTheGreetingsThatWordProcessorsPutInByThemselves) {

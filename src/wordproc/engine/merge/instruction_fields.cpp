@@ -25,24 +25,51 @@ bool IsFormula(const TQXTextObj& object) {
   return object.ObjType() == qxobjTextObject && object.Name().starts_with(u'=');
 }
 
-// As it can stand in an address. Where a value is the address itself, or the name of its server, it has signs
-// of its own.
-std::u16string InAddress(std::u16string_view before, std::u16string_view value) {
-  constexpr std::string_view kPlain = "-._~/:@,";
-  const bool inQuotes = std::ranges::count(before, u'"') % 2 != 0;
-  before.remove_prefix(before.find_last_of(inQuotes ? u"\"" : u" ") + 1);
-  const size_t server = before.find(u"://");
-  const bool isAddress = before.empty() || before.find(u'\\') != before.npos ||
-                         (server != before.npos && before.find_first_of(u"/?#", server + 3) == before.npos);
-  std::string text;
-  for (const char c : ToUtf8(Trim(value))) {
-    const auto byte = static_cast<unsigned char>(c);
-    const bool isPlain = isAddress ? byte > ' ' || (byte == ' ' && inQuotes)
-                                   : std::isalnum(byte) || kPlain.find(c) != kPlain.npos;
-    text += isPlain ? std::string(1, c) : '%' + IntToHex(byte, 2);
+// The end of an address that grows.
+class EndOfAddress {
+ public:
+  void Pass(std::u16string_view text) {
+    for (const char16_t c : text) {
+      if (c == u'"') inQuotes_ = !inQuotes_;
+      if (c == u'"' ? inQuotes_ : c == u' ' && !inQuotes_) {
+        word_ = {};
+        continue;
+      }
+      word_.isEmpty = false;
+      word_.isFile |= c == u'\\';
+      if (word_.beforeServer == kBeforeServer.size())
+        word_.isBehindServer |= c == u'/' || c == u'?' || c == u'#';
+      else
+        word_.beforeServer = c == kBeforeServer[word_.beforeServer] ? word_.beforeServer + 1 : c == u':';
+    }
   }
-  return InLinkInstruction(FromUtf8(text));
-}
+
+  // As a value can stand there. Where it is the address itself, or the name of its server, it has signs of
+  // its own.
+  std::u16string Fitting(std::u16string_view value) const {
+    constexpr std::string_view kPlain = "-._~/:@,";
+    const bool isAddress = word_.isEmpty || word_.isFile ||
+                           (word_.beforeServer == kBeforeServer.size() && !word_.isBehindServer);
+    std::string text;
+    for (const char c : ToUtf8(Trim(value))) {
+      const auto byte = static_cast<unsigned char>(c);
+      const bool isPlain = isAddress ? byte > ' ' || (byte == ' ' && inQuotes_)
+                                     : std::isalnum(byte) || kPlain.find(c) != kPlain.npos;
+      text += isPlain ? std::string(1, c) : '%' + IntToHex(byte, 2);
+    }
+    return InLinkInstruction(FromUtf8(text));
+  }
+
+ private:
+  static constexpr std::u16string_view kBeforeServer = u"://";
+
+  bool inQuotes_ = false;
+  // Of the last word, or of what stands in open quotation marks.
+  struct {
+    bool isEmpty = true, isFile = false, isBehindServer = false;
+    size_t beforeServer = 0;  // signs of kBeforeServer that are there
+  } word_;
+};
 
 // Puts values in place of the results of merge fields.
 class InstructionPass {
@@ -54,7 +81,7 @@ class InstructionPass {
       if (part.mark == kNestedFieldEnd && --depth_ == 0) EndField();
       const std::u16string_view text = part.mark != 0 ? std::u16string_view(&part.mark, 1) : part.text;
       (inResult_ ? result_ : whole_) += text;
-      if (part.mark == 0 && depth_ == 0) text_ += text;
+      if (part.mark == 0 && depth_ == 0) AddText(text);
       if (part.mark == 0 && depth_ == 1 && !inResult_) field_ += text;
       holdsFields_ |= depth_ > 1 && !inResult_ && IsMergeField(text);
       inResult_ |= part.mark == kNestedFieldResult && depth_ == 1;
@@ -79,18 +106,24 @@ class InstructionPass {
     if (answer.isAsked) {
       complete_ &= answer.text.has_value();
       const std::u16string value = WithoutFieldMarks(answer.text.value_or(u""));
-      result_ = isAddress_ ? InAddress(text_, value) : value;
+      result_ = isAddress_ ? end_.Fitting(value) : value;
     }
     whole_ += result_;
-    text_ += WithResultsOfFields(result_);
+    AddText(WithResultsOfFields(result_));
     result_.clear();
     field_.clear();
     inResult_ = false;
   }
 
+  void AddText(std::u16string_view text) {
+    text_ += text;
+    end_.Pass(text);
+  }
+
   const AskForField& ask_;
   const bool isAddress_;
   std::u16string whole_, text_;
+  EndOfAddress end_;
   std::u16string field_, result_;  // of the outermost one that is open
   bool inResult_ = false, holdsFields_ = false, complete_ = true;
   int depth_ = 0;
