@@ -74,6 +74,9 @@ TEST(DocxReader, BuildsTheText) {
        "b"},
       {P("<mc:AlternateContent><mc:Choice Requires='wpg'>" + R("a") + "</mc:Choice></mc:AlternateContent>"),
        "a"},
+      {P("<mc:AlternateContent><mc:Choice Requires='w14'>" + R("a") +
+         "</mc:Choice><mc:Fallback></mc:Fallback></mc:AlternateContent>"),
+       "a"},
       {"<x:p xmlns:x='http://schemas.openxmlformats.org/wordprocessingml/2006/main'><x:t>a</x:t></x:p>", "a"},
       {P(Repeated("<x>", 1000) + R("a") + Repeated("</x>", 1000) + R("b")) + P(R("c")), "ab|c"},
       {P(R("a") + pageBreak + R("b")) + P(R("c") + pageBreak) + P(R("d")), "a|b|c|d"},
@@ -91,6 +94,7 @@ TEST(DocxReader, BuildsTheText) {
       {P("<w:r><w:fldChar w:fldCharType='begin'/><w:instrText>GotoButton None Type here</w:instrText>"
          "<w:fldChar w:fldCharType='end'/></w:r>"),
        "Type here"},
+      {P(Field("MACROBUTTON None Type here", "") + Field("MACROBUTTON None no", R("!"))), "Type here!"},
       {P(Field("PAGE", "") + "<w:fldSimple w:instr=' MERGEFIELD n '>" + R("x") + "</w:fldSimple>"),
        "<PAGE/><n>x</n>"},
       {P(Field("REF a", R("x") + "</w:p><w:p>" + R("y"))), "<REF>x|y</REF>"},

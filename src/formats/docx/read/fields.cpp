@@ -169,7 +169,7 @@ void Reading::CountOpen(const TQXTextObj& field, int change) {
   if (field.Name() == kContentsFieldName) flow_.openContents += change;
 }
 
-void Reading::BeginFieldResult(Field& field, bool hasResult) {
+void Reading::BeginFieldResult(Field& field) {
   if (std::exchange(field.inResult, true)) return;
   if (field.inert) return TakeInstruction({&kNestedFieldResult, 1});
   if (flow_.fields.size() > kDeepestField) return;
@@ -178,7 +178,7 @@ void Reading::BeginFieldResult(Field& field, bool hasResult) {
   const std::u16string_view instruction = field.instruction;
   if (instruction.empty() || (field.isBand = MakeBand(instruction))) return;
   if (field.locked && IsComputed(instruction)) return;
-  field.object = PrintField(field, hasResult);
+  field.object = PrintField(field);
   if (!field.object) return;
   KeepNestedFields(*field.object, whole);
   field.position = at_.par->CharCount() - 1;
@@ -186,7 +186,7 @@ void Reading::BeginFieldResult(Field& field, bool hasResult) {
 }
 
 // Returns nullptr where the result is to stay plain text.
-TQXTextObj* Reading::PrintField(const Field& field, bool hasResult) {
+TQXTextObj* Reading::PrintField(const Field& field) {
   const std::u16string_view instruction = field.instruction;
   if (const size_t own = instruction.find(kDocxObjectSwitch); own != instruction.npos)
     return &PrintStoredObject(Trim(instruction.substr(0, own)),
@@ -224,11 +224,7 @@ TQXTextObj* Reading::PrintField(const Field& field, bool hasResult) {
   // One that says "above" or "below" stays the text that it was.
   if (word == u"PAGEREF" && instruction.find(u"\\p") == instruction.npos)
     return &PrintObject(qxobjReference, words.GetNext());
-  if (IsButtonField(word)) {  // unless a result tells what the reader sees
-    words.GetNext();
-    if (!hasResult) PrintText(TextOfButton(words.GetRest()));
-    return nullptr;
-  }
+  if (IsButtonField(word)) return nullptr;
 
   const std::u16string rest = words.GetRest();
   Spend(std::ssize(rest));  // each layout reads it
@@ -275,12 +271,22 @@ bool Reading::MakeBand(std::u16string_view instruction) {
   return true;
 }
 
+// Unless a result has told already what the reader sees.
+void Reading::PrintTextOfButton(const Field& field) {
+  TQXStringBuilder words;
+  words.Append(field.instruction);
+  if (field.showsText || !IsButtonField(words.GetFirstWord())) return;
+  words.GetNext();
+  PrintText(TextOfButton(words.GetRest()));
+}
+
 void Reading::EndField() {
-  BeginFieldResult(flow_.fields.back(), false);
+  BeginFieldResult(flow_.fields.back());
   if (flow_.fields.back().inert) TakeInstruction({&kNestedFieldEnd, 1});
   const Field field = std::move(flow_.fields.back());
   flow_.fields.pop_back();
-  if (!field.object) return;
+  if (!flow_.fields.empty()) flow_.fields.back().showsText |= field.showsText;
+  if (!field.object) return PrintTextOfButton(field);
   CountOpen(*field.object, -1);
   if (!field.object->Has(qxobjUsedPairwise)) {
     const bool taken = TakeResult(field);

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "formats/docx/read/reading.h"
+#include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "platform/text/unicode.h"
@@ -254,6 +255,7 @@ TParagraph& Reading::PrepareOutput() {
 void Reading::PrintText(std::u16string_view text) {
   if (InTextOfInstruction()) return TakeInstruction(text);
   if (text.empty() || InHiddenResult()) return;
+  if (!flow_.fields.empty()) flow_.fields.back().showsText |= !Trim(text).empty();
   if (markWithoutSign_ && markWithoutSign_->Params().size() < kLongestSign)
     return markWithoutSign_->SetParams(markWithoutSign_->Params() + std::u16string(text));
   Spend(cost::kPiece + std::ssize(text));

@@ -282,7 +282,7 @@ void Reading::ReadOtherElement(const Tag& tag) {
   drawing_ ? ReadDrawingElement(tag, *drawing_) : ReadContents(tag);
 }
 
-// Each says for whom it is. The last is read by all, or its text would be lost.
+// Each says for whom it is. The last that holds anything is read by all, or its text would be lost.
 void Reading::ReadAlternatives(const Tag& tag) {
   constexpr int kMostWithin = 10;  // each looks ahead over all that lies in it; boxes within boxes have some
   const Restored within(alternativesAround_, alternativesAround_ + 1);
@@ -290,7 +290,11 @@ void Reading::ReadAlternatives(const Tag& tag) {
   xml_->ForChildren(tag, [&](const Tag& choice) {
     if (chosen) return;
     const std::string_view needs = choice.Word("Requires");
-    const auto isAnother = [](const Tag&) { return true; };
+    const auto isAnother = [this](const Tag& other) {
+      bool holdsAnything = false;
+      xml_->ForChildren(other, [&](const Tag&) { return !(holdsAnything = true); });
+      return holdsAnything;
+    };
     const bool isForAll = SameText(needs, "wps") || needs == "qx" || alternativesAround_ > kMostWithin;
     if (!isForAll && xml_->FindBehind(choice, isAnother)) return;
     chosen = true;

@@ -106,6 +106,7 @@ struct Field {
   bool inert = false;     // it stands in the instruction of another field
   bool inQuotes = false;  // as far as its instruction is read
   bool isBand = false;
+  bool showsText = false;  // its result has words
   bool standsAroundResult = false;
   bool ticked = false;                  // a check box
   int width = 0;                        // of a field to type in, or 0
@@ -384,8 +385,9 @@ class Reading {
   void BeginField(std::u16string_view instruction);
   void TakeInstruction(std::u16string_view text);
   bool InTextOfInstruction() const;
-  void BeginFieldResult(Field& field, bool hasResult = true);
-  TQXTextObj* PrintField(const Field& field, bool hasResult);
+  void BeginFieldResult(Field& field);
+  TQXTextObj* PrintField(const Field& field);
+  void PrintTextOfButton(const Field& field);
   TQXTextObj& PrintStoredObject(std::u16string_view name, std::u16string_view digits);
   bool MakeBand(std::u16string_view instruction);
   void EndField();
