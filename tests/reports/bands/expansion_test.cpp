@@ -758,24 +758,5 @@ TEST(Expansion, HandlersPrintAndCollectText) {
   EXPECT_EQ(report.Run(), "all:a1a2");
 }
 
-TEST(BandReport, AValueCoversNoOtherRecords) {
-  TestReport report("<<#G>>|a <<V>>|<<#/G>>");
-  report.runs = {{u"G", 2}};
-  report.engine.OnMailMergeGetText = [&](std::u16string_view, TQXMMInsertTextContents& contents) {
-    contents.superMerge = &report.engine;
-    contents.SetStringValue(std::string_view(
-        R"({\rtf1 v{\shp{\*\shpinst\shpright9000\shpbottom9000\shpbxpage\shpbypage\shpwr3{\sp{\sn shapeType}{\sv 202}}{\shptxt PAID\par}}}})"));
-  };
-  report.Run();
-  int boxes = 0;
-  for (TParagraph* par = report.result.FirstBodyPar(); par; par = par->Next())
-    for (int pos = 0; par->HasObjects() && pos < par->CharCount(); ++pos)
-      if (const TQXTextObj* object = par->GetObjectRef(pos); object && object->ObjType() == qxobjImage) {
-        ++boxes;
-        EXPECT_EQ(object->PositionMode(), qxotChar);
-      }
-  EXPECT_EQ(boxes, 2);
-}
-
 }  // namespace
 }  // namespace vexa

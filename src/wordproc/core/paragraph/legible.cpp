@@ -122,6 +122,14 @@ bool HasRoomFor(const TParagraph& par, int height) {
                            : spacing.percent == 0 || spacing.percent >= kLowestPercent;
 }
 
+// Twips, with room for accents. What is raised or lowered takes as much more.
+int HeightOfLetters(const TQXCharAttr& look, const TParagraph& par) {
+  constexpr int kTwipsOfHalfPoint = 10;
+  const TQXCharAttr whole = Whole(look, par);
+  return MulDiv(whole.GetDef(attr::CharFontSize, PlainSize(par)), 23, 100) +
+         std::abs(QXHalfPointsRaised(whole.Value(attr::CharLevel))) * kTwipsOfHalfPoint;
+}
+
 // Web pages hide words by indents of some metres.
 bool StandsOffPaper(const TParagraph& par) {
   constexpr int kNarrowestLine = 360;  // twips; beside the right margin there may be a number or a sign
@@ -170,6 +178,29 @@ bool HoldsWords(std::u16string_view text) {
 void LeaveRoomFor(TParagraph& par, int height) {
   if (HasRoomFor(par, height) || par.Document()->Cursor()->switches.noManualChange) return;
   paragraph_tools::SaveUndo(par, qxuReplaceParTotal, qxutInput);
+  MakeLinesHigher(par);
+}
+
+int HeightOfText(const TParagraph& par) {
+  const TQXAttrCache& records = par.RTFProps()->Attributes();
+  const auto isShown = [&](int pos) {
+    const TQXTextObj* object = par.IsCharObject(pos) ? par.GetObjectRef(pos) : nullptr;
+    return object ? object->ObjType() == qxobjTextObject : IsOfWord(par.CharItem(pos));
+  };
+  int height = par.AGetDefInherited(attr::NumberStyle, 0) > 0
+                   ? HeightOfLetters(records.GetCharAttr(par.LoadedCharAttr()), par)
+                   : 0;
+  std::optional<uint32_t> latest;
+  for (int pos = 0; pos < par.CharCount(); ++pos) {
+    const uint32_t look = CharAttrIndex(par.CharAttr(pos));
+    if (look == latest || !isShown(pos)) continue;
+    height = std::max(height, HeightOfLetters(records.GetCharAttr(look), par));
+    latest = look;
+  }
+  return height;
+}
+
+void MakeLinesHigher(TParagraph& par) {
   if (const int exact = LineSpacingOf(par).twips)
     par.ASet(attr::SpaceBetween, -exact);
   else

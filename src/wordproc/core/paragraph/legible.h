@@ -17,6 +17,9 @@ bool HoldsWords(std::u16string_view text);  // blanks only keep a distance
 // Lines of exact height would stand in each other, and show only a strip of a higher picture.
 void LeaveRoomFor(TParagraph& par, int height);                           // twips
 void LeaveRoomForLetters(TParagraph& par, const TQXCharAttr& look = {});  // where no words stand yet
+void MakeLinesHigher(TParagraph& par);                                    // as high as what stands in them
+// Twips. Of the highest words or fields, and of the number before them, which looks as the paragraph's end.
+int HeightOfText(const TParagraph& par);
 void PutOnPaper(TParagraph& par);  // where its indents leave no room for words, or none that are seen
 // A line of its own: no item of a list, whatever stands before it, on the paper, and as high as its letters.
 void MakeLine(TParagraph& par);

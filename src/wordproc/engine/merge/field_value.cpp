@@ -25,6 +25,7 @@
 #include "wordproc/engine/base/engine_document.h"
 #include "wordproc/engine/merge/field_text.h"
 #include "wordproc/engine/merge/template_paragraph.h"
+#include "wordproc/engine/merge/value_room.h"
 
 namespace vexa {
 
@@ -243,11 +244,16 @@ void TQXRTFDataBlockEd::DoMergeAfterLoadText(TQXRTFDataCollectionBase& document,
   }
   ConfineToItself(*loadedText, contents->field.lastTextBefore);
   for (size_t index = texts.size(); index-- > 0 && texts[index]->ID() > contents->field.lastTextBefore;)
-    if (texts[index].get() != loadedText) ConfineToItself(*texts[index], contents->field.lastTextBefore);
+    if (TQXRTFDataBlock& text = *texts[index]; &text != loadedText) {
+      ConfineToItself(text, contents->field.lastTextBefore);
+      KeepOffOthers(text);
+    }
   TakeFieldFont(*first, *dest, contents->MergeAttr().CA());
   TakeLoadedLook(*dest, *first, *contents);
   if (TParagraph* last = loadedText->LastPar(); last != first) KeepOutOfLists(*last, *dest);
   ImposeFieldLook(*first, *dest, *contents);
+  KeepOffOthers(*loadedText);
+  LeaveRoomForValue(*first, *dest);
 }
 
 bool IsFormattedValue(std::string_view bytes) {
