@@ -7,6 +7,7 @@
 
 #include "convert/commands.h"
 #include "convert/partial_load.h"
+#include "editor/fields/shown_parts.h"
 #include "formats/text/plain_text.h"
 #include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
@@ -181,15 +182,19 @@ intptr_t StoreText(const CommandCall& call) {
 
 intptr_t RestoreText(const CommandCall& call) {
   TQXDllRichText& editor = call.Editor();
+  if (editor.RTFText().Empty()) return 1;
   auto& page = call.engine->storedPage;
   // The page that the host has chosen since stays, but not that of another document.
   const bool pageToo = page && std::exchange(page->isReplaced, false);
   const TVEXARtfEngine::StoredPage wanted = pageToo ? *page : PageOf(editor);
   if (pageToo) editor.Clear();
   std::vector<int> replaced;  // the sections of the text that goes
-  for (int i = 0; !editor.RTFText().Empty() && i < editor.RTFData()->SectionPropertyCount(); ++i)
+  for (int i = 0; i < editor.RTFData()->SectionPropertyCount(); ++i)
     replaced.push_back(editor.RTFData()->SectionProperty(i)->SectionID());
+  ShownParts before(*editor.RTFData());
   editor.RTFText().Apply();
+  editor.RTFData()->UndoClear();  // it could not find that text again
+  before.ReleaseLostOnes(*editor.RTFData());
   for (const int id : replaced) editor.RTFData()->DeleteSectionProps(id);
   editor.Header()->Layout() = wanted.layout;
   editor.Header()->RecalcLayout(true);

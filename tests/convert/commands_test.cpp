@@ -291,6 +291,25 @@ TEST_F(Commands, TheTextIsStoredAndBroughtBack) {
   EXPECT_TRUE(PdfText(Printed()).starts_with("kept\n"));
 }
 
+TEST_F(Commands, ATextThatGoesTakesItsNotesAndBoxesAlong) {
+  const std::string box =
+      R"({\shp{\*\shpinst\shpright3000\shpbottom900{\sp{\sn shapeType}{\sv 202}}{\shptxt box\par}}})";
+  Load(R"({\header head)" + box + R"(}kept{\footnote note})" + box);
+  Run(VEXA_CMD_STORE_TEXT);
+  TQXDllRichText& editor = Engine().RichText();
+  const int texts = editor.RTFData()->Count();
+  for (int letter = 0; letter < 3; ++letter) {
+    editor.InputStringW(u"typed");
+    EXPECT_EQ(Run(VEXA_CMD_RESTORE_TEXT), 1);
+    EXPECT_EQ(editor.RTFData()->Count(), texts);
+  }
+  const std::string words = PdfText(Printed());
+  EXPECT_TRUE(Holds(words, "kept") && Holds(words, "note") && Holds(words, "box")) << words;
+  editor.RTFData()->UndoDisable();
+  editor.ClearBody();
+  EXPECT_EQ(editor.RTFData()->Count(), texts - 2);
+}
+
 TEST_F(Commands, TheOldTextAndItsImagesGoOnlyWhenTheNewOneLoads) {
   TestFolder folder;
   WriteFile(folder.Path("a.png"), PictureFile(u"PNG"));

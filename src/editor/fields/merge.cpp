@@ -1,14 +1,11 @@
 // Mail merge: which texts are merged, in which order, and what happens round it.
-#include <unordered_set>
-
 #include "editor/editor.h"
+#include "editor/fields/shown_parts.h"
 #include "editor/objects/editor_change.h"
 #include "platform/runtime/scope_exit.h"
 #include "reports/formula/letter_formulas.h"
 #include "wordproc/core/properties/rtf_props.h"
-#include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/engine/base/engine_document.h"
-#include "wordproc/objects/image.h"
 
 namespace vexa {
 
@@ -24,42 +21,6 @@ std::vector<int> TextsToMerge(const TQXRTFDataCollectionBase& document) {
     if (!kNoOtherText.Has(block->Kind()) && !block->Empty()) ids.push_back(block->ID());
   return ids;
 }
-
-// The pictures, footnotes and text boxes that a document shows. It keeps those that it has lost until it is
-// cleared, so a template that is merged again and again would gather the values of all its letters.
-class ShownParts {
- public:
-  explicit ShownParts(TQXRTFDataCollectionBase& document) {
-    document.LoopAllObj([&](TQXRTFDataBlock*, TParagraph*, TQXTextObj* object) {
-      const TQXRTFDataBlock* text = object->ObjType() == qxobjFootnote
-                                        ? document.Find(qxIsFootnote, qxraOnAllPages, object->Name())
-                                        : QXTextObjGetDataBlock(object);
-      if (text) texts_.insert(text->ID());
-      // One with a name may be found, and shown, by another document.
-      TQXObject* picture = As<TQXOImage>(object->ObjRef());
-      if (picture && picture->FileName().empty() && picture->StreamName().empty()) pictures_.insert(picture);
-    });
-  }
-
-  void ReleaseLostOnes(TQXRTFDataCollectionBase& document) {
-    bool mayHaveHeldOthers = !document.CanUndo();
-    while (mayHaveHeldOthers && !(pictures_.empty() && texts_.empty())) {
-      ShownParts now(document);
-      for (TQXObject* picture : pictures_)
-        if (!now.pictures_.contains(picture) && document.VerifyQXObject(picture)) picture->Clear();
-      const int count = document.Count();
-      document.DeleteTexts([&](const TQXRTFDataBlock& text) {
-        return texts_.contains(text.ID()) && !now.texts_.contains(text.ID());
-      });
-      mayHaveHeldOthers = document.Count() < count;
-      *this = std::move(now);
-    }
-  }
-
- private:
-  std::unordered_set<TQXObject*> pictures_;
-  std::unordered_set<int> texts_;
-};
 
 }  // namespace
 

@@ -1,5 +1,6 @@
 // Emptying the document or parts of it, and its headers and footers.
 #include "editor/editor.h"
+#include "editor/fields/shown_parts.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/document/insertion_undo.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -25,10 +26,12 @@ void EditorText::ClearEx(EditorClearing how) {
 }
 
 void EditorText::ClearBody() {
+  ShownParts before(*RTFData());
   {
     const ReplacementUndo undo(*BodyText());
     BodyText()->Clear()->ClearProps();
   }
+  before.ReleaseLostOnes(*RTFData());
   Memo()->SetTopOffset(0);
   Memo()->dBufferIsValid = false;
   DelayedReformat(true);
