@@ -84,6 +84,16 @@ bool IsCut(const EndOfWords& end, const TQXVirtPage& page, int edge) {
   return 4 * bottom > 3 * std::min(edge, page.Height());
 }
 
+// Those for which a row of fixed height has no room.
+bool HasHiddenWords(const TQXVirtPageImageLineRef& record) {
+  if (record.h != 0 || !record.Has(lineflag::HeightLimited) || record.Has(lineflag::NoHeight) ||
+      record.lineNr >= record.par->LineCount())
+    return false;
+  const TLine& line = record.par->Lines()[record.lineNr];
+  const std::u16string_view text = record.par->CharItem();
+  return !TrimRight(text.substr(std::min<size_t>(line.charStart, text.size()), line.charPLen)).empty();
+}
+
 struct PageRange {
   int first, last;
 };
@@ -173,6 +183,7 @@ class SheetPrinter {
     engine_.PaintRTFPage(*canvas, paint);
     const TQXVirtPage* printed = engine_.GetPaintPage(page);
     if (printed) TellOfCutTexts(*printed, page + 1);
+    if (printed && !toldOfRows_) TellOfCutRows(*printed, page + 1);
     if (printed && !BusyText::Holds(editor_.RTFData())) PackParagraphsEndingOn(*printed);
   }
 
@@ -186,7 +197,9 @@ class SheetPrinter {
       if (kind == qxIsFootnote && frame.selectedPage + 1 < frame.rtfData->PageCount()) continue;
       const auto [end, isNew] = endsOfWords_.try_emplace(frame.rtfData);
       if (isNew) end->second = FindEndOfWords(*frame.rtfData);
-      if (!IsCut(end->second, *text, page.Height() - frame.y)) continue;
+      const bool isCut = IsCut(end->second, *text, page.Height() - frame.y);
+      // A header that takes most of the page leaves the text its lower half all the same.
+      if (!isCut && !(kind == qxIsHeader && IsCut(end->second, *text, page.Device().top - frame.y))) continue;
       toldOf_.insert(frame.rtfData);
       const std::u16string_view what = kind == qxIsHeader     ? u"header"
                                        : kind == qxIsFooter   ? u"footer"
@@ -196,8 +209,16 @@ class SheetPrinter {
                       .append(IntToStr16(number))
                       .append(u" is too short for its ")
                       .append(what)
-                      .append(u", of which the end is not shown"));
+                      .append(isCut ? u", of which the end is not shown" : u", and prints text over it"));
     }
+  }
+
+  // One stands for all, as a form may have many.
+  void TellOfCutRows(const TQXVirtPage& page, int number) {
+    toldOfRows_ = std::ranges::any_of(page.Lines(), HasHiddenWords);
+    if (toldOfRows_)
+      DebugOutput(u"Page " + IntToStr16(number) +
+                  u" has a table row of fixed height, of which the end is not shown");
   }
 
   void DrawFoldMark(TCanvas& canvas, int pageHeight) const {
@@ -248,6 +269,7 @@ class SheetPrinter {
   const TParagraph* textStart_ = nullptr;  // of the joined texts, that on the last page
   std::unordered_map<const TQXRTFDataBlock*, EndOfWords> endsOfWords_;  // of headers, which all pages show
   std::unordered_set<const TQXRTFDataBlock*> toldOf_;
+  bool toldOfRows_ = false;
 };
 
 struct SectionWidth {

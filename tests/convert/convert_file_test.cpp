@@ -361,12 +361,15 @@ TEST(Conversion, TextThatNoPageShowsIsReported) {
       {R"({\shp{\*\shpinst\shpright3000\shpbottom1000{\sp{\sn shapeType}{\sv 202}}{\shptxt )" + lines +
            "}}}body",
        "text box"},
+      {R"({\header )" + lines.substr(0, lines.size() * 47 / 80) + "}body", "header, and prints text over it"},
       {R"({\header short}{\footer )" + std::string(R"(\par )") + "}body", ""},
+      {R"(\trowd\trrh-400\cellx3000\intbl one\line two\cell\row)", "table row"},
+      {R"(\trowd\trrh-400\cellx3000\intbl one\par\cell\row)", ""},
       {R"(body{\footnote )" + lines + "}", ""}};  // which goes on with the next page
   for (const auto& [text, expected] : cases) {
     LogLines log;
     Converted(Rtf(text));
-    EXPECT_EQ(Holds(log.last, "of which the end is not shown"), !expected.empty()) << log.last;
+    EXPECT_EQ(Holds(log.last, "Page 1 "), !expected.empty()) << log.last;
     EXPECT_TRUE(Holds(log.last, expected)) << log.last;
   }
 }
