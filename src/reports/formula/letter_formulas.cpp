@@ -154,6 +154,7 @@ class LetterFormulas {
 
  private:
   static constexpr const char* kNotWorkedOut = "What it does with other fields is not worked out";
+  static constexpr const char* kTooMuchWork = "The formulas take too much work";
 
   void Calculate(TParagraph& par, TQXTextObj& formula) {
     cell_ = par.ParentRow() ? par.Cell() : nullptr;
@@ -185,6 +186,9 @@ class LetterFormulas {
     const auto found = bookmarks_.find(words.Count() > 0 ? FoldAscii(words.Line(0)) : u"");
     if (found == bookmarks_.end()) return;
     const TQXTextObj& bookmark = *found->second;
+    constexpr int kPassedAtOnce = 20;  // characters of its paragraph, each time that its end is looked for
+    work_ -= reference.ParentPar()->CharCount() / kPassedAtOnce;
+    if (work_ <= 0 && !reference.Extra()) return TellOnce(InstructionOf(reference), kTooMuchWork);
     const TextPlace end = reference.GetEndTag();
     const bool holdsWords =
         (!end || end.par == reference.ParentPar()) && !reference.GetContainedObject(kAllTextObjTypes);
@@ -226,7 +230,7 @@ class LetterFormulas {
 
   void Spend(int64_t work) {
     work_ -= work;
-    if (work_ <= 0) throw Error("The formulas take too much work");
+    if (work_ <= 0) throw Error(kTooMuchWork);
   }
 
   // Without the equals sign and the switches.
