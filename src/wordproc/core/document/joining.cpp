@@ -86,7 +86,8 @@ JoinedText TQXRTFDataCollectionBase::AppendText(TQXRTFDataBlock& source, TQXRTFD
   else
     AddRoomOf(from.state, state);
   const int columnsBefore = ColumnsAt(target.LastPar(), state.joined);
-  const int sectionBefore = target.LastPar() ? target.LastPar()->CurrentSectionID() : 0;
+  const int sectionBefore =  // most documents have none, and are spared the walk
+      SectionPropertyCount() > 0 && target.LastPar() ? target.LastPar()->CurrentSectionID() : 0;
 
   const int lastBlockBefore = Blocks().back()->ID();
   ArrivingNames names(*this);

@@ -1,6 +1,7 @@
 #include "wordproc/core/properties/belongings.h"
 
 #include <algorithm>
+#include <optional>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -133,6 +134,14 @@ class StylesInUse {
   int lastStyle_ = 0;
 };
 
+// Whether some styles of a text that goes stay only if another text shows them.
+bool DependsOnOthers(const TQXRTFStyleCollection& styles, const TQXRTFDataCollectionBase& document) {
+  bool depends = styles.HasStylesOf(0);  // those that texts have changed
+  for (int index = 0; !depends && index < styles.Count(); ++index)
+    depends = styles.Items(index)->UsedBy() == document.InRTFProps();
+  return depends;
+}
+
 }  // namespace
 
 // ---- A text comes
@@ -217,9 +226,13 @@ void TQXRTFProps::TextGoes(TQXRTFDataCollectionBase& document, StylesFate fate) 
     numberStyles_->InitOutlineStyles(false);
   } else if (parStyles_->HasStylesOf(document.InRTFProps()) ||
              numberStyles_->HasStylesOf(document.InRTFProps())) {
-    const StylesInUse inUse(*this, document);
-    parStyles_->TextGoes(document.InRTFProps(), fate, [&](int id) { return inUse.HasStyle(id); });
-    numberStyles_->TextGoes(document.InRTFProps(), fate, [&](int id) { return inUse.HasList(id); });
+    // A text that was joined to another has mostly given it all of them, and spares a walk through that.
+    std::optional<StylesInUse> inUse;
+    if (DependsOnOthers(*parStyles_, document) || DependsOnOthers(*numberStyles_, document))
+      inUse.emplace(*this, document);
+    parStyles_->TextGoes(document.InRTFProps(), fate, [&](int id) { return !inUse || inUse->HasStyle(id); });
+    numberStyles_->TextGoes(document.InRTFProps(), fate,
+                            [&](int id) { return !inUse || inUse->HasList(id); });
   }
   if (numberStyles_->Count() == 0) numberStyles_->InitOutlineStyles(false);
   if (!shared && !HasHistory(document)) ForgetReadEntries();

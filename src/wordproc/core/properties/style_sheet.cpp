@@ -278,7 +278,7 @@ const std::vector<TQXRTFStyleElement*>& TQXRTFStyleCollection::WithSearchName(
 }
 
 void TQXRTFStyleCollection::DeleteIf(const std::function<bool(TQXRTFStyleElement&)>& goes) {
-  std::erase_if(items_, [&](const auto& element) {
+  const size_t gone = std::erase_if(items_, [&](const auto& element) {
     if (!goes(*element)) return false;
     if (selected_ == element.get()) selected_ = nullptr;
     if (GetStyle(element->ID()) == element.get()) byId_.erase(element->ID());
@@ -286,7 +286,7 @@ void TQXRTFStyleCollection::DeleteIf(const std::function<bool(TQXRTFStyleElement
   });
   for (auto* chosen : {&selectedFor_, &defaultFor_})
     std::erase_if(*chosen, [this](const auto& each) { return !byId_.contains(each.second); });
-  indexIsStale_ = levelsAreStale_ = true;
+  if (gone > 0) indexIsStale_ = levelsAreStale_ = true;
 }
 
 void TQXRTFStyleCollection::DeleteItem(const TQXRTFStyleElement* element) {

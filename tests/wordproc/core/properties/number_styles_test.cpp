@@ -184,6 +184,26 @@ TEST(NumberStyles, OfATextThatGoesTakeTimeInStepWithAllLists) {
   });
 }
 
+TEST(NumberStyles, OfThousandsOfJoinedTextsTakeTimeInStepWithTheirNumber) {
+  ExpectAtMostTimes(35, 200, 2400, [](int texts) {
+    const auto source = DocumentWithText(u"a\nb\nc\nd\ne\nf\ng\nh\ni\nj\nk\nl\nm\nn\no\np\nq\nr\ns\nt");
+    const auto joined = DocumentWithText(u"");
+    TQXRTFProps& props = *source->RTFProps();
+    joined->SetRTFProps(&props);
+    const std::clock_t start = std::clock();
+    for (int text = 0; text < texts; ++text) {
+      TQXRTFNumberingStyle& list = *props.NumberStyles().Add({}, source->InRTFProps());
+      list.SetGroup(10 + text);
+      list.SetLevelInGroup(1);
+      source->FirstBodyPar()->SetNumbering(list.ID(), 1, true);
+      joined->AppendText(*source->Body(), *joined->Body(), {});
+      props.TextGoes(*source, StylesFate::TextsGo);
+      EXPECT_EQ(props.NumberStyles().GetStyle(list.ID()), &list);
+    }
+    return static_cast<double>(std::clock() - start);
+  });
+}
+
 TEST(NumberStyles, HostsChangeAndDeleteThem) {
   TQXRTFProps props;
   TQXRTFNumberingStyle& style = *props.NumberStyles().FindNumberStyle(qx_1, 0);
