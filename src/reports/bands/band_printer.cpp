@@ -289,7 +289,7 @@ void BandPrinter::JoinToRecordAbove(TParagraph& copy, const TParagraph& source) 
 void BandPrinter::PrintOne(TQXTextCombineStack& level, TParagraph& source, Rows rows) {
   TQXRTFDataBlock* block = level.DestRTFData();
   if (!block) return;
-  const Restored printed(level.printed_, AppendCopy(*block, source));
+  const Restored printed(level.printed_, AppendCopy(level, *block, source));
   TParagraph*& copy = level.printed_;  // becomes nullptr when the copy dies
   ExtendRanges(level, copy, copy);
   if (level.group_ && level.count_ > 1 && !level.GroupBand()->RunsAreSections()) GoOnCounting(*copy);
@@ -332,7 +332,7 @@ void BandPrinter::ExtendRanges(TQXTextCombineStack& level, TParagraph* first, TP
   extend(level.bandRange_);
   for (TQXTextCombineStack* entry = &level; entry; entry = entry->previous_) {
     extend(entry->groupRange_);
-    if (!entry->runStart_) entry->runStart_ = first;
+    if (!entry->runStart_ && first && first->RTFData()->Kind() == qxIsBody) entry->runStart_ = first;
   }
 }
 
@@ -340,6 +340,14 @@ void BandPrinter::ExtendRanges(TQXTextCombineStack& level, TParagraph* first, TP
 void BandPrinter::EndPage(TQXTextCombineStack& level) {
   engine_.DeleteEmptyEnd(level.runStart_);
   ExtendRanges(level, nullptr, LastPrinted(*engine_.GetDestination()->Body()));
+}
+
+// They may stand before their bookmarks. Those that this run has none for can lead to one of the record
+// around.
+void BandPrinter::LeadToOwnBookmarks(TQXTextCombineStack& level) {
+  if (level.runStart_) FollowNewNames(*level.runStart_, level.lastBlockBefore_, level.bookmarks_);
+  if (level.previous_) level.previous_->bookmarks_.merge(level.bookmarks_);
+  level.bookmarks_.clear();
 }
 
 // The last row above those that a total adds up: it counts its own record, and a footer behind all records
@@ -380,7 +388,7 @@ void BandPrinter::Collect(TQXTextCombineStack& level, TParagraph& source) {
     level.builder_->Append(par->GetAllText());
 }
 
-TParagraph* BandPrinter::AppendCopy(TQXRTFDataBlock& block, TParagraph& source) {
+TParagraph* BandPrinter::AppendCopy(TQXTextCombineStack& level, TQXRTFDataBlock& block, TParagraph& source) {
   // The paragraph that an empty text has for the cursor is not part of the report.
   if (engine_.begunBlocks_.insert(block.ID()).second && block.Empty()) block.Clear(true);
   TParagraph* table = nullptr;
@@ -395,7 +403,12 @@ TParagraph* BandPrinter::AppendCopy(TQXRTFDataBlock& block, TParagraph& source) 
   TParagraph* next = &source;
   ArrivingNames names(*block.DataCollection());
   TParagraph* copy = block.AppendParCopy(next, {}, table);
+  std::vector<std::pair<const TQXTextObj*, std::u16string>> bookmarks;
+  for (const TQXTextObj* object : ObjectsOf(*copy))
+    if (object->ObjType() == qxobjBookmark) bookmarks.emplace_back(object, KeyOfBookmark(object->Name()));
   names.Settle(copy, copy);  // the heading of each run has a bookmark of its own
+  for (const auto& [bookmark, key] : bookmarks)
+    level.bookmarks_.try_emplace(key, bookmark->Name().substr(key.size()));
   KeepNaturalHeights(table ? table : copy, engine_.GetSource()->state.naturalHeights,
                      block.DataCollection()->state.naturalHeights);
   copy->Exclude(paprNewSection);  // the sections of the template are not those of the result

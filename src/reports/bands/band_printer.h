@@ -39,6 +39,7 @@ class BandPrinter {
   void PutBookmark(PrintedRange range, std::u16string_view name);
   void FillFields(TQXRTFDataBlock& block, TParagraph* only);  // nullptr for all of them
   void EndPage(TQXTextCombineStack& level);                   // with the last text of its run
+  void LeadToOwnBookmarks(TQXTextCombineStack& level);        // the references of its run
   void EndTable();  // its pages repeat only the headings that all its records have
 
   bool pageBreak = false;
@@ -54,7 +55,7 @@ class BandPrinter {
   int NoteRuns(const TQXTextCombineStack& level);
   static void ExtendRanges(TQXTextCombineStack& level, TParagraph* first, TParagraph* last);
   void Collect(TQXTextCombineStack& level, TParagraph& source);
-  TParagraph* AppendCopy(TQXRTFDataBlock& block, TParagraph& source);
+  TParagraph* AppendCopy(TQXTextCombineStack& level, TQXRTFDataBlock& block, TParagraph& source);
   bool NeedsOwnTable(const TQXRTFDataBlock& block, const TParagraph& row) const;
   void PutBreaks(TParagraph& copy);
   void StartColumns(const ColumnsStart& columns);

@@ -18,6 +18,7 @@ void BandExpansion::Run(TParagraph& start) {
   Level& base = engine_.Push(wholeText_);
   base.heldByRun_ = true;
   base.paragraph_ = &start;
+  base.lastBlockBefore_ = engine_.GetDestination()->Blocks().back()->ID();
   if (wholeText_ || !caller) EnsureBody(base);
   if (!wholeText_ && caller) {
     base.count_ = caller->count_;
@@ -31,6 +32,7 @@ void BandExpansion::Run(TParagraph& start) {
   if (!wholeText_ && caller) caller->builder_ = std::move(base.builder_);
 
   FinishBand(base);
+  printer_.LeadToOwnBookmarks(base);
   printer_.EndTable();
   for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter})
     if (blankOnFirstPage_.Has(kind))

@@ -10,6 +10,7 @@
 #include "wordproc/core/attributes/text_style.h"
 #include "wordproc/core/basics/document_kinds.h"
 #include "wordproc/core/basics/string_builder.h"
+#include "wordproc/core/document/bookmark_references.h"
 #include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/objects/band.h"
 
@@ -116,6 +117,8 @@ class TQXTextCombineStack {
   std::optional<ReportTarget> target_;
   PrintedRange bandRange_, groupRange_;
   TParagraph* runStart_ = nullptr;    // the first of this run
+  NewNameEnds bookmarks_;             // printed in this run, the first of each name
+  int lastBlockBefore_ = 0;           // the last text that the result had before this run
   TParagraph* summedList_ = nullptr;  // the last of the last group inside that has a total, in this run
   bool hasTotal_ = false;             // the group, in a footer behind all its runs
   int section_ = 0;                   // in which the runs begin

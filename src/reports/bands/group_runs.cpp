@@ -85,6 +85,8 @@ bool BandExpansion::BeginRun(Level& level, bool wanted) {
   level.passedHeader_ = level.hasDataInRun_ = false;
   level.hasOwnText_.reset();
   level.run_ = ++engine_.groupRuns_;
+  printer_.LeadToOwnBookmarks(level);
+  level.lastBlockBefore_ = engine_.GetDestination()->Blocks().back()->ID();
   level.runStart_ = level.summedList_ = nullptr;
   level.paragraph_ = level.group_->ChildPar();
   printer_.changesRecord = true;
@@ -148,6 +150,7 @@ void BandExpansion::CloseGroup(Level& level) {
   engine_.RunBandCode(band.finishCode);
   EnsureBody(level);
   if (band.runCount > 0) PrintBands(level, qxIsReportFooterBand, true);
+  printer_.LeadToOwnBookmarks(level);
   if (level.pagebreakAfterThisGroup || level.pagebreakAtGroupEnd) printer_.pageBreak = true;
   if (level.groupRange_ && engine_.marginTextsHaveFields_ && engine_.RunsHavePages(band))
     printer_.EndRecordsWithPages(level.section_);

@@ -307,6 +307,33 @@ TEST(Expansion, EachRecordHasFormFieldsOfItsOwn) {
   EXPECT_EQ(names, "Gift Gift_2 Gift_3 ");
 }
 
+TEST(Expansion, ReferencesLeadToBookmarksOfTheirOwnRecord) {
+  const auto mark = [](const std::string& name) {
+    return R"({\*\bkmkstart )" + name + R"(}x{\*\bkmkend )" + name + "}";
+  };
+  const auto field = [](const std::string& code) {
+    return R"({\field{\*\fldinst )" + code + R"(}{\fldrslt 1}})";
+  };
+  TestReport report(field("PAGEREF all") + "|<<#A>>|" + mark("top") + field("PAGEREF sum") + "|<<#B>>|" +
+                    RtfRow(field(R"(HYPERLINK \\l "top")"), field("NOTEREF item")) + "|" + mark("item") +
+                    "|<<#/B>>|" + RtfRow("Sum", mark("sum")) + "|<<#/A>>|" + mark("all"));
+  report.runs = {{u"A", 2}, {u"B", 2}};
+  EXPECT_TRUE(report.engine.Execute(true));
+  EXPECT_TRUE(report.engine.Execute(false));
+  std::string objects;
+  report.result.LoopAllObj([&](auto*, auto*, TQXTextObj* object) {
+    const bool isMark = object->ObjType() == qxobjBookmark;
+    const bool isPage = object->ObjType() == qxobjReference;
+    if (!object->IsEndTag())
+      objects += (isMark ? "" : ">") + ToUtf8(isMark || isPage ? object->Name() : object->Source()) + " ";
+  });
+  EXPECT_EQ(objects,
+            ">all top >sum >top >item item >top >item_2 item_2 sum "
+            "top_2 >sum_2 >top_2 >item_3 item_3 >top_2 >item_4 item_4 sum_2 all "
+            ">all_2 top_3 >sum_3 >top_3 >item_5 item_5 >top_3 >item_6 item_6 sum_3 "
+            "top_4 >sum_4 >top_4 >item_7 item_7 >top_4 >item_8 item_8 sum_4 all_2 ");
+}
+
 TEST(Expansion, AHeadingHasAttributesOfItsOwn) {
   TestReport report("<<#A>>|<<:HEADER>>|h|<<:DATA>>|d|<<:FOOTER>>|f|<<#/A>>");
   report.engine.OnPrepareText = [](TQXBand&, BandStart& start) { start.parProps.ASet(attr::Alignment, 2); };

@@ -1,22 +1,13 @@
 #include "wordproc/core/document/bookmark_names.h"
 
-#include <algorithm>
-
-#include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
-#include "platform/text/unicode.h"
+#include "wordproc/core/document/bookmark_references.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"
-#include "wordproc/core/textobjects/field_around_result.h"
+#include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
 namespace {
-
-std::u16string KeyOf(std::u16string_view name) {
-  std::u16string key = FoldAscii(name);
-  std::ranges::replace(key, u' ', u'_');
-  return key;
-}
 
 template <class Visit>
 void ForObjectsOf(const TParagraph& root, Visit visit) {
@@ -29,18 +20,11 @@ bool IsBookmark(const TQXTextObj& object) {
   return object.ObjType() == qxobjBookmark && !object.Name().empty();
 }
 
-// A field that shows something of a bookmark: REF total \h
-bool NamesBookmark(const TQXTextObj& object) {
-  constexpr std::u16string_view kNames[] = {u"REF", u"NOTEREF", u"PAGEREF"};
-  const bool isField = object.ObjType() == qxobjTextObject || IsFieldAroundResult(object);
-  return isField && std::ranges::find(kNames, object.Name()) != std::end(kNames);
-}
-
 }  // namespace
 
 void BookmarkNames::Note(const TQXTextObj& bookmark) {
   Goes(bookmark);
-  ++names_[bookmarks_[&bookmark] = KeyOf(bookmark.Name())];
+  ++names_[bookmarks_[&bookmark] = KeyOfBookmark(bookmark.Name())];
 }
 
 void BookmarkNames::Goes(const TQXTextObj& bookmark) {
@@ -88,9 +72,9 @@ void ArrivingNames::CollectOthers(BookmarkNames& names) const {
 void ArrivingNames::Settle(TParagraph* first, const TParagraph* last) {
   first_ = first;
   last_ = last;
-  std::unordered_map<std::u16string, std::u16string> newNames;  // by the old ones
+  NewNameEnds newNames;
   ForNewObjects([&](const TQXTextObj& object) {
-    if (IsBookmark(object)) newNames.try_emplace(KeyOf(object.Name()));
+    if (IsBookmark(object)) newNames.try_emplace(KeyOfBookmark(object.Name()));
   });
   if (newNames.empty()) return;
 
@@ -105,24 +89,13 @@ void ArrivingNames::Settle(TParagraph* first, const TParagraph* last) {
     } while (known.names_.contains(key + name) || newNames.contains(key + name));
     anyTaken = true;
   }
-  // What stands before the name or behind it stays.
-  const auto renamed = [&](std::u16string text, size_t start, size_t end) {
-    const auto found = newNames.find(KeyOf(TrimRight(std::u16string_view(text).substr(start, end - start))));
-    if (found != newNames.end()) text.insert(start + found->first.size(), found->second);
-    return text;
-  };
   if (anyTaken)
     ForNewObjects([&](TQXTextObj& object) {
       const std::u16string& name = object.Name();
-      const std::u16string& link = object.StoredSource();
       if (object.ObjType() == qxobjBookmark)
-        object.SetName(renamed(name, 0, name.size()));
-      else if (object.ObjType() == qxobjReference)  // "total \h"
-        object.SetName(renamed(name, 0, std::min(name.find(u'\\'), name.size())));
-      else if (NamesBookmark(object))
-        object.SetSource(renamed(link, 0, std::min(link.find(u'\\'), link.size())));
-      else if (object.ObjType() == qxobjHyperlink && !link.empty())
-        object.SetSource(renamed(link, link.starts_with(u'#'), link.size()));
+        object.SetName(WithNewName(name, 0, name.size(), newNames));
+      else
+        FollowNewName(object, newNames);
     });
   ForNewObjects([&](const TQXTextObj& object) {
     if (IsBookmark(object) && !object.IsEndTag()) known.Note(object);
