@@ -439,6 +439,7 @@ void BandPrinter::PutBreaks(TParagraph& copy) {
     if (std::exchange(pageNumbersRestart_, false)) copy.Include(paprPagenrRestart);
   }
   const bool startsText = std::exchange(changesRecord, false);
+  breakIsOfLeftOut = false;
   if (!std::exchange(pageBreak, false)) return;
   copy.Include(paprNewPage);
   if (startsText) MarkStart(copy, TextStart::Record);

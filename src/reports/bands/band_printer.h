@@ -43,9 +43,10 @@ class BandPrinter {
   void EndTable();  // its pages repeat only the headings that all its records have
 
   bool pageBreak = false;
-  bool changesRecord = false;  // since the last paragraph
-  bool recordBegins = false;   // the first of a group whose records have pages of their own
-  bool breaksAllowed = true;   // not inside a page header
+  bool breakIsOfLeftOut = false;  // it stands before a band that a condition leaves out
+  bool changesRecord = false;     // since the last paragraph
+  bool recordBegins = false;      // the first of a group whose records have pages of their own
+  bool breaksAllowed = true;      // not inside a page header
 
  private:
   void PrintOne(TQXTextCombineStack& level, TParagraph& source, Rows rows);

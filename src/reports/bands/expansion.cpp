@@ -140,12 +140,16 @@ void BandExpansion::StartDataBand(Level& level, TParagraph& marker) {
   }
   if (std::exchange(pageBreakAfterBand_, false)) printer_.pageBreak = true;
   printer_.breaksAllowed = true;
+  const bool breakWaits = printer_.pageBreak;
   printer_.TakeBreaksOf(marker);
   if (band.options.Has(qxpDontContinueTable)) engine_.needANewTable_ = true;
   EnsureBody(level);
   if (level.previous_ && level.previous_->group_) PrintHeadersEarly(level);
   level.band_ = &marker;
-  if (!PrepareBand(level, marker, true)) return level.target_.reset();
+  if (!PrepareBand(level, marker, true)) {
+    if (!breakWaits) printer_.breakIsOfLeftOut = printer_.pageBreak && !marker.Has(paprNewSection);
+    return level.target_.reset();
+  }
   if (band.options.Has(qxpNewPageAfter)) pageBreakAfterBand_ = true;
   if (band.options.Has(qxpNewPageBefore)) printer_.pageBreak = true;
 }

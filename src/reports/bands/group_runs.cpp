@@ -1,6 +1,7 @@
 // The runs of a group, with the headers and footers around and between them.
 #include <algorithm>
 #include <unordered_set>
+#include <utility>
 
 #include "platform/runtime/error.h"
 #include "platform/text/code_pages.h"
@@ -109,6 +110,8 @@ void BandExpansion::PayForBands(const TParagraph& group) {
 
 bool BandExpansion::EndRun(Level& level) {
   FinishBand(level);
+  // Another band of the record could have taken it, but not the next record.
+  if (std::exchange(printer_.breakIsOfLeftOut, false)) printer_.pageBreak = false;
   EnsureBody(level);
   printer_.breaksAllowed = true;
   if (!HasOwnText(level)) PrintHeaders(level);

@@ -38,6 +38,8 @@ TEST(Expansion, GroupsAndBands) {
       {"<<#A ?a#\"a3\">>|<<a>>|<<:FOOTER>>|f|<<#/A>>", 9, 0, "a1|a2|f"},
       {"<<#A +ff>>|<<:HEADER +between>>|h|<<:DATA>>|<<a>>|<<:FOOTER>>|f|<<#/A>>|z", 2, 0, "h|a1|^h|a2|f|^z"},
       {R"(<<#A>>|<<a>>|\page <<#/A>>|z)", 2, 0, "a1|^a2|^z"},
+      {R"(<<#A>>|<<a>>|\page <<:DATA ?a="a2">>|x|<<#/A>>|z)", 3, 0, "a1|a2|^x|a3|z"},
+      {R"(p|\page <<:DATA ?a="n">>|x|<<:DATA ?a#"n">>|y)", 0, 0, "p|^y"},
       {"<<:DATA +ff>>|a|<<:DATA>>|b|<<:DATA +ff/ -stretch>>|c", 0, 0, "a|^b|^c"},
       {"<<#A>>|<<:HEADER +ifselected>>|h|<<:HEADER_OFF>>|i|<<:DATA>>|d|<<#/A>>", 1, 0, "d"},
   };
