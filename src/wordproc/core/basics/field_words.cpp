@@ -36,9 +36,15 @@ std::u16string CanonicalInstruction(std::u16string_view instruction) {
   std::u16string_view name = CanonicalFieldName(instruction.substr(0, end));
   for (const std::u16string_view known : kNamesOfOthers)
     if (SameText(name, known)) name = known;
-  const std::u16string_view rest = instruction.substr(end);
-  const bool endsAtSwitch = !name.empty() && (rest.starts_with(u'\\') || rest.starts_with(u'"'));
-  return std::u16string(name).append(endsAtSwitch ? u" " : u"").append(rest);
+  std::u16string rest(instruction.substr(end));
+  if (!name.empty() && (rest.starts_with(u'\\') || rest.starts_with(u'"'))) rest.insert(0, u" ");
+  // {MERGEFIELD Name\* MERGEFORMAT}
+  const size_t argument = rest.find_first_not_of(u" \t\r\n");
+  if (name == u"MERGEFIELD" && argument != rest.npos && rest[argument] != u'"')
+    if (const size_t behind = rest.find_first_of(u" \t\r\n\\", argument);
+        behind != rest.npos && rest.compare(behind, 2, u"\\*") == 0)
+      rest.insert(behind, u" ");
+  return std::u16string(name).append(rest);
 }
 
 bool IsFieldOfLetter(std::u16string_view name) {

@@ -15,7 +15,7 @@ namespace vexa {
 // other names stay.
 std::u16string_view CanonicalFieldName(std::u16string_view name);
 // The same for the first word of an instruction, which also ends at a switch or a quotation mark: {Page\*
-// ARABIC}.
+// ARABIC}. So does the name of a merge field.
 std::u16string CanonicalInstruction(std::u16string_view instruction);
 // What word processors put into each letter by themselves, ADDRESSBLOCK and GREETINGLINE, the host fills as a
 // merge field of that name.

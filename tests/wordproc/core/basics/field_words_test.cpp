@@ -16,6 +16,7 @@ TEST(FieldWords, NamesThatAreKnownAreWrittenInCapitals) {
   const std::pair<std::u16string_view, std::u16string_view> cases[] = {
       {u" page ", u"PAGE"},
       {u"Page\\* MERGEFORMAT", u"PAGE \\* MERGEFORMAT"},
+      {u"MergeField Name\\* MERGEFORMAT", u"MERGEFIELD Name \\* MERGEFORMAT"},
       {u"MergeField Name", u"MERGEFIELD Name"},
       {u"hyperlink\"x\"", u"HYPERLINK \"x\""},
       {u"customer x", u"customer x"},
