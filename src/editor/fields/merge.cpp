@@ -49,11 +49,15 @@ void EditorFields::MergeBlocks(const std::vector<int>& ids, MergeRequest request
   const ProtectionOff unprotected(Memo());
   ShownParts before(document);
   document.RTFProps()->ValuesCome();
+  int mergedFields = 0;
   for (const int id : ids) {
-    if (auto* block = dynamic_cast<TQXRTFDataBlockEd*>(document.FindItemID(id))) block->MergeText(request);
+    if (auto* block = dynamic_cast<TQXRTFDataBlockEd*>(document.FindItemID(id))) {
+      block->MergeText(request);
+      mergedFields += block->mergeFieldCount;
+    }
     if (document.RTFEngineParams.abortMerge) break;
   }
-  if (!request.readonly) CalculateLetterFormulas(document);
+  if (!request.readonly) CalculateLetterFormulas(document, mergedFields);
   before.ReleaseLostOnes(document);
   if (!document.CanUndo()) document.RTFProps()->ValuesHaveCome(document);
 }

@@ -58,22 +58,37 @@ std::u16string_view NumberWithin(std::u16string_view text, std::u16string_view d
   return text.substr(first, text.find_last_of(digits) + 1 - first);
 }
 
-// Which shows a text of the document, and not the number of its paragraph or "above".
-bool IsReference(const TQXTextObj& object) {
-  constexpr std::u16string_view kOtherSwitches[] = {u"\\n", u"\\r", u"\\w", u"\\p"};
+bool IsFieldOfOthers(const TQXTextObj& object) {
   const bool isField = object.ObjType() == qxobjTextObject || IsFieldAroundResult(object);
-  return isField && object.NameIs(u"REF") && !object.IsEndTag() && !object.IsFromHost() &&
-         std::ranges::none_of(kOtherSwitches, [&](std::u16string_view other) {
-           return object.StoredSource().find(other) != std::u16string::npos;
-         });
+  return isField && !object.IsEndTag() && !object.IsFromHost();
 }
 
-// Which does something with the fields in it.
+// The bookmark whose text the field shows: {REF Party}, {Party}. Nothing for those that show the number of
+// its paragraph or "above", and for fields of other kinds.
+std::optional<std::u16string> BookmarkShownBy(const TQXTextObj& field) {
+  constexpr std::u16string_view kOtherSwitches[] = {u"\\n", u"\\r", u"\\w", u"\\p"};
+  constexpr std::u16string_view kNoBookmarks[] = {u"AUTHOR",   u"COMMENTS", u"DATE", u"FILENAME", u"INDEX",
+                                                  u"INFO",     u"KEYWORDS", u"PAGE", u"SECTION",  u"SUBJECT",
+                                                  u"TEMPLATE", u"USERNAME", u"TIME", u"TITLE"};
+  const std::u16string& source = field.StoredSource();
+  if (std::ranges::any_of(kOtherSwitches, [&](auto other) { return source.find(other) != source.npos; }))
+    return std::nullopt;
+  if (!field.NameIs(u"REF"))
+    return std::ranges::any_of(kNoBookmarks, [&](auto name) { return field.NameIs(name); })
+               ? std::nullopt
+               : std::optional(FoldAscii(field.Name()));
+  const TQXWordCommands words(source);
+  return words.Count() > 0 ? FoldAscii(words.Line(0)) : u"";
+}
+
+// Which does something with the fields in it, or with the records of a merge.
 bool IsForOtherFields(const TQXTextObj& object) {
   constexpr std::u16string_view kNames[] = {u"IF", u"SET", u"QUOTE"};
+  constexpr std::u16string_view kOfRecords[] = {u"NEXT", u"NEXTIF", u"SKIPIF", u"MERGEREC", u"MERGESEQ"};
+  const auto isNamed = [&](std::u16string_view name) { return object.NameIs(name); };
   return object.ObjType() != qxobjMergeField &&
-         std::ranges::find(kNames, object.Name()) != std::end(kNames) &&
-         !InstructionWithFields(object).empty();
+         ((std::ranges::any_of(kNames, isNamed) && !InstructionWithFields(object).empty()) ||
+          (IsFieldOfOthers(object) && std::ranges::any_of(kOfRecords, isNamed)));
 }
 
 // The result with which the template was saved. It is noted before a letter gets its own.
@@ -101,23 +116,58 @@ double RoundedUp(double value, size_t decimals) {
   return std::round(value * unit * kNearlyHalf) / unit;
 }
 
+constexpr std::u16string_view kPlaces = u"0123456789#x";
+
+// Of a written number or a picture; 0 without one.
+char16_t ThousandSeparatorOf(std::u16string_view number) {
+  constexpr size_t kThousand = 3;
+  constexpr std::u16string_view kOthers = u" '\u00A0\u2009\u2019\u202F";
+  const auto mark = std::ranges::find_if(
+      number, [&](char16_t c) { return c == HostThousandSeparator() || kOthers.find(c) != kOthers.npos; });
+  const std::u16string_view behind(mark == number.end() ? mark : mark + 1, number.end());
+  return std::min(behind.find_first_not_of(kPlaces), behind.size()) == kThousand ? *mark : u'\0';
+}
+
+struct NumberPicture {
+  std::u16string text;
+  std::u16string signs;  // the same, with a mark for each letter that is no sign
+};
+
+// #,##0.00 'excl. VAT';(#,##0.00)
+NumberPicture PictureIn(std::u16string_view instruction) {
+  NumberPicture picture;
+  bool isQuoted = false;
+  for (const char16_t c : TQXWordCommands(WithResultsOfFields(instruction)).GetValue(u"#")) {
+    if (c == u';' && !isQuoted) break;  // then come those of other signs
+    isQuoted ^= c == u'\'';
+    if (c == u'\'' || (c == u'-' && !isQuoted)) continue;
+    picture.text += c;
+    picture.signs += isQuoted ? u'\1' : c;
+  }
+  return picture;
+}
+
 // As the switch \# of the formula wants it, or else as its saved result is.
 std::u16string Written(double value, std::u16string_view instruction, const std::u16string& saved) {
-  constexpr std::u16string_view kPlaces = u"0123456789#x";
   constexpr int kPrecision = 15;
-  std::u16string picture = TQXWordCommands(WithResultsOfFields(instruction)).GetValue(u"#");
-  picture.resize(std::min(picture.find(u';'), picture.size()));  // then come those of other signs
-  const bool hasPicture = !picture.empty();
-  if (!hasPicture) picture = saved;
-  std::erase(picture, u'-');
-  const std::u16string_view number = NumberWithin(picture, kPlaces);
+  NumberPicture picture = PictureIn(instruction);
+  const bool hasPicture = !picture.text.empty();
+  if (!hasPicture) {
+    picture.text = saved;
+    std::erase(picture.text, u'-');
+    picture.signs = picture.text;
+  }
+  const std::u16string_view number = NumberWithin(picture.signs, kPlaces);
   size_t decimals = DecimalsOf(number);
   if (!hasPicture && decimals == 0 && std::round(value) != value) decimals = kDecimals;
   std::u16string text = FloatToAmountText(RoundedUp(value, decimals), kPrecision, static_cast<int>(decimals));
-  if (number.find(HostThousandSeparator()) == number.npos) std::erase(text, HostThousandSeparator());
+  if (const char16_t separator = ThousandSeparatorOf(number))
+    std::ranges::replace(text, HostThousandSeparator(), separator);
+  else
+    std::erase(text, HostThousandSeparator());
   if (number.empty()) return text;
-  picture.replace(static_cast<size_t>(number.data() - picture.data()), number.size(), text);
-  return picture;
+  picture.text.replace(static_cast<size_t>(number.data() - picture.signs.data()), number.size(), text);
+  return picture.text;
 }
 
 // Of one letter, which gets the result of the template. The others may have their own.
@@ -130,19 +180,24 @@ class LetterFormulas {
  public:
   explicit LetterFormulas(TQXRTFDataCollectionBase& document) : document_(document) {}
 
-  void Run() {
-    std::vector<TQXTextObj*> references;
+  void Run(int mergedFields) {
+    int fields = 0;
+    document_.LoopAllObj([&](TQXRTFDataBlock*, TParagraph*, TQXTextObj* object) {
+      fields += object->ObjType() == qxobjMergeField && object->IsStartTag();
+    });
+    deletedFields_ = fields < mergedFields;
+    std::vector<TQXTextObj*> others;
     document_.LoopAllObj([&](TQXRTFDataBlock*, TParagraph* par, TQXTextObj* object) {
       if (IsLetterFormula(*object))
         Calculate(*par, *object);
-      else if (IsReference(*object))
-        references.push_back(object);
       else if (object->ObjType() == qxobjBookmark && object->IsStartTag())
         bookmarks_.try_emplace(FoldAscii(object->Name()), object);
       else if (IsForOtherFields(*object))
         TellOnce(InstructionOf(*object), kNotWorkedOut);
+      else if (IsFieldOfOthers(*object))
+        others.push_back(object);
     });
-    for (TQXTextObj* reference : references) Refer(*reference);
+    for (TQXTextObj* field : others) Refer(*field);
   }
 
   void TellOfAll() {
@@ -158,7 +213,8 @@ class LetterFormulas {
 
   void Calculate(TParagraph& par, TQXTextObj& formula) {
     cell_ = par.ParentRow() ? par.Cell() : nullptr;
-    countsValues_ = takesShares_ = false;
+    countsValues_ = deletedFields_;
+    takesShares_ = false;
     const std::u16string instruction = InstructionOf(formula);
     try {
       const std::u16string ours = Translated(WithNumbersOfFields(instruction), 0);
@@ -182,9 +238,12 @@ class LetterFormulas {
 
   // A bookmark with merged values has another text in each letter.
   void Refer(TQXTextObj& reference) {
-    const TQXWordCommands words(reference.StoredSource());
-    const auto found = bookmarks_.find(words.Count() > 0 ? FoldAscii(words.Line(0)) : u"");
-    if (found == bookmarks_.end()) return;
+    const std::optional<std::u16string> name = BookmarkShownBy(reference);
+    const auto found = name ? bookmarks_.find(*name) : bookmarks_.end();
+    if (found == bookmarks_.end()) {
+      if (name && reference.NameIs(u"REF")) TellOnce(InstructionOf(reference), "Its bookmark is not there");
+      return;
+    }
     const TQXTextObj& bookmark = *found->second;
     constexpr int kPassedAtOnce = 20;  // characters of its paragraph, each time that its end is looked for
     work_ -= reference.ParentPar()->CharCount() / kPassedAtOnce;
@@ -198,10 +257,11 @@ class LetterFormulas {
       const TQXTextObj* field = bookmark.GetContainedObject({qxobjTextObject, qxobjCustom});
       const auto result = results_.find(field);
       const bool countsValues = result != results_.end() && result->second;
-      if (!countsValues && !bookmark.GetContainedObject({qxobjMergeField})) return;
+      if (!countsValues && !deletedFields_ && !bookmark.GetContainedObject({qxobjMergeField})) return;
       if (field || !holdsWords) throw Error(kNotWorkedOut);
-      SavedResult(reference);
-      Show(*reference.ParentPar(), reference, TextOf(bookmark));
+      const std::u16string saved = SavedResult(reference), text = TextOf(bookmark);
+      if (deletedFields_ && SameText(saved, text)) return;  // {REF Party \* Upper}, with no value
+      Show(*reference.ParentPar(), reference, text);
     } catch (const Error& error) {
       if (holdsWords && reference.Extra()) Show(*reference.ParentPar(), reference, SavedResult(reference));
       TellOnce(InstructionOf(reference), error.what());
@@ -455,14 +515,15 @@ class LetterFormulas {
   std::unordered_map<std::u16string, const TQXTextObj*> bookmarks_;
   std::unordered_map<const TParagraph*, SavedWidths> widths_;  // of the tables, by their first rows
   const TParagraph* cell_ = nullptr;                           // of the formula
+  bool deletedFields_ = false;                                 // which held values
   bool countsValues_ = false;
   bool takesShares_ = false;
 };
 
 }  // namespace
 
-void CalculateLetterFormulas(TQXRTFDataCollectionBase& document) {
-  LetterFormulas(document).Run();
+void CalculateLetterFormulas(TQXRTFDataCollectionBase& document, int mergedFields) {
+  LetterFormulas(document).Run(mergedFields);
 }
 
 void TellOfLetterFormulas(TQXRTFDataCollectionBase& document) {
