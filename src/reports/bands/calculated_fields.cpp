@@ -8,6 +8,7 @@
 #include "wordproc/core/basics/exception_log.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/engine/merge/field_value.h"
 
 namespace vexa {
 
@@ -29,7 +30,8 @@ std::optional<std::u16string> TQXSuperMerge::ResultOfField(const TQXTextObj& fie
   if (!evaluator_ || formula.empty() || (onlyReads && field.Name() == u"=")) return std::nullopt;
   FieldWork& work = FieldWorkFor(par ? par->Document() : nullptr);
   int64_t& left = onlyReads ? work.leftOthers : work.left;
-  CalculatedField place(par);
+  const bool isOfValue = field.Extra() && field.Extra()->IndexOf(kFromValue) >= 0;
+  CalculatedField place(isOfValue ? nullptr : par);
   const EvalDestination destination(*evaluator_, this, &place);
   const EvalLimits limits(*evaluator_,
                           {.work = std::min(left, evaluator_->kMostWork), .onlyReads = onlyReads});

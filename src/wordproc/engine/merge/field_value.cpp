@@ -23,6 +23,7 @@
 #include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/core/textobjects/object_env.h"
 #include "wordproc/engine/base/engine_document.h"
+#include "wordproc/engine/measure/field_texts.h"
 #include "wordproc/engine/merge/field_text.h"
 #include "wordproc/engine/merge/template_paragraph.h"
 #include "wordproc/engine/merge/value_room.h"
@@ -192,15 +193,20 @@ void DropOpenColumns(TQXRTFDataBlock& value) {
   }
 }
 
-// In a report, what a value lays over the page would cover the records of others. It stands in its line.
+// In a report, what a value lays over the page would cover the records of others. It stands in its line. And
+// formulas outside of the value's own tables would count their rows.
 void TakeOffOthers(TQXRTFDataBlock& value) {
   for (TParagraph* par = value._FirstPar(); par; par = par->Next())
-    for (int pos = 0; par->HasObjects() && pos < par->CharCount(); ++pos)
-      if (TQXTextObj* object = par->GetObjectRef(pos);
-          object && !object->Has(qxobjObjectUnderText) &&
+    for (int pos = 0; par->HasObjects() && pos < par->CharCount(); ++pos) {
+      TQXTextObj* object = par->GetObjectRef(pos);
+      if (!object) continue;
+      if (!object->Has(qxobjObjectUnderText) &&
           (object->PositionMode() == qxotPage ||
            (object->PositionMode() == qxotPar && object->Wrap() == qxwrNone)))
         object->SetPositionMode(qxotChar);
+      if (object->ObjType() == qxobjTextObject && IsCalculated(*object) && !par->ParentTable())
+        object->MakeExtra()->Add(kFromValue);
+    }
 }
 
 // The values behind a damaged one are read without a fault, and would have it forgotten.

@@ -7,7 +7,8 @@
 
 namespace vexa {
 
-// An extra line of the fields that a value has brought. Files that these name are loaded as links are.
+// An extra line of the fields that a value has brought. Files that these name are loaded as links are, and
+// formulas do not count the cells around them.
 constexpr std::u16string_view kFromValue = u"fromvalue";
 
 bool IsFormattedValue(std::string_view bytes);  // by its start; all others are plain text
