@@ -80,8 +80,10 @@ std::vector<InputAppearance> PrintedAppearances(const InputPdf& file, const Inpu
   InputScanner scanner(annotations.Inside());
   for (InputValue next = scanner.Value(); next.kind != InputValue::None; next = scanner.Value()) try {
       const InputDictionary annotation(file.Resolve(next));
-      if (auto appearance = PrintedAppearance(file, annotation, page.attributes.rotate, isWhole))
+      if (auto appearance = PrintedAppearance(file, annotation, page.attributes.rotate, isWhole)) {
+        appearance->annotation = next.object;
         appearances.push_back(*appearance);
+      }
     } catch (const Error&) {  // a damaged one; the page is there without it
     }
   return appearances;

@@ -19,6 +19,7 @@ struct InputAppearance {
   // Of one without a form, which is to be drawn in a box of that size in points.
   std::optional<InputWords> words = {};
   double width = 0, height = 0;
+  int32_t annotation = 0;  // the number of its object, or 0
 };
 
 // Clears the flag when the page has notes that only a reader could draw.

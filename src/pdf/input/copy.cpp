@@ -56,6 +56,10 @@ void InputCopy::GiveResources(std::string_view form, std::string_view ofPage) {
   if (EntryOf(object.value, "Resources").kind == InputValue::None) givenResources[object.number] = ofPage;
 }
 
+void InputCopy::GiveAppearance(int32_t annotation, std::string form) {
+  if (!form.empty()) givenAppearances[annotation] = std::move(form);
+}
+
 bool InputCopy::NamesFonts() const {
   return std::ranges::any_of(objects, [&](const InputObject& object) {
     const InputDictionary font(object.value);
@@ -104,6 +108,10 @@ void InputCopy::Write(TQXPDFFile& output) const {
       output.RawWrite("/Length " + IntToStr(std::ssize(object.data)) + ">>\r\nstream\r\n");
       output.RawWrite(object.data);
       output.RawWriteLN("\r\nendstream");
+    } else if (const auto given = givenAppearances.find(object.number); given != givenAppearances.end()) {
+      const std::string text = TextFor(object.value.text);
+      output.RawWriteLN("<<" + InputDictionary(InputScanner(text).Value()).TextWithout({"AP"}) + "/AP<</N " +
+                        given->second + ">>>>");
     } else {
       output.RawWriteLN(TextFor(object.value.text));
     }

@@ -22,6 +22,8 @@ class InputCopy {
   void Take(std::string_view text);  // everything that this piece of syntax leads to
   // For a form that has none: its words are in the fonts of its page.
   void GiveResources(std::string_view form, std::string_view ofPage);
+  // For an annotation that has none.
+  void GiveAppearance(int32_t annotation, std::string form);
   void Write(TQXPDFFile& output) const;
   bool NamesFonts() const;  // that readers must have, since the file does not hold them
   bool HasSoftMasks() const;
@@ -37,6 +39,7 @@ class InputCopy {
   std::vector<InputObject> objects;
   int64_t size = 0;
   std::unordered_map<int32_t, std::string_view> givenResources;  // by the number of the form
+  std::unordered_map<int32_t, std::string> givenAppearances;     // by that of the annotation
 };
 
 }  // namespace vexa

@@ -133,7 +133,7 @@ TEST(FormDevice, SignatureFieldsComeWithTheirUpdate) {
     EXPECT_TRUE(Has(update, part)) << part;
 }
 
-TEST(FormDevice, LetterPaperHasTheValuesOfItsForm) {
+TEST(FormDevice, PagesOfAnotherFileHaveTheValuesOfItsForm) {
   MadePdf input;
   input.Object(1, "<</Type/Catalog/Pages 2 0 R/AcroForm<</DA(/Helv 0 Tf 0 g)>>>>");
   input.Object(2, "<</Type/Pages/Count 1/Kids[3 0 R]>>");
@@ -148,14 +148,19 @@ TEST(FormDevice, LetterPaperHasTheValuesOfItsForm) {
   input.Finish();
   TestFolder folder;
   WriteFile(folder.Path("in.pdf"), input.bytes);
-  for (const auto mode : {vexaaOff, vexaaLevelB}) {
+  const struct {
+    int32_t inputMode;
+    TQXPDFAMode archive;
+  } cases[] = {
+      {kInputPagesAsForms, vexaaOff}, {kInputPagesAsForms, vexaaLevelB}, {kInputPagesFirst, vexaaOff}};
+  for (const auto& [inputMode, archive] : cases) {
     TQXPDFDeviceEX device;
-    device.FPDFAMode = mode;
+    device.FPDFAMode = archive;
     device.InputFile = FromUtf8(folder.Path("in.pdf"));
-    device.InputFileMode = kInputPagesAsForms;
+    device.InputFileMode = inputMode;
     device.BeginDoc(400, 400, 72);
     device.StartPage(400, 400);
-    device.DrawXForm(u"inpage1", 0, 0, 0, 0, 0);
+    if (inputMode == kInputPagesAsForms) device.DrawXForm(u"inpage1", 0, 0, 0, 0, 0);
     device.EndPage();
     device.EndDoc();
     TMemoryStream stream;

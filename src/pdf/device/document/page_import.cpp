@@ -86,11 +86,19 @@ HiddenLayers FindHiddenLayers(const InputPdf& file, const std::string& layers) {
   return {isOff || lists("AS"), lists("AS")};
 }
 
-// The objects of the file come first and keep their numbers; those of the device follow behind the highest
-// one.
+// The objects of the file keep their numbers; those of the device follow behind the highest one.
+void MakeRoomForObjects(TQXPDFDevice& device, const InputPdf& file) {
+  if (device.Enciphers()) throw Error("Pages of a file cannot be taken into an encrypted document");
+  const std::string version = "1." + IntToStr(std::max(device.FPDFVersion, 4));
+  if (device.OutputPosition() == 0) {
+    device.RawWriteLN("%PDF-" + std::max(version, std::string(file.Version())));
+    device.RawWriteLN("%\xE2\xE3\xCF\xD3");
+  }
+  device.XRef().resize(static_cast<size_t>(file.ObjectCount()), {.state = XRefEntry::Free});
+}
+
 void WriteObjects(TQXPDFDevice& device, const InputPdf& file, InputCopy& copy,
                   const std::vector<InputPage>& pages, InputContentReader& reader) {
-  if (device.Enciphers()) throw Error("Pages of a file cannot be taken into an encrypted document");
   std::string layers = LayersOf(file);
   // An archive has them only when it must: its first standard forbids them, the second asks for more.
   const HiddenLayers hidden = FindHiddenLayers(file, layers);
@@ -98,12 +106,6 @@ void WriteObjects(TQXPDFDevice& device, const InputPdf& file, InputCopy& copy,
   if (device.FPDFAMode != vexaaOff && !hidesLayers) layers.clear();
   layers = copy.TextFor(layers);
   copy.Take(layers);
-  std::string version = "1." + IntToStr(std::max(device.FPDFVersion, 4));
-  if (device.OutputPosition() == 0) {
-    device.RawWriteLN("%PDF-" + std::max(version, std::string(file.Version())));
-    device.RawWriteLN("%\xE2\xE3\xCF\xD3");
-  }
-  device.XRef().resize(static_cast<size_t>(file.ObjectCount()), {.state = XRefEntry::Free});
   copy.Write(device);
   device.FCatalog->FLayers = layers;
   if (device.FPDFAMode == vexaaOff) return;
@@ -161,7 +163,7 @@ Drawing DrawAll(const std::string& contents, const std::vector<InputAppearance>&
                 const InputCopy& copy) {
   std::string operators = "/Page Do\n", forms = "/Page " + contents, layers;
   for (size_t i = 0; i < annotations.size(); ++i) {
-    const auto& [form, place, layer, words, width, height] = annotations[i];
+    const auto& [form, place, layer, words, width, height, object] = annotations[i];
     const std::string number = IntToStr(static_cast<int64_t>(i));
     forms.append("/A").append(number).append(" ").append(form);
     if (!layer.empty()) {
@@ -203,6 +205,15 @@ bool CallHost(TQXPDFDevice& device, const InputPage& page, int32_t number, const
   return stop != 0;
 }
 
+// Readers draw the words of fields themselves only where there is a form.
+void DrawValuesOfFields(TQXPDFDevice& device, const InputPdf& file, const InputPage& page, InputCopy& copy) {
+  bool isWhole = true;
+  for (const InputAppearance& field : PrintedAppearances(file, page, isWhole))
+    if (field.words && field.annotation > 0)
+      copy.GiveAppearance(field.annotation,
+                          device.DrawWords(*field.words, Round(field.width), Round(field.height)));
+}
+
 }  // namespace
 
 void TakePagesOver(TQXPDFDevice& device, const InputPdf& file, const std::vector<InputPage>& pages,
@@ -215,6 +226,8 @@ void TakePagesOver(TQXPDFDevice& device, const InputPdf& file, const std::vector
     taken.push_back(std::make_unique<PageOfInputFile>(&device, page, copy));
     copy.Take(taken.back()->FExtra);
   }
+  MakeRoomForObjects(device, file);
+  for (const InputPage& page : pages) DrawValuesOfFields(device, file, page, copy);
   WriteObjects(device, file, copy, pages, reader);
   for (std::unique_ptr<TQXPDFPage>& page : taken) {
     if (atTheEnd) {
@@ -249,6 +262,7 @@ void ImportPagesAsForms(TQXPDFDevice& device, const InputPdf& file, std::vector<
       copy.GiveResources(annotation.form, page.attributes.resources);
     }
   }
+  MakeRoomForObjects(device, file);
   WriteObjects(device, file, copy, pages, reader);
   for (size_t i = 0; i < pages.size(); ++i) {
     const InputPage& page = pages[i];
