@@ -173,13 +173,16 @@ TEST(Mail, AMessageThatBreaksOffIsToldOf) {
 
 TEST(Mail, APictureThatStandsInManyPlacesIsLoadedOnce) {
   const auto document = LoadBytes(
-      Multipart("related", {"Content-Type: text/html\n\n<img src='cid:a'>b<img src='cid:a'>",
+      Multipart("related", {"Content-Type: text/html\n\n<p style='background-image:url(cid:a)'>"
+                            "<img src='cid:a'>b<img src='cid:a'>",
                             "Content-Type: image/gif\nContent-ID: <a>\nContent-Transfer-Encoding: base64\n\n"
                             "R0lGODlhAgABAIAAAAAAAP///ywAAAAAAgABAAACAkQKADs="}),
       u"MIME");
   const auto object = [&](int pos) { return document->FirstBodyPar()->GetObjectRef(pos)->ObjRef(); };
   ASSERT_TRUE(object(0));
   EXPECT_EQ(object(0), object(2));
+  ASSERT_EQ(document->FirstBodyPar()->BackgroundImage(), object(0));
+  EXPECT_GT(object(0)->WidthTW(), 0);
 }
 
 // As phones write them. What a page shows is not shown again, nor is what is attached.

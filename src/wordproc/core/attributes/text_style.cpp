@@ -87,7 +87,12 @@ bool TQXTextStyle::BackgroundImageLoad(TQXCustomTextReader* reader, std::u16stri
   carrier.SetDataCollection(document);
   SetBackgroundImage(document->RequestHTTPImage(reader, loadPath, url, &carrier) ? carrier.ObjRef()
                                                                                  : nullptr);
-  return BackgroundImage() != nullptr;
+  TQXObject* image = BackgroundImage();
+  if (image && (image->WidthTW() == 0 || image->HeightTW() == 0)) {  // a part of a mail
+    image->SetWidthTW(image->ContentsWidth());
+    image->SetHeightTW(image->ContentsHeight());
+  }
+  return image != nullptr;
 }
 
 TThreeState TQXTextStyle::AGetFlag(uint8_t code, uint32_t mask) const {
