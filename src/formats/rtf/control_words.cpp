@@ -20,6 +20,7 @@ constexpr int To(Detail detail) {
 constexpr ControlWord kControlWords[] = {
     // Groups
     {"printim", GroupWord::Skip},
+    {"xe", GroupWord::Skip},
     {"rxe", GroupWord::Skip},
     {"tc", GroupWord::Skip},
     {"buptim", GroupWord::Skip},

@@ -13,7 +13,7 @@ TEST(RtfText, SplitsWordsAndText) {
       {R"(\{\}\\\~\_\'41\'4g)", "{}\\\u00A0-A'4g"},
       {R"(\ldblquote\lquote a\rquote\rdblquote)", "“‘a’”"},
       {R"(\fs24x\fs24 y\unknown-12 z\fs1234567890 !)", "xyz!"},
-      {R"(a{\*\unknown b{\*\bkmkstart c}\bin3 }}} \}}d{\rxe e}{\info x{\title t}})", "ad"},
+      {R"(a{\*\unknown b{\*\bkmkstart c}\bin3 }}} \}}d{\xe e}{\rxe e}{\info x{\title t}})", "ad"},
       {"\\b\ta\\u66\tc", "\taBc"},
       {R"({\rtf1\deflang1033 a\line\par b})", "a\n\n|b"},
       {R"(a\'01\u2?b)", "ab"},
