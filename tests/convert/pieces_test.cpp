@@ -146,6 +146,26 @@ TEST(Pieces, KeepTheirOwnLookAndShareIt) {
   EXPECT_EQ(saved.find("heading 1 3;"), saved.npos) << saved;
 }
 
+// Beyond the depth to which styles are followed, too.
+TEST(Pieces, BringEachStyleOfALongChainOnce) {
+  std::string styles, text;
+  for (int i = 1; i <= 100; ++i) {
+    const std::string number = std::to_string(i), next = i < 100 ? std::to_string(i + 1) : "0";
+    styles += R"({\s)" + number + R"(\sbasedon)" + next + R"(\li)" + number + " Level" + number + ";}";
+    text += R"(\pard\s)" + number + R"( a\par )";
+  }
+  std::string piece = R"({\rtf1{\stylesheet)" + styles + "}" + text + "}";
+  Host host(kContract);
+  for (int i = 0; i < 2; ++i) {
+    host.cursor->GotoEnd();
+    host.Load(piece, true);
+    ASSERT_EQ(VEXA_ExecCommand(host.environment, VEXA_CMD_APPEND_MEMORY, 0, piece.data(), 0), 1);
+  }
+  const std::string saved = host.Saved(u"RTF");
+  EXPECT_TRUE(Holds(saved, "Level64;"));
+  EXPECT_FALSE(std::regex_search(saved, std::regex(R"(Level\d+ \d+;)"))) << saved;
+}
+
 // In a line of the document there is none of the ground that its colour is meant for.
 TEST(Pieces, TakeAlongTheGroundOfLightWords) {
   for (const std::string more : {"", "<p>more</p>"})

@@ -116,13 +116,10 @@ void SettleStylesOfPiece(TQXRTFDataCollectionBase& document, const std::vector<T
     lists.Apply(brought.back()->TextStyle());
   }
 
-  std::unordered_map<int, int> settled;
+  JoiningLists joining;
   const auto settle = [&](int id) {
     const TQXRTFStyleElement* style = styles.GetStyle(id);
-    if (!style || (style->UsedBy() != kPieceBeingRead && !settled.contains(id))) return id;
-    const auto [known, isNew] = settled.try_emplace(id, id);
-    if (isNew) known->second = styles.ForCopy(id, bit);
-    return known->second;
+    return style && style->UsedBy() == kPieceBeingRead ? styles.ForCopy(id, bit, &joining) : id;
   };
   for (TQXRTFDataBlock* text : texts) {
     for (TParagraph* par = text->_FirstPar(); par; par = par->Next()) {

@@ -126,8 +126,9 @@ struct OutlineSample {
 // While a text joins a document. Lists are the same that have the same number in their files and look alike
 // on all levels.
 struct JoiningLists {
-  bool goOn = false;                  // the text counts on in the document's lists
-  std::unordered_map<int, int> same;  // by the numbers of their styles
+  bool goOn = false;                    // the text counts on in the document's lists
+  std::unordered_map<int, int> same;    // by the numbers of their styles
+  std::unordered_map<int, int> styles;  // what the text's own have become; see ForCopy
 };
 
 class TQXRTFNumberStyleCollection : public TQXRTFStyleCollection {

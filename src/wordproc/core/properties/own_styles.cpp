@@ -1,5 +1,6 @@
 // Which styles each document has. What one does to its own never shows in the text of another.
 #include <algorithm>
+#include <unordered_map>
 #include <vector>
 
 #include "platform/runtime/numbers.h"
@@ -185,16 +186,21 @@ int TQXRTFStyleCollection::ForCopy(int id, uint32_t document, JoiningLists* join
         style && style->usedBy_ == kAllDocuments && ((style->takenBy_ | style->madeBy_) & document) == 0;
     return isFree ? nullptr : style;
   };
-  // From the base styles up.
+  // From the base styles up, or from one that has its copy: a style whose chain was cut has others each time.
+  std::unordered_map<int, int> ofThisCall;
+  std::unordered_map<int, int>& copies = joining ? joining->styles : ofThisCall;
   std::vector<TQXRTFStyleElement*> chain;
-  for (TQXRTFStyleElement* each = source; each && std::ssize(chain) < kMaxBaseStyles;
-       each = each->TextStyle().ABaseStyleElement())
-    chain.push_back(each);
-  int base = 0;
+  TQXRTFStyleElement* start = source;
+  while (start && std::ssize(chain) < Count() && !copies.contains(start->ID())) {
+    chain.push_back(start);
+    start = start->TextStyle().ABaseStyleElement();
+  }
+  const auto known = start ? copies.find(start->ID()) : copies.end();
+  int base = known == copies.end() ? 0 : known->second;
   for (auto each = chain.rbegin(); each != chain.rend(); ++each) {
     TQXRTFStyleElement& element = **each;
     if (isThere(element)) {
-      base = element.ID();
+      base = copies[element.ID()] = element.ID();
       continue;
     }
     StyleLook look = element.Look();
@@ -221,7 +227,7 @@ int TQXRTFStyleCollection::ForCopy(int id, uint32_t document, JoiningLists* join
       taken->SetLook(look);
       taken->usedBy_ = document;
     }
-    base = taken->ID();
+    base = copies[element.ID()] = taken->ID();
   }
   return base;
 }
