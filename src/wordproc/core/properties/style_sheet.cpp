@@ -491,9 +491,9 @@ StyleIntegrity TQXRTFStyleCollection::CheckStyleIntegrity(const TQXTextStyle* st
   if (id == 0) return kStyleSound;
   const TQXTextStyle* link = GetTextStyle(id);
   if (!link) return kStyleMissing;
-  // A chain with more links than there are styles has met one twice.
+  // One that is longer than anybody follows counts as a circle: looking for the end would take long.
   for (int links = 0; link; link = link->Style() == 0 ? nullptr : GetTextStyle(link->Style()))
-    if (link == style || ++links > Count()) return kStyleCircle;
+    if (link == style || ++links > kMaxBaseStyles) return kStyleCircle;
   return kStyleSound;
 }
 

@@ -138,6 +138,19 @@ TEST_F(TextStyle, CirclesOfBaseStylesAreRefusedOrEnd) {
   EXPECT_EQ(other.ParStyles().Count(), 2);
 }
 
+TEST_F(TextStyle, AChainOfBaseStylesIsNoLongerThanAnybodyFollows) {
+  TQXRTFStyleCollection& sheet = props.ParStyles();
+  int last = 0;
+  for (int i = 0; i < 10 * kMaxBaseStyles; ++i) {
+    TQXRTFStyleElement* element = sheet.Add(std::u16string{u'S', char16_t(0x4E00 + i)});
+    element->TextStyle().ASetBaseStyle(last);
+    last = element->ID();
+  }
+  int links = 0;
+  for (const TQXTextStyle* each = sheet.GetTextStyle(last); each; each = each->ABaseStyle()) ++links;
+  EXPECT_LE(links, kMaxBaseStyles + 1);
+}
+
 TEST_F(TextStyle, ATemplateStandsInForAllButTheParagraphsOwnCodes) {
   const ParagraphPtr pattern = TParagraph::Create(&props, nullptr),
                      cell = TParagraph::Create(&props, nullptr);
