@@ -2,6 +2,9 @@
 #include <algorithm>
 #include <optional>
 
+#include "platform/fonts/installed_fonts.h"
+#include "platform/fonts/substitutes.h"
+#include "platform/fonts/symbol_codes.h"
 #include "platform/runtime/blanks.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/defaults.h"
@@ -30,6 +33,14 @@ std::optional<std::u16string_view> FirstAcceptedFont(const TStringList& allowed,
   }
 }
 
+// Characters keep 16 bits of a font's number. Half of the numbers are for any name that a text gives, the
+// others for fonts by which text looks different from the default one. Those are few.
+constexpr int kAnyFonts = 0x8000, kMostFonts = 0x10000;
+bool HasRoomFor(std::u16string_view name, int fonts) {
+  return fonts < kAnyFonts ||
+         (fonts < kMostFonts && (FindSubstitute(name) || FindSymbolFont(name) || !FacesNamed(name).empty()));
+}
+
 }  // namespace
 
 int TQXRTFProps::AddFontName(std::u16string_view names, bool* added) {
@@ -46,6 +57,7 @@ int TQXRTFProps::AddFontName(std::u16string_view names, bool* added) {
   if (index >= 0) return index;
   index = FindFont(u"");
   if (index < 0) {
+    if (!HasRoomFor(name, FontMaxAnz())) return 0;
     index = FontMaxAnz();
     fonts_.push_back({name});
     fontNumbers_.emplace(FoldAscii(name), index);

@@ -18,6 +18,19 @@ constexpr size_t kFirstPaletteSize = 256;
 constexpr size_t kPaletteGrowth = 100;
 constexpr int kOpaque = 255;
 
+// Characters keep 16 bits of a colour's number. Half of the numbers are for colours as they are. Once these
+// are taken, the other half holds every colour to within what can be seen: 32 shades of red, green and blue.
+constexpr int kExactColours = 0x8000;
+Colour NearestShade(Colour colour) {
+  constexpr uint32_t kShades = 31, kBrightest = 255;
+  Colour nearest = 0;
+  for (int shift = 0; shift < 24; shift += 8) {
+    const uint32_t shade = ((colour >> shift & kBrightest) * kShades + kBrightest / 2) / kBrightest;
+    nearest |= (shade * kBrightest + kShades / 2) / kShades << shift;
+  }
+  return nearest;
+}
+
 }  // namespace
 
 void TQXRTFProps::InitPalette() {
@@ -41,6 +54,7 @@ int TQXRTFProps::AddColor(std::u16string_view text) {
 }
 
 int TQXRTFProps::AddVisibleColor(Colour colour) {
+  if (usedColours_ >= kExactColours && !colourIndex_.contains(colour)) colour = NearestShade(colour);
   const auto [place, added] = colourIndex_.try_emplace(colour, usedColours_);
   if (added) {
     if (usedColours_ == std::ssize(palette_)) palette_.resize(palette_.size() + kPaletteGrowth, kNoColour);

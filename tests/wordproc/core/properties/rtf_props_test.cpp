@@ -47,6 +47,26 @@ TEST(RTFProps, ThePaletteGrows) {
   EXPECT_EQ(props.GetColorTable(356), kNoColour);
 }
 
+// Characters keep 16 bits of these numbers.
+TEST(RTFProps, AfterAFloodOfColoursAndFontsOthersStillLookRight) {
+  constexpr int kFlood = 70000, kNumbers = 0x10000;
+  TQXRTFProps props;
+  const auto nameOf = [](int value) {
+    return std::u16string{u'F', char16_t('a' + value / 1000), char16_t(0x4E00 + value % 1000)};
+  };
+  for (int i = 0; i < kFlood; ++i) {
+    ASSERT_LT(props.AddVisibleColor(0x100000 + i * 11), kNumbers);
+    ASSERT_LT(props.AddFontName(nameOf(i)), kNumbers);
+  }
+  for (const Colour colour : {0x333333u, 0xFEFEFEu, 0x3F81C4u}) {
+    const Colour shown = props.GetColorTable(props.AddVisibleColor(colour));
+    for (int shift = 0; shift < 24; shift += 8)
+      EXPECT_NEAR(int(shown >> shift & 0xFF), int(colour >> shift & 0xFF), 4) << colour;
+  }
+  EXPECT_EQ(props.GetFontName(props.AddFontName(u"Verdana")), u"Verdana");
+  EXPECT_EQ(props.AddFontName(u"Nobody's"), 0);
+}
+
 TEST(RTFProps, PrintingInBlackSparesOnlyWhite) {
   TQuorileBasicEnviroment environment;
   const auto props = TQXRTFProps::CreateInEnv(&environment);
