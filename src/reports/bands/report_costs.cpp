@@ -23,6 +23,7 @@ bool ReportCosts::CountRun(int number, int groupsAround) {
   ++runs_;
   runsInEachOther_ += std::max(groupsAround, 1);
   mostRuns_ = std::max<int64_t>(mostRuns_, number);
+  mostAround_ = std::max(mostAround_, groupsAround);
   Add(kRun);
   return runsInEachOther_ <= kMostRuns;
 }
@@ -36,8 +37,10 @@ int64_t ReportCosts::Left() {
   constexpr int64_t kRow = 2000, kMostRowsAlike = 100'000, kRowsOfValue = 5;
   const int64_t record = kRecord + values.LongestAgain();
   const int64_t records = std::min(mostRuns_, std::max(kMostAlike, values.Different()));
-  const int64_t rows = std::min({runs_, mostRuns_ * mostRuns_ * mostRuns_,
-                                 std::max(kMostRowsAlike, kRowsOfValue * values.Different())});
+  int64_t runsInside = mostRuns_;
+  for (int around = 0; around < std::min(mostAround_, 2); ++around) runsInside *= mostRuns_;
+  const int64_t rows =
+      std::min({runs_, runsInside, std::max(kMostRowsAlike, kRowsOfValue * values.Different())});
   const int64_t left = std::max({kFewRecords, record * records, kRow * rows}) - spent_ - values.Again();
   if (left >= 0) return left;
   if (!ofPattern_) ofPattern_ = OfTextFrom(pattern_.FirstBodyPar());

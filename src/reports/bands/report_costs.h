@@ -33,6 +33,7 @@ class ReportCosts {
   int64_t runs_ = 0;             // of all groups
   int64_t runsInEachOther_ = 0;  // each counted once for every group around it, at least once
   int64_t mostRuns_ = 0;         // of one group
+  int mostAround_ = 0;           // groups around another
 };
 
 }  // namespace vexa

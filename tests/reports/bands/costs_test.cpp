@@ -59,10 +59,10 @@ TEST(ReportCosts, ManyRecordsMayHaveAPageAndALargeLogoEach) {
 
 TEST(ReportCosts, GroupsInsideEachOtherMayHaveManyRows) {
   const TestReport report("x");
-  const auto canGoOn = [&](int64_t letters, int differentValues) {
+  const auto canGoOn = [&](int64_t letters, int differentValues, int groupsAround = 2) {
     ReportCosts costs(report.source);
     for (int i = 0; i < 200'000; ++i) {
-      costs.CountRun(i % 60 + 1, 2);
+      costs.CountRun(i % 60 + 1, groupsAround);
       costs.Add(letters);
       costs.values.Add(std::to_string(i % differentValues));
     }
@@ -71,6 +71,7 @@ TEST(ReportCosts, GroupsInsideEachOtherMayHaveManyRows) {
   EXPECT_TRUE(canGoOn(800, 1000));  // the working days of many people, with few projects and hours
   EXPECT_TRUE(canGoOn(1500, 200'000));
   EXPECT_FALSE(canGoOn(1500, 60));
+  EXPECT_FALSE(canGoOn(800, 1000, 0));  // a template that has a group of sixty records thousands of times
 }
 
 TEST(ReportCosts, LongGroupsTakeTimeInStepWithTheirLinesAndBands) {
