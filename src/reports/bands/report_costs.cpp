@@ -33,7 +33,7 @@ bool ReportCosts::CountRun(int number, int groupsAround) {
 // same ones again and again. Three of these may print a row of a table for each run; in more of them, a
 // template would make much of few records. A long template is printed as it is.
 int64_t ReportCosts::Left() {
-  constexpr int64_t kFewRecords = 40'000'000, kRecord = 80'000, kMostAlike = 7500;
+  constexpr int64_t kFewRecords = 32'000'000, kRecord = 80'000, kMostAlike = 7500;
   constexpr int64_t kRow = 2000, kMostRowsAlike = 100'000, kRowsOfValue = 5;
   const int64_t record = kRecord + values.LongestAgain();
   const int64_t records = std::min(mostRuns_, std::max(kMostAlike, values.Different()));

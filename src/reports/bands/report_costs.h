@@ -1,8 +1,8 @@
 // Bounds what a run of a report may cost in all, whatever it does: templates may come from strangers, and few
 // records must neither take minutes nor fill the memory.
 //
-// Everything counts as letters that are printed. Forty million of them take some 10 seconds, until they are
-// on their pages, and what counts as so many letters takes 500 MB at most.
+// Everything counts as letters that are printed. Thirty-two million of them take some 8 seconds, until they
+// are on their pages, and what counts as so many letters takes some 500 MB.
 #pragma once
 
 #include <cstdint>
