@@ -212,6 +212,8 @@ std::string TQXPDFDeviceEX::DrawWords(const InputWords& words, int32_t width, in
                                             .fontSize = IntToStr16(words.size),
                                             .align = words.align,
                                             .multiLine = words.multiLine,
+                                            .background = words.background,
+                                            .borderColour = words.border,
                                             .textColour = words.colour});
   EndXForm();
   return drawing;

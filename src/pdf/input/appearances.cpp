@@ -26,14 +26,24 @@ bool NeedsDrawing(std::string_view kind) {
   return kind != "Popup" && kind != "Link" && kind != "Widget";
 }
 
-std::optional<InputAppearance> PrintedAppearance(const InputPdf& file, const InputDictionary& annotation,
-                                                 int32_t pageRotation, bool& isWhole) {
+std::optional<InputAppearance> PrintedAppearance(const InputPdf& file, const InputDictionary& fileForm,
+                                                 const InputDictionary& annotation, int32_t pageRotation,
+                                                 bool& isWhole) {
   const int64_t flags = file.Resolve(annotation.Find("F")).AsInteger();
   if ((flags & kHidden) || !(flags & kPrinted)) return {};
   const std::string kind = file.Resolve(annotation.Find("Subtype")).AsName();
   if (kind == "Popup") return {};
-  if (!file.IsDictionary(annotation.Find("AP"))) {
-    const std::optional<InputWords> words = WordsOfAnnotation(file, annotation);
+  InputValue form = EntryOf(file.Resolve(annotation.Find("AP")), "N");
+  if (!file.Object(form).isStream)  // check boxes have a form for each of their states
+    form = EntryOf(file.Resolve(form), file.Resolve(annotation.Find("AS")).AsName());
+  const InputObject object = file.Object(form);
+  const bool isDrawn = file.IsDictionary(annotation.Find("AP"));
+  // Programs that fill in forms often leave the drawings of the empty fields, and ask readers for new ones.
+  // Words are drawn upright, so that turned fields keep theirs.
+  const bool isTurned = file.Resolve(EntryOf(file.Resolve(annotation.Find("MK")), "R")).AsInteger() != 0;
+  const bool isOld = file.Resolve(fileForm.Find("NeedAppearances")).IsWord("true") && !isTurned;
+  if (!isDrawn || (kind == "Widget" && (isOld || !object.isStream))) {
+    const std::optional<InputWords> words = WordsOfAnnotation(file, fileForm, annotation);
     const std::optional<RectF> place = ReadBox(file, annotation.Find("Rect"));
     if (words && place)
       return InputAppearance{.place = Matrix::Translation(place->left, place->bottom),
@@ -41,13 +51,8 @@ std::optional<InputAppearance> PrintedAppearance(const InputPdf& file, const Inp
                              .words = words,
                              .width = std::min(place->right - place->left, kLargestPage),
                              .height = std::min(place->top - place->bottom, kLargestPage)};
-    if (NeedsDrawing(kind)) isWhole = false;
-    return {};
+    if (!isDrawn && NeedsDrawing(kind)) isWhole = false;
   }
-  InputValue form = EntryOf(file.Resolve(annotation.Find("AP")), "N");
-  if (!file.Object(form).isStream)  // check boxes have a form for each of their states
-    form = EntryOf(file.Resolve(form), file.Resolve(annotation.Find("AS")).AsName());
-  const InputObject object = file.Object(form);
   const std::optional<RectF> place = ReadBox(file, annotation.Find("Rect"));
   const std::optional<RectF> box = ReadBox(file, EntryOf(object.value, "BBox"));
   if (!object.isStream || !place || !box) return {};
@@ -73,14 +78,15 @@ std::optional<InputAppearance> PrintedAppearance(const InputPdf& file, const Inp
 
 }  // namespace
 
-std::vector<InputAppearance> PrintedAppearances(const InputPdf& file, const InputPage& page, bool& isWhole) {
+std::vector<InputAppearance> PrintedAppearances(const InputPdf& file, const InputDictionary& fileForm,
+                                                const InputPage& page, bool& isWhole) {
   std::vector<InputAppearance> appearances;
   const InputValue annotations = file.Resolve(page.entries.Find("Annots"));
   if (annotations.kind != InputValue::Array) return appearances;
   InputScanner scanner(annotations.Inside());
   for (InputValue next = scanner.Value(); next.kind != InputValue::None; next = scanner.Value()) try {
       const InputDictionary annotation(file.Resolve(next));
-      if (auto appearance = PrintedAppearance(file, annotation, page.attributes.rotate, isWhole)) {
+      if (auto appearance = PrintedAppearance(file, fileForm, annotation, page.attributes.rotate, isWhole)) {
         appearance->annotation = next.object;
         appearances.push_back(*appearance);
       }

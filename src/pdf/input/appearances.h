@@ -23,6 +23,7 @@ struct InputAppearance {
 };
 
 // Clears the flag when the page has notes that only a reader could draw.
-std::vector<InputAppearance> PrintedAppearances(const InputPdf& file, const InputPage& page, bool& isWhole);
+std::vector<InputAppearance> PrintedAppearances(const InputPdf& file, const InputDictionary& fileForm,
+                                                const InputPage& page, bool& isWhole);
 
 }  // namespace vexa

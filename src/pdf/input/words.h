@@ -15,11 +15,14 @@ namespace vexa {
 struct InputWords {
   std::u16string text;
   int32_t size = 0;  // of the font, in points; 0: as it fits
-  Colour colour = 0;
+  Colour colour = 0, background = kNoColour, border = kNoColour;
   int32_t align = 0;  // 0 left, 1 centre, 2 right
   bool multiLine = false;
 };
 
-std::optional<InputWords> WordsOfAnnotation(const InputPdf& file, const InputDictionary& annotation);
+// What the fields of the file have in common: "<</NeedAppearances true/DA(/Helv 0 Tf 0 g)/Fields[7 0 R]>>".
+InputDictionary FormOf(const InputPdf& file);
+std::optional<InputWords> WordsOfAnnotation(const InputPdf& file, const InputDictionary& fileForm,
+                                            const InputDictionary& annotation);
 
 }  // namespace vexa

@@ -133,6 +133,21 @@ TEST(FormDevice, SignatureFieldsComeWithTheirUpdate) {
     EXPECT_TRUE(Has(update, part)) << part;
 }
 
+std::string WithPagesOf(const std::string& path, int32_t inputMode, TQXPDFAMode archive) {
+  TQXPDFDeviceEX device;
+  device.FPDFAMode = archive;
+  device.InputFile = FromUtf8(path);
+  device.InputFileMode = inputMode;
+  device.BeginDoc(400, 400, 72);
+  device.StartPage(400, 400);
+  if (inputMode == kInputPagesAsForms) device.DrawXForm(u"inpage1", 0, 0, 0, 0, 0);
+  device.EndPage();
+  device.EndDoc();
+  TMemoryStream stream;
+  device.WriteToStream(stream);
+  return std::string(stream.Bytes());
+}
+
 TEST(FormDevice, PagesOfAnotherFileHaveTheValuesOfItsForm) {
   MadePdf input;
   input.Object(1, "<</Type/Catalog/Pages 2 0 R/AcroForm<</DA(/Helv 0 Tf 0 g)>>>>");
@@ -154,18 +169,7 @@ TEST(FormDevice, PagesOfAnotherFileHaveTheValuesOfItsForm) {
   } cases[] = {
       {kInputPagesAsForms, vexaaOff}, {kInputPagesAsForms, vexaaLevelB}, {kInputPagesFirst, vexaaOff}};
   for (const auto& [inputMode, archive] : cases) {
-    TQXPDFDeviceEX device;
-    device.FPDFAMode = archive;
-    device.InputFile = FromUtf8(folder.Path("in.pdf"));
-    device.InputFileMode = inputMode;
-    device.BeginDoc(400, 400, 72);
-    device.StartPage(400, 400);
-    if (inputMode == kInputPagesAsForms) device.DrawXForm(u"inpage1", 0, 0, 0, 0, 0);
-    device.EndPage();
-    device.EndDoc();
-    TMemoryStream stream;
-    device.WriteToStream(stream);
-    const std::string file(stream.Bytes());
+    const std::string file = WithPagesOf(folder.Path("in.pdf"), inputMode, archive);
     EXPECT_EQ(CheckPdf(file), "");
     const std::string text = PdfText(file);
     EXPECT_NE(text.find("Мир"), text.npos) << text;
@@ -175,6 +179,42 @@ TEST(FormDevice, PagesOfAnotherFileHaveTheValuesOfItsForm) {
     const RenderedPage page = RenderPdf(file);
     EXPECT_GT(page.Ink(100, 80, 200, 100), 0);
     EXPECT_GT(page.Ink(100, 180, 200, 200), 0);
+  }
+}
+
+// As programs leave them that fill in a form: with new values, and the drawings of the old ones.
+TEST(FormDevice, FieldsOfAnotherFileAreDrawnAnewWhereItAsksForThat) {
+  const struct {
+    std::string_view form, field;
+    std::string shown;
+  } cases[] = {
+      {"/NeedAppearances true", "/FT/Tx/V(new)/AP<</N 5 0 R>>", "new"},
+      {"/NeedAppearances true", "/FT/Ch/Opt[[(n)(new)]]/V(n)/AP<</N 5 0 R>>", "new"},
+      {"/NeedAppearances true", "/FT/Tx/Ff 8192/V(new)/AP<</N 5 0 R>>", "old"},  // a password
+      {"/NeedAppearances true", "/FT/Tx/MK<</R 90>>/V(new)/AP<</N 5 0 R>>", "old"},
+      {"/NeedAppearances true", "/FT/Btn/V/new/AS/new/AP<</N<</new 5 0 R>>>>", "old"},
+      {"/NeedAppearances false", "/FT/Tx/V(new)/AP<</N 5 0 R>>", "old"},
+      {"", "/FT/Tx/V(new)/AP<</N 99 0 R>>", "new"},
+  };
+  TestFolder folder;
+  for (const auto& c : cases) {
+    MadePdf input;
+    input.Object(1, "<</Type/Catalog/Pages 2 0 R/AcroForm<<" + std::string(c.form) + ">>>>");
+    input.Object(2, "<</Type/Pages/Count 1/Kids[3 0 R]>>");
+    input.Object(3, "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Annots[4 0 R]>>");
+    input.Object(4, "<</Subtype/Widget/F 4/Rect[100 300 200 320]" + std::string(c.field) + ">>");
+    input.Stream(5, "BT /F1 12 Tf 2 5 Td (old) Tj ET",
+                 "/Subtype/Form/BBox[0 0 100 20]"
+                 "/Resources<</Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>");
+    input.Finish();
+    WriteFile(folder.Path("in.pdf"), input.bytes);
+    for (const int32_t mode : {kInputPagesAsForms, kInputPagesFirst}) {
+      SCOPED_TRACE(std::string(c.form) + std::string(c.field) + std::to_string(mode));
+      const std::string file = WithPagesOf(folder.Path("in.pdf"), mode, vexaaOff);
+      EXPECT_EQ(CheckPdf(file), "");
+      const std::string text = PdfText(file);
+      EXPECT_EQ(text.substr(0, text.find_first_of("\n\f")), c.shown);
+    }
   }
 }
 

@@ -206,9 +206,10 @@ bool CallHost(TQXPDFDevice& device, const InputPage& page, int32_t number, const
 }
 
 // Readers draw the words of fields themselves only where there is a form.
-void DrawValuesOfFields(TQXPDFDevice& device, const InputPdf& file, const InputPage& page, InputCopy& copy) {
+void DrawValuesOfFields(TQXPDFDevice& device, const InputPdf& file, const InputDictionary& fileForm,
+                        const InputPage& page, InputCopy& copy) {
   bool isWhole = true;
-  for (const InputAppearance& field : PrintedAppearances(file, page, isWhole))
+  for (const InputAppearance& field : PrintedAppearances(file, fileForm, page, isWhole))
     if (field.words && field.annotation > 0)
       copy.GiveAppearance(field.annotation,
                           device.DrawWords(*field.words, Round(field.width), Round(field.height)));
@@ -227,7 +228,8 @@ void TakePagesOver(TQXPDFDevice& device, const InputPdf& file, const std::vector
     copy.Take(taken.back()->FExtra);
   }
   MakeRoomForObjects(device, file);
-  for (const InputPage& page : pages) DrawValuesOfFields(device, file, page, copy);
+  const InputDictionary fileForm = FormOf(file);
+  for (const InputPage& page : pages) DrawValuesOfFields(device, file, fileForm, page, copy);
   WriteObjects(device, file, copy, pages, reader);
   for (std::unique_ptr<TQXPDFPage>& page : taken) {
     if (atTheEnd) {
@@ -246,12 +248,14 @@ void ImportPagesAsForms(TQXPDFDevice& device, const InputPdf& file, std::vector<
     InputContent contents;
     std::vector<InputAppearance> annotations;
   };
+  const InputDictionary fileForm = FormOf(file);
   std::vector<Parts> parts;
   bool isWhole = true;
   for (InputPage& page : pages) {
     page.attributes.mediaBox = ShownPart(page);
     page.attributes.resources = ResourcesOf(page, copy);
-    const Parts& read = parts.emplace_back(reader.Stored(page), PrintedAppearances(file, page, isWhole));
+    const Parts& read =
+        parts.emplace_back(reader.Stored(page), PrintedAppearances(file, fileForm, page, isWhole));
     copy.Take(page.attributes.resources);
     copy.Take(read.contents.filter);
     copy.Take(read.contents.parameters);
