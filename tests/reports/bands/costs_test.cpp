@@ -89,5 +89,21 @@ TEST(ReportCosts, LongGroupsTakeTimeInStepWithTheirLinesAndBands) {
   }
 }
 
+TEST(ReportCosts, StylesBasedOnEachOtherTakeTimeInStepWithTheirNumber) {
+  ExpectAtMostTimes(40, 500, 8000, [](int count) {
+    std::string styles, text;
+    for (int i = count; i > 0; --i) {
+      const std::string number = std::to_string(i), base = std::to_string(i - 1);
+      styles += R"({\s)" + number + R"(\sbasedon)" + base + R"(\b S)" + number + ";}";
+      text.insert(0, R"(\pard\s)" + number + " x|");
+    }
+    TestReport report(R"({\stylesheet)" + styles + "}" + text);
+    report.result.SetRTFProps(report.source.RTFProps());
+    const std::clock_t start = std::clock();
+    EXPECT_TRUE(report.engine.Execute(true));
+    return std::max<std::clock_t>(std::clock() - start, CLOCKS_PER_SEC / 500);
+  });
+}
+
 }  // namespace
 }  // namespace vexa

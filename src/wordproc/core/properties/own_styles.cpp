@@ -186,23 +186,23 @@ int TQXRTFStyleCollection::ForCopy(int id, uint32_t document, JoiningLists* join
         style && style->usedBy_ == kAllDocuments && ((style->takenBy_ | style->madeBy_) & document) == 0;
     return isFree ? nullptr : style;
   };
-  // From the base styles up, or from one that has its copy: a style whose chain was cut has others each time.
+  // From the base styles up, or from one that is there or has its copy: with its chain cut it would look
+  // different each time.
   std::unordered_map<int, int> ofThisCall;
   std::unordered_map<int, int>& copies = joining ? joining->styles : ofThisCall;
   std::vector<TQXRTFStyleElement*> chain;
-  TQXRTFStyleElement* start = source;
-  while (start && std::ssize(chain) < Count() && !copies.contains(start->ID())) {
-    chain.push_back(start);
-    start = start->TextStyle().ABaseStyleElement();
+  int base = 0;
+  for (TQXRTFStyleElement* each = source; each && std::ssize(chain) < Count();
+       each = each->TextStyle().ABaseStyleElement()) {
+    const auto known = copies.find(each->ID());
+    if (known != copies.end() || isThere(*each)) {
+      base = known != copies.end() ? known->second : each->ID();
+      break;
+    }
+    chain.push_back(each);
   }
-  const auto known = start ? copies.find(start->ID()) : copies.end();
-  int base = known == copies.end() ? 0 : known->second;
   for (auto each = chain.rbegin(); each != chain.rend(); ++each) {
     TQXRTFStyleElement& element = **each;
-    if (isThere(element)) {
-      base = copies[element.ID()] = element.ID();
-      continue;
-    }
     StyleLook look = element.Look();
     look.base = base;
     // One that only names another list is the same, if that is.
