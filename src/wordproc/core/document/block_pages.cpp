@@ -18,7 +18,6 @@ namespace vexa {
 namespace {
 
 constexpr int kMaxNewPagesAtOnce = 1000000;
-constexpr int kContinuedFootnoteGap = 288;  // twips that a footnote leaves free on the pages it goes on to
 class FormattingScope {
  public:
   explicit FormattingScope(PageReferences& references) : references_(references) {
@@ -121,7 +120,8 @@ void TQXRTFDataBlock::InitPage(TQXVirtPage& page, int pageNumber, PageStart& sta
   const bool knowsPage = kind_ == qxIsFootnote && known.width > 0;
   const int width = knowsPage ? known.width : section.TextAreaWidth();
   const int height = knowsPage ? known.height : section.TextAreaHeight();
-  const int keptFree = pageNumber > 1 ? kContinuedFootnoteGap : layout.topOffsetFirstPage;
+  const size_t part = std::max(pageNumber, 1) - 1;
+  const int keptFree = layout.topOffsets[std::min(part, layout.topOffsets.size() - 1)];
   page.Init({.logPageNr = pageNumber,
              .xPixelsPerInch = RTFProps()->XPixelsPerInch(),
              .yPixelsPerInch = RTFProps()->YPixelsPerInch(),

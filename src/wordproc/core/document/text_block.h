@@ -39,6 +39,8 @@ struct SpecialPageSetup {
   bool operator==(const SpecialPageSetup&) const = default;
 };
 
+constexpr int kContinuedFootnoteGap = 288;  // twips that a footnote leaves free on the pages it goes on to
+
 // What a layout leaves in a block.
 struct BlockLayout {
   bool needReformat = true;  // the next ReformatSpecial may not answer from the last one
@@ -50,8 +52,9 @@ struct BlockLayout {
   int absoluteTextHeight = 0;               // the same, of its visible text only
   int lastPageCount = 0;                    // of the latest formatting
   int displayOrder = 0;                     // given when the block is first placed on a page
-  int topOffsetFirstPage = 0;               // twips that the first page of a footnote is shorter
-  int textNumber = 0;                       // of a footnote
+  // Twips that each page of a footnote is shorter; the last figure also holds for all further ones.
+  std::vector<int> topOffsets = {0, kContinuedFootnoteGap};
+  int textNumber = 0;  // of a footnote
   // From this page on all leave as much room as the last one, so that it stays that.
   int roomForLastPageFrom = INT32_MAX;
   int lastPageMargins = 0;  // twips above and below its text

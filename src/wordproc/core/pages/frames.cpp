@@ -173,7 +173,7 @@ TQXVirtPage::Frame TQXVirtPage::CalculateFootnoteDataRef(TQXRTFDataBlock& footno
                               .yPixelsPerInch = yPixelsPerInch_,
                               .paper = {.width = twips_.TextWidth(),
                                         .height = twips_.TextHeight(),
-                                        .top = footnote.layout.topOffsetFirstPage}});
+                                        .top = footnote.layout.topOffsets[0]}});
   }
   frame.h = footnote.TextHeightOnPage(part);
   return frame;

@@ -1,5 +1,8 @@
 #include "wordproc/engine/layout/footnotes.h"
 
+#include <algorithm>
+#include <optional>
+
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/properties/style_sheet.h"
@@ -32,7 +35,7 @@ bool HoldsOtherObjects(const TParagraph& par) {
 
 // Lays the footnote out with a first part that is shorter than a page by topOffsetTw.
 TQXVirtPageRTFDataFrame FirstPart(TQXVirtPage& page, const WaitingFootnote& note, int topOffsetTw) {
-  note.text->layout.topOffsetFirstPage = std::max(topOffsetTw, kLeastTopOffsetTw);
+  note.text->layout.topOffsets = {std::max(topOffsetTw, kLeastTopOffsetTw), kContinuedFootnoteGap};
   return page.CalculateFootnoteDataRef(*note.text, note.mark, 0);
 }
 
@@ -47,6 +50,28 @@ int RoomNeeded(TQXVirtPage& page, const TQXVirtPageRTFDataFrame& frame) {
   page.TakeBack(before);
   KeepFootnotesOffImages(page);
   return needed;
+}
+
+// For a page without other footnotes, on which images leave no room for the part that comes next. The parts
+// before it stay as they are. Returns none where another page may have room.
+std::optional<TQXVirtPageRTFDataFrame> PartOffImages(TQXVirtPage& page, const WaitingFootnote& note) {
+  TQXRTFDataBlock& text = *note.text;
+  const int roomTw = MulDiv(RoomOffImages(page), kTwipsPerInch, page.YPixelsPerInch());
+  if (roomTw >= kLeastTopOffsetTw) {
+    std::vector<int>& offsets = text.layout.topOffsets;
+    offsets.resize(note.part + 1, offsets.back());
+    offsets.back() = std::max(text.layout.laidOutFor.paper.height - roomTw, offsets.back());
+    SpecialPageSetup setup = text.layout.laidOutFor;
+    setup.paper.top = offsets[0];
+    text.layout.needReformat = true;
+    text.ReformatSpecial(setup);
+  }
+  TQXVirtPageRTFDataFrame frame = page.CalculateFootnoteDataRef(text, note.mark, note.part);
+  if (RoomNeeded(page, frame) <= page.FreeRects()[0].maxh) return frame;
+  // Boxes of the header and footer, which have no object here, may be on all pages.
+  if (std::ranges::any_of(page.WrappingImages(), &TQXVirtPageImage::textobj)) return std::nullopt;
+  frame.coversImages = true;
+  return frame;
 }
 
 // Returns whether that was the last part.
@@ -190,12 +215,18 @@ bool PlaceFootnotes(FormatRun& run, TParagraph& par, int start, int end, const P
 void PlaceWaitingFootnotes(TQXVirtPage& page, std::vector<WaitingFootnote>& waiting) {
   auto note = waiting.begin();
   for (; note != waiting.end(); ++note) {
-    const TQXVirtPageRTFDataFrame frame =
-        note->part == 0 ? FirstPart(page, *note, 0)
-                        : page.CalculateFootnoteDataRef(*note->text, note->mark, note->part);
+    TQXVirtPageRTFDataFrame frame = note->part == 0
+                                        ? FirstPart(page, *note, 0)
+                                        : page.CalculateFootnoteDataRef(*note->text, note->mark, note->part);
     const int needed = RoomNeeded(page, frame);
-    const bool isFirst = note == waiting.begin() && needed <= frame.h;
-    if (!isFirst && needed > page.FreeRects()[0].maxh) break;
+    if (needed > page.FreeRects()[0].maxh) {
+      if (note != waiting.begin()) break;
+      if (needed > frame.h) {
+        const std::optional<TQXVirtPageRTFDataFrame> part = PartOffImages(page, *note);
+        if (!part) break;
+        frame = *part;
+      }
+    }
     if (!InsertPart(page, frame, *note)) break;
   }
   waiting.erase(waiting.begin(), note);

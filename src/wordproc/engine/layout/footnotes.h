@@ -31,6 +31,8 @@ void PlaceWaitingFootnotes(TQXVirtPage& page, std::vector<WaitingFootnote>& wait
 
 // Moves the footnotes of a page beside the images that text goes round, or above them.
 void KeepFootnotesOffImages(TQXVirtPage& page);
+// The highest footnote as wide as the text that they leave room for on a page without others.
+int RoomOffImages(const TQXVirtPage& page);
 // Also the footnotes that remain stand as they did.
 void TakeBackPage(TQXVirtPage& page, const PageMark& mark);
 

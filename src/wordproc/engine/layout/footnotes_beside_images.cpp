@@ -71,6 +71,10 @@ void FitInto(const TQXVirtPage& page, Frame& note, Strip strip) {
 // Its lowest place above the given bottom.
 void PlaceNote(const TQXVirtPage& page, Frame& note, int bottom) {
   constexpr int kLeastShare = 3;
+  if (note.coversImages) {
+    note.y = bottom - note.h;
+    return;
+  }
   const int gap = page.XPixelsPerInch() / 25;  // as beside the text
   const Strip whole = WholeWidth(page);
   const bool canChange = note.rtfData && note.rtfData->PageCount() == 1;
@@ -108,6 +112,19 @@ void KeepFootnotesOffImages(TQXVirtPage& page) {
   topmost->reserved += FootnoteRuleRoom(page.YPixelsPerInch());
   const int more = page.FootnoteRoom() - before;
   for (int index = 0; index < page.FreeRectCount(); ++index) page.GetFreeRect(index).maxh -= more;
+}
+
+int RoomOffImages(const TQXVirtPage& page) {
+  const int bottom = page.Device().top + page.Device().TextHeight();
+  int free = page.Device().top;
+  Images images = ImagesBeside(page, free, bottom);
+  std::ranges::sort(images, {}, &TQXVirtPageImage::y);
+  int room = 0;
+  for (const TQXVirtPageImage* image : images) {
+    room = std::max(room, image->y - free);
+    free = std::max(free, image->y + image->h);
+  }
+  return std::max(room, bottom - free) - FootnoteRuleRoom(page.YPixelsPerInch());
 }
 
 void TakeBackPage(TQXVirtPage& page, const PageMark& mark) {

@@ -420,6 +420,21 @@ TEST(Footnotes, FillPagesThatHoldHardlyMoreThanALine) {
   EXPECT_EQ(LinesAndFootnotes(test), (std::vector<std::vector<int>>{{1}, {0, -1}, {0, -1}}));
 }
 
+TEST(Footnotes, GoOnBelowABoxThatTheHeaderHasOnEachPage) {
+  SmallPages test(R"({\header x{\shp{\*\shpinst\shpleft144\shptop1440\shpright1440\shpbottom4800\shpbxpage)"
+                  R"(\shpbypage\shpwr2{\shptxt box}}}\par}a)" +
+                      Footnote(60),
+                  40);
+  int lines = 0;
+  for (const std::vector<int>& page : LinesAndFootnotes(test))
+    for (size_t note = 1; note < page.size(); ++note) lines -= page[note];
+  EXPECT_EQ(lines, 60);
+  for (int index = 0; index < test.Body().PageCount(); ++index)
+    for (int frame = 0; frame < test.Page(index).RTFDataCount(); ++frame)
+      if (const TQXVirtPageRTFDataFrame& note = *test.Page(index).GetRTFData(frame); note.atBottom)
+        EXPECT_GE(note.y, 2000);
+}
+
 TEST(Footnotes, InALaterColumnStandOnThePageOfTheirMark) {
   SmallPages test(Numbers(11) + R"(\par a)" + Footnote(2) + R"(\par )" + Numbers(10), 10);
   StartColumns(test.Par(0), 2);
