@@ -36,7 +36,8 @@ struct ReadOptions {
 struct PageBudget {
   // A page may link the same large sheet thousands of times.
   size_t linkedBytes = 4'000'000;
-  // Pages whose elements are all of other kinds could take hours. Those of large shops need a hundredth.
+  // Pages whose elements are all of other kinds could take hours, and hundreds of thousands of rules fill the
+  // memory. Those of large shops need a tenth.
   int64_t selectorSteps = 50'000'000;
   // Of preformatted text. Each takes a byte of the file and 700 of memory.
   int64_t emptyLines = 400'000;

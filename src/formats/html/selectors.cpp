@@ -117,6 +117,9 @@ bool ContextRules::ReadPart(std::u16string_view text, ContextRule& rule, Selecto
 }
 
 ContextRule* ContextRules::Add(std::u16string_view selector, TQXRTFProps& props, int order) {
+  constexpr int kStepsOfRule = 1000;  // it takes a kilobyte of memory
+  if (stepsLeft_ <= 0) return nullptr;
+  stepsLeft_ -= kStepsOfRule;
   ContextRule rule{.order = order, .look = std::make_unique<TQXTextStyle>(&props)};
   const std::u16string text = Normalized(selector);
   bool isChild = false;

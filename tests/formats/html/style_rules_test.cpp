@@ -151,6 +151,18 @@ TEST(HtmlReader, RulesForElementsInOthers) {
   EXPECT_EQ(Page("<div id=w><style>#w p{color:red}</style><p>a</div>")['a'].AGetColor(attr::CharColor), 0xFF);
 }
 
+// Each takes a kilobyte of memory.
+TEST(HtmlReader, TheRulesOfAPageHaveAnEnd) {
+  std::string others;
+  for (int i = 0; i < 60'000; ++i) others += ",u i";
+  const auto colourBehind = [](const std::string& rules) {
+    return Page("<style>u b" + rules + "{color:lime} .x p{color:red}</style><div class=x><p>a</div>")['a']
+        .AGetColor(attr::CharColor);
+  };
+  EXPECT_EQ(colourBehind(""), 0xFF);
+  EXPECT_NE(colourBehind(others), 0xFF);
+}
+
 TEST(HtmlReader, RulesForAClassAreNotForTheTagOfThatName) {
   const Page page(
       "<style>.td{color:red} .p{text-align:right} p{color:red}</style>"

@@ -136,7 +136,8 @@ void Reading::Spend(int64_t characters) {
 // Files of other formats have a mark for each paragraph and object, and many more for how they look.
 void Reading::SpendOnFile(std::string_view bytes) {
   constexpr int kCostOfMark = cost::kParagraph / 4;
-  const auto isMark = [](char c) { return c == '<' || c == '\\' || c == '\n'; };
+  // Of tags, commands, lines, and the rules of style sheets.
+  const auto isMark = [](char c) { return c == '<' || c == '\\' || c == '\n' || c == ',' || c == '{'; };
   Spend(std::ssize(bytes) + kCostOfMark * std::ranges::count_if(bytes, isMark));
 }
 
