@@ -13,8 +13,6 @@ namespace vexa {
 namespace {
 
 constexpr size_t kNowhere = std::u16string_view::npos;
-// Every selector of a list gets a copy of the declarations, so a hostile sheet could grow by its square.
-constexpr size_t kMostSheetText = 8'000'000;
 
 struct FontSize {
   std::u16string_view word;
@@ -312,10 +310,13 @@ bool TQXCSSParserStyle::HasValue(std::u16string_view nameStart,
 
 void TQXCSSParser::SetAsString(std::u16string_view sheet) {
   Clear();
-  size_t taken = 0;
+  size_t ownLeft = sheet.size();
   const auto add = [&](std::u16string_view name, std::u16string_view definition, bool isComment) {
-    taken += definition.size();
-    if (taken <= sheet.size() + kMostSheetText) AddStyleDefinition(name, definition, isComment);
+    const size_t own = std::min(ownLeft, definition.size()), copied = definition.size() - own;
+    if (copied > copiesLeft) return;
+    ownLeft -= own;
+    copiesLeft -= copied;
+    AddStyleDefinition(name, definition, isComment);
   };
   QXCSS::ParseCSSTable(WithoutAtRules(sheet), nullptr, add, AddEmptyStyles);
 }

@@ -12,7 +12,9 @@ namespace vexa::html {
 
 void Reading::ApplyStyleSheet(std::u16string_view css) {
   TQXCSSParser sheet;
+  sheet.copiesLeft = budget_.copiedDeclarations;
   sheet.SetAsString(css);
+  budget_.copiedDeclarations = sheet.copiesLeft;
   // The sizes of the others may be parts of these.
   for (const char16_t* root : {u"html", u"body"})
     for (int i = 0; i < sheet.StyleCount(); ++i)

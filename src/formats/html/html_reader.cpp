@@ -4,6 +4,7 @@
 
 #include "formats/html/reading.h"
 #include "platform/runtime/blanks.h"
+#include "platform/runtime/scope_exit.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/io/registry.h"
@@ -65,6 +66,8 @@ TQXRTFDataBlock* TQXHTMLReader::ParsePage(TStream& stream, html::PageBudget& bud
     ReadInstead("\xFF\xFE" + std::string(Rest()));
   TakeUtf16AsUtf8();
   const Restored bytes(opt.unicode, false);
+  const size_t copiesBefore = budget.copiedDeclarations;
+  const ScopeExit pays([&] { copiedDeclarations += copiesBefore - budget.copiedDeclarations; });
   try {
     html::Reading(*this, budget).Run();
   } catch (const std::bad_alloc&) {
