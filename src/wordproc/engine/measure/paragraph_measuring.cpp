@@ -381,6 +381,7 @@ class ParagraphMeasurer {
 
   // The marks of a pair lie outside the text and the style that they enclose.
   void MeasureObjectAt(int pos, TQXTextObj& object) {
+    object.lastPosInPar = pos;  // or each would be searched for after a change in front of it
     const bool opening = object.Has(qxobjIsOpening);
     const bool styled = !par_.Has(paprIgnoreSPANStyles) && !document_.Has(qxDontUseSPANStyles);
     const bool endsAnswer = answered_ && object.Has(qxobjIsClosing) && object.Tag() == answered_->Tag();

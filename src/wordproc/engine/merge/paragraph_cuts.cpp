@@ -34,7 +34,7 @@ std::vector<int> PlacesToCut(const TextPlace& field) {
     const TQXTextObj* object = par.GetObjectRef(pos);
     if (object && pos >= field.pos) ++objects;
     if (object && object->ObjType() == qxobjMergeField)
-      openFields += object->IsStartTag() ? 1 : object->IsEndTag() ? -1 : 0;
+      openFields = std::max(openFields + (object->IsStartTag() ? 1 : object->IsEndTag() ? -1 : 0), 0);
   }
   return places;
 }
