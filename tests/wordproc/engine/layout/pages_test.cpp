@@ -425,14 +425,17 @@ TEST(Footnotes, GoOnBelowABoxThatTheHeaderHasOnEachPage) {
                   R"(\shpbypage\shpwr2{\shptxt box}}}\par}a)" +
                       Footnote(60),
                   40);
+  test.Layout();
   int lines = 0;
-  for (const std::vector<int>& page : LinesAndFootnotes(test))
-    for (size_t note = 1; note < page.size(); ++note) lines -= page[note];
+  for (int index = 0; index < test.Body().PageCount(); ++index) {
+    for (int frame = 0; frame < test.Page(index).RTFDataCount(); ++frame) {
+      const TQXVirtPageRTFDataFrame& note = *test.Page(index).GetRTFData(frame);
+      if (!note.atBottom) continue;
+      lines += note.h / 100;
+      EXPECT_GE(note.y, 2000);
+    }
+  }
   EXPECT_EQ(lines, 60);
-  for (int index = 0; index < test.Body().PageCount(); ++index)
-    for (int frame = 0; frame < test.Page(index).RTFDataCount(); ++frame)
-      if (const TQXVirtPageRTFDataFrame& note = *test.Page(index).GetRTFData(frame); note.atBottom)
-        EXPECT_GE(note.y, 2000);
 }
 
 TEST(Footnotes, InALaterColumnStandOnThePageOfTheirMark) {
