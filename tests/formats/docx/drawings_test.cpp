@@ -404,6 +404,21 @@ TEST(DocxDrawings, AreHiddenWhereTheirAuthorHidesThem) {
     EXPECT_EQ(par.IsCharStyle(pos, {afsHidden}), pos < 3) << pos;
 }
 
+// Two photographs, each with its caption, that stand side by side.
+TEST(DocxDrawings, OfSeveralPartsStandInLinesOfTheirOwn) {
+  const std::string part =
+      "<wps:wsp><wps:txbx><w:txbxContent>" + P(R("box")) + "</w:txbxContent></wps:txbx></wps:wsp>";
+  const std::string whole = "<w:r><wp:inline><wpg:wgp>" + part + part + "</wpg:wgp></wp:inline></w:r>";
+  const auto document = LoadDocx(P(R("a") + whole + R(" ") + whole + R("b")));
+  std::string lines;
+  for (const TParagraph* par = document->FirstBodyPar(); par; par = par->NextPar()) {
+    for (int pos = 0; pos < par->CharCount(); ++pos)
+      lines += par->GetObjectRef(pos) ? 'o' : static_cast<char>(par->CharItem(pos));
+    lines += '|';
+  }
+  EXPECT_EQ(lines, "a|ooo |ooob|");  // the third keeps the room of the others
+}
+
 // In twips, on a page of 10,000 by 20,000 with different margins, which stand behind the text.
 TEST(DocxDrawings, AlignsDrawingsOnTheirPage) {
   const auto drawing = [](const std::string& across, const std::string& down) {

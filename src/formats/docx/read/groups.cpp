@@ -26,6 +26,15 @@ void ReadNumbers(const Tag& tag, std::string_view first, double& x, std::string_
   y = static_cast<double>(tag.Long(second).value_or(0));
 }
 
+bool HasVisibleLine(const TParagraph& par) {
+  for (int pos = 0; pos < par.CharCount(); ++pos) {
+    const TQXTextObj* object = par.GetObjectRef(pos);
+    const bool floats = object && object->Mode().HasAny({qxobjRelativeToParagraph, qxobjRelativeToPage});
+    if (!floats && !TakesNoRoom(object) && !par.IsCharStyle(pos, {afsHidden})) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 UnitBox GroupUnits::InTwips(const UnitBox& part) const {
@@ -47,11 +56,19 @@ GroupUnits Reading::ReadTransform(const Tag& tag) {
   return units;
 }
 
+// The parts of one that stands in a line count from their paragraph, and would cover what stands before it
+// there.
+void Reading::LeaveLineForWhole(const Drawing& whole) {
+  const bool inLine = !whole.modes.HasAny({qxobjRelativeToParagraph, qxobjRelativeToPage});
+  if (inLine && at_.par && HasVisibleLine(*at_.par)) GoOnInNewParagraph();
+}
+
 void Reading::ReadGroup(const Tag& tag, Drawing& whole) {
   const Restored around(whole.units);
   const Restored ofRun(look_);
   const UnitBox twips{0, 0, static_cast<double>(whole.width), static_cast<double>(whole.height)};
   const bool isOutermost = !whole.units;
+  if (isOutermost) LeaveLineForWhole(whole);
   if (isOutermost)
     whole.units = {{0, 0, static_cast<double>(QXTwipsToEMU(whole.width)),
                     static_cast<double>(QXTwipsToEMU(whole.height))},

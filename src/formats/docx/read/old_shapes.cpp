@@ -177,6 +177,7 @@ void Reading::ReadOldGroup(const Tag& tag) {
   if (drawing_ || whole.width <= 0) return ReadContents(tag);
   whole.units = {InnerBoxOf(tag),
                  {0, 0, static_cast<double>(whole.width), static_cast<double>(whole.height)}};
+  LeaveLineForWhole(whole);
   FillDrawing(tag, whole);
 }
 

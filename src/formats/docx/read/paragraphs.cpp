@@ -223,6 +223,24 @@ void Reading::ReadSymbol(const Tag& tag) {
   PrintObject(qxobjTextObject, u"SYMBOL", source);
 }
 
+// The rest of the paragraph becomes one of its own, without a second number.
+void Reading::GoOnInNewParagraph() {
+  TParagraph& before = *at_.par;
+  TParagraph& rest = AppendParagraph(at_.cell);
+  rest.SetWords(before.Words());
+  rest.SetTabWords(before.TabWords());
+  rest.SetStyleNr(before.Style());
+  rest.ADel(attr::COLUMNS);
+  rest.Put(paprRightToLeft, before.Has(paprRightToLeft));
+  if (ShowsAnything(before)) {
+    rest.ASet(attr::SpaceBefore, 0);
+    if (rest.IsNumbered()) rest.ASetAdd(attr::NumberFLAGS, kNumberSkip);
+  }
+  ApplyDefaults(before);
+  TakeBreaks(rest);
+  at_.par = &rest;
+}
+
 // Returns the paragraph that the next character goes into.
 TParagraph& Reading::PrepareOutput() {
   if (!at_.par) {
@@ -230,21 +248,7 @@ TParagraph& Reading::PrepareOutput() {
   } else if ((flow_.newPage || flow_.newColumn) && CanTakeBreak(*at_.par)) {
     TakeBreaks(*at_.par);
   } else if (flow_.newPage || flow_.newColumn) {
-    // The rest of the paragraph becomes one of its own, without a second number.
-    TParagraph& before = *at_.par;
-    TParagraph& rest = AppendParagraph(at_.cell);
-    rest.SetWords(before.Words());
-    rest.SetTabWords(before.TabWords());
-    rest.SetStyleNr(before.Style());
-    rest.ADel(attr::COLUMNS);
-    rest.Put(paprRightToLeft, before.Has(paprRightToLeft));
-    if (ShowsAnything(before)) {
-      rest.ASet(attr::SpaceBefore, 0);
-      if (rest.IsNumbered()) rest.ASetAdd(attr::NumberFLAGS, kNumberSkip);
-    }
-    ApplyDefaults(before);
-    TakeBreaks(rest);
-    at_.par = &rest;
+    GoOnInNewParagraph();
   }
   reader_.workRTFData_ = flow_.block;
   reader_.currentParagraph_ = at_.par;

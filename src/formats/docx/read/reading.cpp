@@ -295,7 +295,8 @@ void Reading::ReadAlternatives(const Tag& tag) {
       xml_->ForChildren(other, [&](const Tag&) { return !(holdsAnything = true); });
       return holdsAnything;
     };
-    const bool isForAll = SameText(needs, "wps") || needs == "qx" || alternativesAround_ > kMostWithin;
+    const bool isKnown = SameText(needs, "wps") || needs == "wpg" || needs == "wpc" || needs == "qx";
+    const bool isForAll = isKnown || alternativesAround_ > kMostWithin;
     if (!isForAll && xml_->FindBehind(choice, isAnother)) return;
     chosen = true;
     ReadContents(choice);

@@ -363,6 +363,7 @@ class Reading {
   void ReadBreak(const Tag& tag);
   void ReadSymbol(const Tag& tag);
   TParagraph& PrepareOutput();
+  void GoOnInNewParagraph();
   void PrintText(std::u16string_view text);
   TQXTextObj& PrintObject(TQXTextObjType type, std::u16string_view name = {}, std::u16string_view source = {},
                           ObjectHalf half = ObjectHalf::Single);
@@ -463,6 +464,7 @@ class Reading {
   TQXCharAttr InColourOfBox(TQXCharAttr look, const TParagraph* par) const;
 
   // ---- Groups of pictures and text boxes (groups.cpp)
+  void LeaveLineForWhole(const Drawing& whole);
   void ReadGroup(const Tag& tag, Drawing& whole);
   void ReadOldGroup(const Tag& tag);
   GroupUnits ReadTransform(const Tag& tag);

@@ -6,6 +6,7 @@
 
 #include "platform/fonts/log_font.h"
 #include "platform/graphics/colours.h"
+#include "platform/runtime/numbers.h"
 #include "wordproc/core/attributes/attr_cache.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/units.h"
