@@ -68,11 +68,12 @@ void Reading::ReadGroup(const Tag& tag, Drawing& whole) {
   const Restored ofRun(look_);
   const UnitBox twips{0, 0, static_cast<double>(whole.width), static_cast<double>(whole.height)};
   const bool isOutermost = !whole.units;
-  if (isOutermost) LeaveLineForWhole(whole);
-  if (isOutermost)
+  if (isOutermost) {
+    LeaveLineForWhole(whole);
     whole.units = {{0, 0, static_cast<double>(QXTwipsToEMU(whole.width)),
                     static_cast<double>(QXTwipsToEMU(whole.height))},
                    twips};
+  }
   xml_->ForChildren(tag, [&](const Tag& child) {
     if (child.name != "grpSpPr") return ReadElement(child);
     xml_->ForChildren(child, [&](const Tag& property) {
