@@ -19,13 +19,18 @@ std::string HeadersOf(TestReport& report) {
   return headers;
 }
 
-TEST(ReportPages, SectionsKeepTheirHeadersWithThoseOfTheTemplate) {
-  TestReport report(R"({\header top\par}<<#A>>|x\sect\sectd{\header for <<a>>\par}y|<<#/A>>)");
+// With the page headers of the template.
+void PrintTwoRecords(TestReport& report) {
   TQXReport definition;
   definition.SetReport(&report.engine);
   ASSERT_TRUE(definition.ConvertTokens());
   report.runs[u"A"] = 2;
   ASSERT_EQ(definition.CreateReportEx(false), 0);
+}
+
+TEST(ReportPages, SectionsKeepTheirHeadersWithThoseOfTheTemplate) {
+  TestReport report(R"({\header top\par}<<#A>>|x\sect\sectd{\header for <<a>>\par}y|<<#/A>>)");
+  ASSERT_NO_FATAL_FAILURE(PrintTwoRecords(report));
   EXPECT_EQ(HeadersOf(report), "top for a1 top for a2 ");
 }
 
@@ -87,11 +92,7 @@ TEST(ReportPages, RecordsWithPagesOfTheirOwnHaveTheirOwnHeaders) {
 TEST(ReportPages, ALetterDoesNotGetTheHeaderOfTheAnnexBefore) {
   TestReport report(R"({\header firm\par}cover\sect\sectd{\footer <<a>>\par}<<#A>>|letter)"
                     R"(\sect\sectd{\header <<a>>\par}annex\sect\sectd <<#/A>>|)");
-  TQXReport definition;
-  definition.SetReport(&report.engine);
-  ASSERT_TRUE(definition.ConvertTokens());
-  report.runs[u"A"] = 2;
-  ASSERT_EQ(definition.CreateReportEx(false), 0);
+  ASSERT_NO_FATAL_FAILURE(PrintTwoRecords(report));
   EXPECT_EQ(HeadersOf(report), "firm firm a1 firm a2 ");
 }
 
