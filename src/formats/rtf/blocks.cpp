@@ -296,6 +296,7 @@ void Reading::KeepRoomOf(const Shape& drawing) {
 void Reading::BeginTextBox() {
   Shape* shape = group_->shape;
   if (!shape || shape->isPicture || !MayEnterBlock()) return SkipGroup();
+  LeaveLineFor(*shape);
   const std::u16string name = document_.UniqueName(qxIsOwnerSelected, u"TXTBOX_");
   TQXTextObj& object = *PrintObject(qxobjImage, name);
   if (const std::u16string given = std::exchange(pictureName_, {}); !given.empty()) object.SetName(given);

@@ -219,7 +219,8 @@ void Reading::BeginFieldResult() {
     return;
 
   field->resultIsText = true;
-  if (field->opening || computed) return;
+  const bool holdsDrawing = word == u"SHAPE";
+  if (field->opening || computed || holdsDrawing) return;
   if (word == u"HYPERLINK") {
     PrintLink(*field, ObjectHalf::Opening)->NewTag();
   } else if (rtfOpt_.hiEditFields && !origin_.IsSigned()) {

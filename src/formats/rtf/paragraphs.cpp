@@ -78,11 +78,14 @@ void Reading::GiveGroupFormat(TParagraph& par) {
     if (own[i]) par.ASet(kOwnCodes[i], *own[i]);
   par.SetStyleNr(group_->paragraph.Style());
   par.Put(paprRightToLeft, group_->rightToLeft);
+  if (&par != rest_) return;
+  par.ASet(attr::SpaceBefore, 0);
+  if (par.IsNumbered()) par.ASetAdd(attr::NumberFLAGS, kNumberSkip);
 }
 
 // Some words write to the paragraph alone; the group learns of them here.
 void Reading::KeepParagraphFormat() {
-  if (flow_.takeGroupFormat || !TextParagraph()) return;
+  if (flow_.takeGroupFormat || !TextParagraph() || par_ == rest_) return;
   TQXTextStyle& format = group_->paragraph;
   const std::optional<int> widowWords = format.AGet(attr::ParFlags);
   format.Assign(par_);
@@ -117,6 +120,13 @@ void Reading::EndParagraph() {
 // For breaks, which stand between paragraphs here and inside them in RTF.
 void Reading::EndParagraphWithText() {
   if (TextParagraph() && par_->CharCount() > 0 && !par_->ParentPar()) EndParagraph();
+}
+
+// The rest of the paragraph becomes one of its own, without a second number.
+void Reading::GoOnInNewParagraph() {
+  EndParagraph();
+  rest_ = par_;
+  GiveGroupFormat(*par_);
 }
 
 void Reading::BreakPage() {

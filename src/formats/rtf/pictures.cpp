@@ -258,6 +258,7 @@ void Reading::PrintPicture(std::unique_ptr<TQXObject> object) {
   const Field* field = OpenField();
   TQXTextObj* linked =
       field && field->object && field->object->ObjType() == qxobjImage ? field->object : nullptr;
+  if (group_->shape) LeaveLineFor(*group_->shape);
   const std::u16string name = std::exchange(pictureName_, {}), source = std::exchange(pictureSource_, {});
   TQXTextObj& image = linked ? *linked : *PrintObject(qxobjImage, name, source);
   image.SetIParam(objectParameters_.integer);

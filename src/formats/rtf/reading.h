@@ -123,6 +123,7 @@ class Reading {
   void SetOwnValue(uint8_t code, int value);
   void EndParagraph();
   void EndParagraphWithText();
+  void GoOnInNewParagraph();
   void BreakPage();
   void ApplyBackgroundPicture();
   void ApplyBandMark();
@@ -241,6 +242,7 @@ class Reading {
   void DescribeShape(Shape& shape, const ControlWord& word, int value) const;
   void ApplyShapeWord(const ControlWord& word, int value);
   void EndShapeProperty();
+  void LeaveLineFor(const Shape& shape);
   void SetOnLine(Shape& shape, bool isTextBox) const;
   Room RoomForText(const Shape& shape) const;
   int RoomInCell(const RowDefinition& row, const TParagraph& cell) const;
@@ -263,6 +265,7 @@ class Reading {
   const TLoadOptions loadOptions_;
   TQXStoredCharAttrInterface& attr_;       // of the next character
   TParagraph*& par_;                       // the reader's current paragraph
+  const TParagraph* rest_ = nullptr;       // of the paragraph before it; only to compare with
   const TParagraph* showsText_ = nullptr;  // the latest whose text is hidden for other programs alone
 
   Scanner scanner_;

@@ -286,6 +286,7 @@ struct Shape {
   bool ignoresOldPlace = false;  // properties say it in any case
   bool fromCharacter = false;
   bool fromColumn = false;  // not from the margin
+  bool isInLine = false;    // for its program, which keeps its room there with a picture behind it
   bool isWatermark = false, isRule = false;
   bool isHidden = false;         // by its author
   TQXTextObj* object = nullptr;  // that shows it: a picture or text box

@@ -9,6 +9,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/units.h"
+#include "wordproc/core/paragraph/habits.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/objects/cropping.h"
 #include "wordproc/objects/image.h"
@@ -188,6 +189,12 @@ void Reading::EndShapeProperty() {
     shape.isRule = StrToIntDef(collected_, 1) != 0;
   } else if (name == u"fHidden") {
     shape.isHidden = value != 0;
+  } else if (name == u"fPseudoInline") {
+    shape.isInLine = value != 0;
+    constexpr int kCentred = 1, kAtRight = 2;
+    const int alignment = group_->paragraph.AGetDefInherited(attr::Alignment, 0);
+    if (shape.isInLine && (alignment == kCentred || alignment == kAtRight))
+      shape.across.halvesBefore = alignment;
   } else if (name == u"dxHeightHR") {
     shape.ruleHeight = value;
   } else if (const auto unitEdge = SideNamed(name, u"group")) {
@@ -201,6 +208,13 @@ void Reading::EndShapeProperty() {
     if (SameText(name, u"wzName")) shape.isWatermark = StartsWithText(collected_, u"PowerPlusWaterMarkObj");
     shape.properties.push_back(name + u'=' + collected_);
   }
+}
+
+// Before its first part.
+void Reading::LeaveLineFor(const Shape& shape) {
+  const Shape* whole = &shape;
+  while (whole->drawing) whole = whole->drawing;
+  if (whole->isInLine && !whole->hasParts && TextParagraph() && HasVisibleLine(*par_)) GoOnInNewParagraph();
 }
 
 // A text box cannot stand between characters, so it gets the whole line.

@@ -405,6 +405,25 @@ TEST(RtfShapes, DrawingsAreAlignedInTheirColumnOrCell) {
     EXPECT_EQ(ObjectAt(*Par(**document).GetCell(0, 0), 0).RelXUntranslated(), (3800 - 2000) / 2);
 }
 
+// Behind each, a picture keeps its room. The numbers of the list go on behind them.
+TEST(RtfShapes, DrawingsOfTheirLineStandInLinesOfTheirOwn) {
+  const std::string drawing =
+      FieldOf("SHAPE", R"({\shpgrp{\*\shpinst\shpright900\shpbottom900\shpwr3)"
+                       R"({\sp{\sn fPseudoInline}{\sv 1}}{\shp{\*\shpinst{\shptxt x}}})"
+                       R"({\shp{\*\shpinst{\shptxt x}}}}}{\pict)" +
+                           std::string(kPixel) + "}");
+  const std::string list =
+      R"({\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}{\levelnumbers\'01;}})"
+      R"(\listid5}}{\*\listoverridetable{\listoverride\listid5\ls1}}\pard\ls1\sb100 )";
+  const auto document = LoadRtf(list + drawing + "a" + drawing + R"(b\par c)");
+  EXPECT_EQ(PrintBody(*document), "<TXTBOX_1/><TXTBOX_2/></>a|<TXTBOX_3/><TXTBOX_4/></>b|c");
+  std::string numbered;
+  for (const TParagraph* par = document->FirstBodyPar(); par; par = par->NextPar())
+    numbered +=
+        (par->IsNumbered() ? "number " : "") + std::to_string(par->AGetDef(attr::SpaceBefore, 0)) + '|';
+  EXPECT_EQ(numbered, "number 100|0|number 100|");
+}
+
 TEST(RtfReports, MarksOfBandsBecomeGroups) {
   auto document = LoadRtf(R"({\*\qxmergepar 0;g}\qxmergestart\par{\*\qxmergepar 3;h}\qxmergestart\par a\par)"
                           R"({\*\qxmergepar 0;g}\qxmergeend\par b)");

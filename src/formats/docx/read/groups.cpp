@@ -26,15 +26,6 @@ void ReadNumbers(const Tag& tag, std::string_view first, double& x, std::string_
   y = static_cast<double>(tag.Long(second).value_or(0));
 }
 
-bool HasVisibleLine(const TParagraph& par) {
-  for (int pos = 0; pos < par.CharCount(); ++pos) {
-    const TQXTextObj* object = par.GetObjectRef(pos);
-    const bool floats = object && object->Mode().HasAny({qxobjRelativeToParagraph, qxobjRelativeToPage});
-    if (!floats && !TakesNoRoom(object) && !par.IsCharStyle(pos, {afsHidden})) return true;
-  }
-  return false;
-}
-
 }  // namespace
 
 UnitBox GroupUnits::InTwips(const UnitBox& part) const {

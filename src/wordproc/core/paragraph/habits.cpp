@@ -64,6 +64,15 @@ bool TakesNoRoom(const TQXTextObj* object) {
   return object && (object->Has(qxobjUsedPairwise) || object->ObjType() == qxobjBookmark);
 }
 
+bool HasVisibleLine(const TParagraph& par) {
+  for (int pos = 0; pos < par.CharCount(); ++pos) {
+    const TQXTextObj* object = par.GetObjectRef(pos);
+    const bool floats = object && object->Mode().HasAny({qxobjRelativeToParagraph, qxobjRelativeToPage});
+    if (!floats && !TakesNoRoom(object) && !par.IsCharStyle(pos, {afsHidden})) return true;
+  }
+  return false;
+}
+
 void AdoptText(TQXRTFDataBlock& block, const Habits& habits) {
   // A header that is not shown may be yet.
   if (habits.leavesRoomForEmptyHeaders && block.Empty() &&

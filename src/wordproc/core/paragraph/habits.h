@@ -6,6 +6,7 @@
 
 namespace vexa {
 
+class TParagraph;
 class TQXRTFDataBlock;
 class TQXTextObj;
 
@@ -38,6 +39,10 @@ constexpr int kMostTabStops = 64;
 
 // Whether an object is a bookmark or one half of a pair, such as the mark of a field.
 bool TakesNoRoom(const TQXTextObj* object);
+
+// Whether the lines of a paragraph show anything. The parts of a drawing count from their paragraph and would
+// cover it, so behind it a drawing that stands in a line elsewhere begins a paragraph of its own.
+bool HasVisibleLine(const TParagraph& par);
 
 // A paragraph that has this has no space of its own towards a neighbour of its style. It lasts until the text
 // is adopted.
