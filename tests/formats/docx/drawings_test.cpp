@@ -314,18 +314,21 @@ TEST(DocxDrawings, FramedTextBoxesLeaveTheLineAboveAlone) {
 }
 
 TEST(DocxDrawings, TextBoxesOfHeadersKeepTheirSizeAndTheirPlaceInOtherPrograms) {
-  const std::string header = "<w:hdr>" +
-                             P("<w:r><wp:anchor><wp:extent cx='1270000' cy='635000'/><w:txbxContent>" +
-                               P(R("box")) + "</w:txbxContent></wp:anchor></w:r>") +
-                             "</w:hdr>";
-  const auto document =
-      LoadDocx("<w:sectPr><w:headerReference w:type='default' r:id='h'/></w:sectPr>", {{"h", header}});
-  const std::string package = document->AsANSIString(u"DOCX");
-  EXPECT_NE(PartOf(package, "word/header_default_1.xml").find("<a:spAutoFit"), std::string::npos);
-  const auto again = LoadBytes(package, u"AUTO");
-  const TQXTextObj& box = *again->Find(qxIsHeader, qxraOnAllPages)->FirstPar()->GetObjectRef(0);
-  EXPECT_TRUE(box.Has(qxobjDisableAutoSize));
-  EXPECT_EQ(box.ObjRef()->GetMinHeight(0), 1000);
+  const std::pair<std::string, std::string> cases[] = {{R("box"), "<a:spAutoFit"}, {"", "<a:noAutofit"}};
+  for (const auto& [text, fit] : cases) {
+    const std::string header = "<w:hdr>" +
+                               P("<w:r><wp:anchor><wp:extent cx='1270000' cy='635000'/><w:txbxContent>" +
+                                 P(text) + "</w:txbxContent></wp:anchor></w:r>") +
+                               "</w:hdr>";
+    const auto document =
+        LoadDocx("<w:sectPr><w:headerReference w:type='default' r:id='h'/></w:sectPr>", {{"h", header}});
+    const std::string package = document->AsANSIString(u"DOCX");
+    EXPECT_NE(PartOf(package, "word/header_default_1.xml").find(fit), std::string::npos);
+    const auto again = LoadBytes(package, u"AUTO");
+    const TQXTextObj& box = *again->Find(qxIsHeader, qxraOnAllPages)->FirstPar()->GetObjectRef(0);
+    EXPECT_TRUE(box.Has(qxobjDisableAutoSize));
+    EXPECT_EQ(box.ObjRef()->GetMinHeight(0), 1000);
+  }
 }
 
 // A group in a group: 2000 units stand for 1000 twips, and in the inner one 100 for 500.

@@ -57,7 +57,7 @@ bool DrawsOwnLine(const TQXTextObj& object) {
 }
 
 // In headers some programs leave the text of a box that keeps its size at the margin. Where nobody sees the
-// size, it need not.
+// size, it need not. An empty box keeps the room of a drawing.
 bool ShowsItsEdges(const TQXTextObj& object) {
   const auto* box = dynamic_cast<const TQXORTFTextBox*>(object.ObjRef());
   return WidthOfFrame(object.Frame()) > 0 || DrawsOwnLine(object) || (box && box->Fill() != kNoColour);
@@ -295,9 +295,10 @@ void TQXDOCXWriter::WriteOpenTextBox(const TQXTextObj& object, const TQXCharAttr
   out.WriteString(R"( anchor="t" anchorCtr="0" upright="1">)");
   const bool keepsSize = object.ObjRef()->GetMinHeight(0) > 0,
              inHeader = TQXPagePropertyKinds{qxIsHeader, qxIsFooter}.Has(rtfData_->Kind());
-  out.WriteString(!keepsSize                           ? "<a:spAutoFit/>"
-                  : inHeader && !ShowsItsEdges(object) ? R"(<a:spAutoFit qx:keepsSize="1"/>)"
-                                                       : "<a:noAutofit/>");
+  out.WriteString(!keepsSize ? "<a:spAutoFit/>"
+                  : inHeader && !block.Empty() && !ShowsItsEdges(object)
+                      ? R"(<a:spAutoFit qx:keepsSize="1"/>)"
+                      : "<a:noAutofit/>");
   out.WriteString("</wps:bodyPr></wps:wsp>");
   CloseDrawing(object);
   out.WriteString("</mc:Choice><mc:Fallback>");
