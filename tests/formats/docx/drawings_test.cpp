@@ -4,6 +4,7 @@
 #include "platform/runtime/numbers.h"
 #include "support/engines.h"
 #include "support/painting.h"
+#include "wordproc/core/document/check.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/object_blocks.h"
 
@@ -311,6 +312,34 @@ TEST(DocxDrawings, FramedTextBoxesLeaveTheLineAboveAlone) {
   EXPECT_NE(PartOf(package, "word/document.xml").find("<wp:posOffset>" + IntToStr(63500 + 15 * 635)),
             std::string::npos);
   EXPECT_EQ(Par(*LoadBytes(package, u"AUTO")).GetObjectRef(0)->RelY(), 100);
+}
+
+// Each of these has room for one line, and the last one grows.
+TEST(DocxDrawings, LinkedTextBoxesShareTheirText) {
+  const std::string text =
+      "<w:txbxContent>" + P(R("wwww mmmm")) + P(R("a")) + P(R("b")) + P(R("c")) + "</w:txbxContent>";
+  const auto box = [](const std::string& contents) {
+    return "<w:r><wp:anchor><wp:extent cx='635000' cy='254000'/>" + contents +
+           "<wps:bodyPr/></wp:anchor></w:r>";
+  };
+  const auto oldBox = [](const std::string& id, const std::string& next, const std::string& contents) {
+    return "<w:r><v:shape id='" + id +
+           "' style='position:absolute;width:50pt;height:20pt'><v:textbox style='" + next + "'>" + contents +
+           "</v:textbox></v:shape></w:r>";
+  };
+  const std::string none = "<w:txbxContent/>";
+  for (const std::string& boxes :
+       {box("<wps:txbx id='7'>" + text + "</wps:txbx>") + box("<wps:linkedTxbx id='7' seq='1'/>") +
+            box("<wps:linkedTxbx id='7' seq='2'/>"),
+        oldBox("x", "mso-next-textbox:#y", text) + oldBox("y", "mso-next-textbox:#z", none) +
+            oldBox("z", "mso-next-textbox:#y", none)}) {
+    const auto document = LoadDocx(P(boxes));
+    std::vector<std::string> texts;
+    for (int pos = 0; pos < 3; ++pos)
+      texts.push_back(PrintBlock(*QXTextObjGetDataBlock(Par(*document).GetObjectRef(pos))));
+    EXPECT_EQ(texts, (std::vector<std::string>{"wwww ", "mmmm", "a|b|c"}));
+    EXPECT_EQ(CheckDocument(*document), "");
+  }
 }
 
 TEST(DocxDrawings, TextBoxesOfHeadersKeepTheirSizeAndTheirPlaceInOtherPrograms) {

@@ -232,6 +232,8 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
     ReadTextColour(tag, drawing);
   } else if (tag.Is(qxdoc_prefix_a, "ln") && dynamic_cast<TQXOCustomImage*>(ObjRefOf(drawing.object))) {
     ReadFrameOfPicture(tag, drawing);
+  } else if (tag.Is(qxdoc_prefix_wps, "txbx") || tag.Is(qxdoc_prefix_wps, "linkedTxbx")) {
+    ReadLinkedTextBox(tag, drawing);
   } else if (tag.Is(qxdoc_prefix_wps, "bodyPr")) {
     constexpr int kMeaningless = 20000;
     TQXObject* box = ObjRefOf(drawing.object);
@@ -362,6 +364,17 @@ void Reading::ReadTextBox(const Tag& tag) {
   // Without a drawing to show them, the paragraphs follow the one that they stand in.
   if (!drawing_ || drawing_->object) return ReadContents(tag);
   ReadBlock(tag, AddTextBox());
+}
+
+//   <wps:txbx id="7"><w:txbxContent>...</w:txbxContent></wps:txbx>, and in later drawings
+//   <wps:linkedTxbx id="7" seq="1"/>
+void Reading::ReadLinkedTextBox(const Tag& tag, const Drawing& drawing) {
+  ReadContents(tag);
+  if (tag.name == "linkedTxbx" && !drawing.object) ReadBlock(tag, AddTextBox());
+  const std::u16string id = tag.Text("id") + u' ';
+  const int number = tag.Number("seq").value_or(0);
+  if (drawing.object && id != u" ")
+    flow_.linkedBoxes[id + IntToStr16(number)] = {drawing.object, id + IntToStr16(int64_t{number} + 1)};
 }
 
 // Of the open drawing.

@@ -93,6 +93,7 @@ void ReadPlace(std::string_view style, Drawing& drawing) {
 Drawing DrawingOf(const Tag& shape) {
   const std::string_view style = shape.Word("style");
   Drawing drawing;
+  drawing.id = shape.Text("id");
   drawing.width = LengthInStyle(style, "width");
   drawing.height = LengthInStyle(style, "height");
   if (!IsOff(shape.Word("filled"))) drawing.fill = ColourOfShape(shape, "fillcolor");
@@ -202,6 +203,9 @@ void Reading::ReadOldTextBox(const Tag& tag) {
   ReadContents(tag);
   TQXObject* box = isFirst ? ObjRefOf(drawing_->object) : nullptr;
   if (!box) return;
+  if (!drawing_->id.empty())
+    flow_.linkedBoxes[u'#' + drawing_->id] = {drawing_->object,
+                                              FromUtf8(ValueInStyle(tag.Word("style"), "mso-next-textbox"))};
   if (ValueInStyle(tag.Word("style"), "mso-fit-shape-to-text") == "t")
     drawing_->modes.Remove(qxobjDisableAutoSize);
   std::string_view insets = tag.Word("inset");  // "0,0,2mm,2mm"

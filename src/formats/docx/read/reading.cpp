@@ -206,6 +206,7 @@ void Reading::ReadBlock(const Tag& parent, TQXRTFDataBlock& block) {
   if (at_.par) FinishParagraph();
   CloseBookmarksAroundTable();
   AdoptText(block, habits_);
+  ShareTexts(std::move(flow_.linkedBoxes));
   flow_ = std::move(outerFlow);
   at_ = std::move(outerPlace);
 }

@@ -18,6 +18,7 @@
 #include "wordproc/core/properties/outline_counters.h"
 #include "wordproc/core/textobjects/drawing_place.h"
 #include "wordproc/objects/cropping.h"
+#include "wordproc/objects/linked_boxes.h"
 
 namespace vexa::docx {
 
@@ -129,6 +130,7 @@ struct Flow {
   int openLinks = 0, openContents = 0;                 // tables of contents
   int textColour = 0;                                  // that a text box gives
   int forOthers = 0;  // the open texts that are there for other programs alone
+  LinkedBoxes linkedBoxes = {};
 };
 
 // Where parts meet, the later one counts.
@@ -255,6 +257,7 @@ struct Drawing {
   TQXRect cut = {};                     // from the sides of a picture, in kWholePicture
   std::u16string name = {}, description = {};
   std::u16string nameForHosts = {};
+  std::u16string id = {};  // of an old-style shape
   bool isChart = false;
   TQXTextObj* object = nullptr;
 
@@ -444,6 +447,7 @@ class Reading {
   void ReadOldTextBox(const Tag& tag);
   void ReadTextAsShape(const Tag& tag);
   void ReadTextBox(const Tag& tag);
+  void ReadLinkedTextBox(const Tag& tag, const Drawing& drawing);
   void ReadDiagram(const Tag& root) { ReadBlock(root, AddTextBox()); }
   TQXRTFDataBlock& AddTextBox();
   void ReadPictureFill(const Tag& tag, Drawing& drawing);

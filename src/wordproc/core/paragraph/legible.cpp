@@ -31,14 +31,8 @@ bool IsSymbols(const TQXCharAttr& look, const TQXRTFProps& fonts) {
          (look.Has(attr::CharFont) && fonts.GetFontIsSymbol(look.Value(attr::CharFont)));
 }
 
-namespace {
-
-constexpr int kLargestSize = 20'000;  // points x 100
-constexpr int kNarrowest = 40;        // percent
-constexpr int kNotChosen = 0;         // of colours: dark, or light on a dark ground
-
-// With what stands around it, as it is painted. The style of an empty paragraph is for what comes.
-TQXCharAttr Whole(const TQXCharAttr& look, const TParagraph& par) {
+// The style of an empty paragraph is for what comes.
+TQXCharAttr WholeLook(const TQXCharAttr& look, const TParagraph& par) {
   TQXCharAttr around = par.Document()->ANSITextAttr()->CA();
   par.AGetStyleCharAttr(around, {.useInherited = par.CharCount() > 0, .clear = false});
   const int number = look.GetDef(attr::CharStyleSheet, around.Value(attr::CharStyleSheet));
@@ -46,6 +40,12 @@ TQXCharAttr Whole(const TQXCharAttr& look, const TParagraph& par) {
     style->AGetCharProps(around);
   return TQXAttrCache::MergeCharAttr(around, look);
 }
+
+namespace {
+
+constexpr int kLargestSize = 20'000;  // points x 100
+constexpr int kNarrowest = 40;        // percent
+constexpr int kNotChosen = 0;         // of colours: dark, or light on a dark ground
 
 bool IsLegibleSize(int size) {
   return size >= kSmallestLegibleSize && size <= kLargestSize;
@@ -99,7 +99,7 @@ bool IsUnseen(const TQXCharAttr& look, const TParagraph& par) {
 }
 
 int SizeOf(const TQXCharAttr& look, const TParagraph& par) {
-  return Whole(look, par).GetDef(attr::CharFontSize, PlainSize(par));
+  return WholeLook(look, par).GetDef(attr::CharFontSize, PlainSize(par));
 }
 
 bool IsOfWord(char16_t c) {
@@ -126,7 +126,7 @@ bool HasRoomFor(const TParagraph& par, int height) {
 // Twips, with room for accents. What is raised or lowered takes as much more.
 int HeightOfLetters(const TQXCharAttr& look, const TParagraph& par) {
   constexpr int kTwipsOfHalfPoint = 10;
-  const TQXCharAttr whole = Whole(look, par);
+  const TQXCharAttr whole = WholeLook(look, par);
   return MulDiv(whole.GetDef(attr::CharFontSize, PlainSize(par)), 23, 100) +
          std::abs(QXHalfPointsRaised(whole.Value(attr::CharLevel))) * kTwipsOfHalfPoint;
 }
@@ -149,7 +149,7 @@ bool StandsOffPaper(const TParagraph& par) {
 
 TQXCharAttr Legible(TQXCharAttr look, const TParagraph& par) {
   if (!par.Document() || !par.RTFProps()) return look;
-  const TQXCharAttr whole = Whole(look, par);
+  const TQXCharAttr whole = WholeLook(look, par);
   if (whole.StylesOn().Has(afsHidden)) look.DecideStyles({afsHidden}, {});
   if (!IsLegibleSize(whole.GetDef(attr::CharFontSize, kSmallestLegibleSize)))
     look.Set(attr::CharFontSize, PlainSize(par));

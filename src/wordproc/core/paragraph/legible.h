@@ -11,6 +11,8 @@ constexpr int kSmallestLegibleSize = 400;  // points x 100, as all sizes of lett
 
 bool IsSymbols(const TQXCharAttr& look, const TQXRTFProps& fonts);
 
+// With what stands around it, as it is painted.
+TQXCharAttr WholeLook(const TQXCharAttr& look, const TParagraph& par);
 // The look with what the paragraph and its styles leave of it. What can be read stays as it is.
 TQXCharAttr Legible(TQXCharAttr look, const TParagraph& par);
 bool HoldsWords(std::u16string_view text);  // blanks only keep a distance
