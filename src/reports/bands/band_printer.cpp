@@ -316,8 +316,10 @@ void BandPrinter::PrintOne(TQXTextCombineStack& level, TParagraph& source, Rows 
     engine_.Pay(ReportCosts::OfTextFrom(copy));
     LayParPropsOver(*copy, level.parProps_);
     if (copy->ParagraphType() == qxIsTableRow) RepeatOnce(level, *copy, source, rows);
-    copy->Pack();
-    copy->Optimize();
+    for (TParagraph* each = copy; each; each = each->NextWithin(copy)) {
+      each->Pack();
+      each->Optimize();
+    }
   } else if (block && block->merge.insertedPageBreak) {
     pageBreak = true;
   }

@@ -15,7 +15,7 @@ namespace {
 // The deepest tree still has room for a header or a text box below it.
 constexpr int kMostLevels = kMaxNesting + 40;
 thread_local int levelsInUse = 0;
-thread_local int flowsInUse = 0;
+thread_local const FormatRun* outermostRun = nullptr;
 
 // Hidden paragraphs of text keep a line without height, for the cursor; these get nothing.
 bool IsLeftOut(const TParagraph& par) {
@@ -40,7 +40,7 @@ NestingLevel::~NestingLevel() {
 
 void LayOutParagraphs(FormatRun& run, TParagraph* first, Position& at, const Area& area) {
   const NestingLevel level(1);
-  const Restored flows(flowsInUse, flowsInUse + 1);
+  const Restored outermost(outermostRun, outermostRun ? outermostRun : &run);
   bool inChain = false;
   std::optional<PageRetries> retries;
   if (run.settings.isBody && first && !first->ParentPar() && run.pages.CanBreak()) retries.emplace(run);
@@ -67,10 +67,12 @@ void LayOutParagraphs(FormatRun& run, TParagraph* first, Position& at, const Are
     }
     KeepWithNext(run, *par, at, area, inChain);
     par = LayOutParagraph(run, *par, at, area);
-    // One that is laid out again and again stays ready for that. An inner flow may come from a handler, while
-    // an outer one is in the middle of the same paragraph.
-    if (isNew && flowsInUse == 1) par->Pack();
+    if (isNew) PackNew(run, *par);
   }
+}
+
+void PackNew(const FormatRun& run, TParagraph& par) {
+  if (outermostRun == &run) par.Pack();
 }
 
 void Prepare(FormatRun& run, TParagraph& par) {

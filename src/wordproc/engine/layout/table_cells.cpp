@@ -79,11 +79,12 @@ bool TableLayout::FillRow(TParagraph& row, const RowLimits& limits, Position& at
       cell.LimitLines(0);
       continue;
     }
-    const bool isMerged = open.goesOn || open.box.cell != &cell;
+    const bool isNew = cell.layout.lineKey == 0, isMerged = open.goesOn || open.box.cell != &cell;
     Area area = AreaOf(open.box, open.column, row, isMerged ? RowLimits{} : limits);
     area.emptyCellHeight = smallestLine;
     startsHere &=
         isMerged ? FillMergedCell(cell, open, area, top, at.slot) : FillCell(cell, open, area, top, at.slot);
+    if (isNew) PackNew(run_, cell);
     // The rows that a merged cell spans need not each hold all of it.
     if (open.end && (!isMerged || open.end->slot != top.slot || open.end->stopped)) reach(*open.end);
   }

@@ -1,3 +1,5 @@
+#include <malloc.h>
+
 #include <map>
 
 #include "small_pages.h"
@@ -478,6 +480,16 @@ TEST(Tables, TheNarrowestCellsLoseNoText) {
   const TLine& last = pages.Body().FirstPar()->GetCell(0, 0)->Lines().back();
   EXPECT_EQ(last.charStart + last.charPLen, 200);
   EXPECT_EQ(last.pageNum, 28);  // seven letters on each
+}
+
+TEST(Tables, TakeLittleRoomForLongTextsOnceLaidOut) {
+  constexpr int kCharacters = 200'000, kWidth = 200, kLines = 100;
+  const auto allocated = [] { return mallinfo2().uordblks + mallinfo2().hblkhd; };
+  SmallPages pages(Row({std::string(kCharacters, 'a')}, "", kWidth), kLines, kWidth);
+  const size_t before = allocated();
+  pages.Layout();
+  if (allocated() == before) GTEST_SKIP() << "this allocator keeps no count";
+  EXPECT_LT(allocated() - before, 3u * kCharacters);
 }
 
 TEST(Tables, AreRepairedOnTheWay) {
