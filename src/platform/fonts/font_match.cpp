@@ -1,6 +1,7 @@
 #include "platform/fonts/font_match.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstdlib>
 #include <initializer_list>
 #include <utility>
@@ -212,10 +213,19 @@ std::string_view KindOfFamily(std::u16string_view name) {
                                              : "sans-serif";
 }
 
+// Asking every face takes long, and a header may say the same letters on each of many pages.
 std::u16string FamilyForCharacter(char32_t character) {
-  for (const InstalledFace* face : FacesByPreference())
-    if (face->Has(character)) return face->family;
-  return {};
+  // The place of the first face that has it, from 1; behind the last one when none has. 0 is not yet known.
+  static std::atomic<uint16_t> known[0x110000];
+  const InstalledFaces& faces = FacesByPreference();
+  if (faces.empty() || character >= std::size(known)) return {};
+  size_t place = known[character];
+  if (place == 0) {
+    const auto has = [&](const InstalledFace* face) { return face->Has(character); };
+    place = 1 + static_cast<size_t>(std::find_if(faces.begin(), faces.end(), has) - faces.begin());
+    if (place <= UINT16_MAX) known[character] = static_cast<uint16_t>(place);
+  }
+  return place <= faces.size() ? faces[place - 1]->family : std::u16string();
 }
 
 }  // namespace vexa
