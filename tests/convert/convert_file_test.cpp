@@ -246,6 +246,21 @@ TEST(Conversion, LongHeadersStandOnEachPageAndInTheFileOnce) {
   }
 }
 
+// A few bytes can ask for a short one on tens of thousands of pages.
+TEST(Conversion, ShortHeadersOfManyPagesAreInTheFileOnce) {
+  std::string words;
+  for (int i = 0; i < 60; ++i) words += IntToHex(i * 7919 % 65521, 4) + " ";
+  const auto document = [&](int pages) {
+    std::string text = R"({\rtf1{\header\fs8 Topmost )" + words + "}";
+    for (int i = 1; i < pages; ++i) text += R"(body\page )";
+    return text + "end}";
+  };
+  const std::string pdf = Converted(document(300)), longer = Converted(document(1300));
+  EXPECT_EQ(CheckPdf(longer), "");
+  for (int page : {1, 300, 1300}) EXPECT_TRUE(Holds(PdfText(longer, page), "Topmost " + words.substr(0, 20)));
+  EXPECT_LT(longer.size() - pdf.size(), 1000 * 250u);
+}
+
 // Also of a table with a page number, whose lines say nothing new.
 TEST(Conversion, TablesOfHeadersStandOnEachPageAndTheirLinesInTheFileOnce) {
   std::string rows;

@@ -37,6 +37,13 @@ struct PdfStructure {
     const TQXTextObj* link = nullptr;  // null when it was closed there
   };
 
+  // What pages have in common.
+  struct Repeated {
+    uint32_t number = 0;  // of the drawing in the PDF; 0 while it is painted anew each time
+    int64_t painted = 0;  // characters, until then
+    int64_t links = 0;
+  };
+
   void ForgetPlaces() {
     lineInLink = {};
     parThatGoesOn = nullptr;
@@ -45,7 +52,6 @@ struct PdfStructure {
 
   void Clear() {
     ForgetPlaces();
-    linksOfRepeated.clear();
     elements.clear();
     listItems.clear();
     repeated.clear();
@@ -60,9 +66,8 @@ struct PdfStructure {
   bool onlyWriteP = false;                           // no elements for tables, rows and cells
   std::unordered_map<uint64_t, uint32_t> elements;   // by paragraph or object, and role
   std::unordered_map<uint32_t, ListItem> listItems;  // by paragraph
-  std::unordered_map<uint64_t, uint32_t> repeated;   // drawings that pages have in common, by what they show
-  std::unordered_map<uint64_t, int64_t> linksOfRepeated;  // by the same
-  int64_t links = 0;                                      // painted so far
+  std::unordered_map<uint64_t, Repeated> repeated;   // by what they show
+  int64_t links = 0;                                 // painted so far
   LineInLink lineInLink;
   // The last paragraph that came from the page before, inside of spans, and how far they are followed.
   const TParagraph* parThatGoesOn = nullptr;

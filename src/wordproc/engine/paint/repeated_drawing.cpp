@@ -19,7 +19,8 @@
 namespace vexa {
 namespace {
 
-constexpr int kLong = 500;  // characters; less is not worth an object of its own
+// In characters. A short drawing is not worth an object of its own until many pages have it.
+constexpr int kLong = 500, kMuch = 50'000;
 constexpr int kCell = 20, kPicture = 50, kBytesACharacter = 4, kWorkACharacter = 80;
 
 bool IsPlainPicture(const TQXTextObj& object) {
@@ -133,25 +134,27 @@ bool RepeatedDrawing::AddMetafile(const TQXTextObj& object, const TQXRect& place
 }
 
 void RepeatedDrawing::Paint(const std::function<void()>& paint) {
-  if (length_ < kLong) return paint();
+  if (length_ == 0) return paint();
   Add(state_.textModeOpen);
+  PdfStructure& structure = state_.engine.pdfStructure;
+  PdfStructure::Repeated& drawing = structure.repeated[key_];
+  if (length_ < kLong && drawing.number == 0 && (drawing.painted += length_) < kMuch) return paint();
   const bool isMetafile = place_.Width() > 0;
   if (!isMetafile) state_.marks.Decoration();
   // The numbers of one run, in which nothing changes. No other document in the same PDF has them.
   static std::atomic<uint32_t> numbers = 0;
-  const auto [known, isNew] = state_.engine.pdfStructure.repeated.try_emplace(key_, 0);
-  if (isNew) known->second = 1 + numbers++ % INT32_MAX;
-  QXGdiCommentText(state_.dc, record::RepeatedDrawing, place_, IntToStr(known->second));
-  PdfStructure& structure = state_.engine.pdfStructure;
+  const bool isNew = drawing.number == 0;
+  if (isNew) drawing.number = 1 + numbers++ % INT32_MAX;
+  QXGdiCommentText(state_.dc, record::RepeatedDrawing, place_, IntToStr(drawing.number));
   if (!isNew) {
     const Restored repeated(state_.marks.repeated, true);  // also the rows that a table repeats
-    return state_.CountLinks(structure.linksOfRepeated[key_]);
+    return state_.CountLinks(drawing.links);
   }
   const Restored inDrawing(state_.inRepeatedDrawing, true);
   if (isMetafile) structure.metafileLength += length_;
   const int64_t before = structure.links;
   paint();
-  structure.linksOfRepeated[key_] = structure.links - before;
+  drawing.links = structure.links - before;
   QXGdiCommentText(state_.dc, record::EndRepeatedDrawing, {}, {});
 }
 

@@ -1,4 +1,4 @@
-// What pages have in common. A long header, metafiles and the rows that a table repeats are painted once,
+// What pages have in common. Headers, metafiles and the rows that a table repeats are painted once,
 // and the PDF draws them again by their number:
 //
 //   RepeatedDrawing drawing(state);
@@ -33,7 +33,8 @@ class RepeatedDrawing {
   // False for bitmaps, which a PDF holds once anyway.
   bool AddMetafile(const TQXTextObj& object, const TQXRect& place);
 
-  // Runs the function, unless an earlier page has the same drawing. Short ones are painted each time.
+  // Runs the function, unless an earlier page has the same drawing. Short ones are painted anew on some pages
+  // first.
   void Paint(const std::function<void()>& paint);
 
  private:
