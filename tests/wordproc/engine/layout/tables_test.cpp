@@ -489,7 +489,7 @@ TEST(Tables, TakeLittleRoomForLongTextsOnceLaidOut) {
   const size_t before = allocated();
   pages.Layout();
   if (allocated() == before) GTEST_SKIP() << "this allocator keeps no count";
-  EXPECT_LT(allocated() - before, 3u * kCharacters);
+  EXPECT_LT(allocated(), before);  // the text is packed now
 }
 
 TEST(Tables, AreRepairedOnTheWay) {
