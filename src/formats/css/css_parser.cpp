@@ -91,9 +91,13 @@ bool IsForPrint(std::u16string_view atRule) {
   return false;
 }
 
-std::u16string WithoutAtRules(std::u16string_view sheet) {
+// Nor the rules within rules, which are for a part of their elements only. Where a brace is missing, all that
+// follows would be within one, and they are kept.
+std::u16string WithoutAtRules(std::u16string_view sheet, bool dropsInnerRules = true) {
   std::u16string kept;
-  int depth = 0, droppedDepth = 0;  // braces of kept rules, and of a dropped at-rule
+  size_t lastEnd = 0;               // in the kept text, of a declaration or selector
+  int depth = 0, droppedDepth = 0;  // braces of kept rules, and of a dropped one
+  bool hasInnerRules = false;       // the rule that is open
   for (size_t at = 0, end; at < sheet.size(); at = end) {
     const char16_t c = sheet[at];
     end = IsAtComment(sheet, at) ? BehindComment(sheet, at) : IsQuote(c) ? BehindQuoted(sheet, at) : at + 1;
@@ -103,12 +107,18 @@ std::u16string WithoutAtRules(std::u16string_view sheet) {
       while (end < sheet.size() && sheet[end] != u';' && sheet[end] != u'{') end = BehindPiece(sheet, end);
       droppedDepth = end < sheet.size() && sheet[end] == u'{' && !IsForPrint(sheet.substr(at, end - at));
       ++end;
+    } else if (c == u'{' && depth > 0 && dropsInnerRules) {
+      kept.resize(lastEnd);
+      droppedDepth = 1;
+      hasInnerRules = true;
     } else if (c != u'}' || depth > 0) {
       depth += (c == u'{') - (c == u'}');
       kept += sheet.substr(at, end - at);
+      if (c == u'{' || c == u';' || c == u'}') lastEnd = kept.size();
+      hasInnerRules &= depth > 0;
     }
   }
-  return kept;
+  return hasInnerRules && depth > 0 ? WithoutAtRules(sheet, false) : kept;
 }
 
 }  // namespace

@@ -55,7 +55,11 @@ TEST(CssParser, SheetsAreTakenApart) {
            {u"p{a:b}--> <!-- q{c:d}", "p {a:b }\r\nq {c:d }\r\n"},
            {u"p{font.family:'O\\27 Neil'}", "p {font-family:\"O'Neil\" }\r\n"},
            {u"@import 'a'; @media screen{a{b:1} c{d:2}} @media tv, print{e{f:3}} g{h:4}",
-            "e {f:3 }\r\ng {h:4 }\r\n"}}) {
+            "e {f:3 }\r\ng {h:4 }\r\n"},
+           // Rules within rules, without a brace, and before one that the end closes.
+           {u"a{b:1;c{d:2} @media print{d:2} e:3} f{g:4}", "a {b:1 ;e:3 }\r\nf {g:4 }\r\n"},
+           {u"a{b:1; c{d:2} f{g:4}", "a {b:1 ;cd:2 }\r\nf {g:4 }\r\n"},
+           {u"a{c{d:2}} f{g:4", "f {g:4 }\r\n"}}) {
     TQXCSSParser sheet;
     sheet.SetAsString(css);
     EXPECT_EQ(ToUtf8(sheet.AsString()), expected);
