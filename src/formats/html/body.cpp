@@ -58,8 +58,10 @@ void Reading::ApplyToBody(TQXCSSParserStyle rule) {
   if (size && isRoot) cascade_.rootFontSize = *size / 100.0;
 }
 
-void Reading::TakeLookOfBody(const TQXTextStyle& body) {
+void Reading::TakeLookOfBody(TQXTextStyle& body) {
   if (reader_.load.paramObj) return;  // the value of a field looks like the text around it
+  // Some pages are hidden until their script has come.
+  body.ASetCharStyle(tsIgnore, {afsHidden});
   if (body.GiverOf({attr::LineHeight, attr::SpaceBetween}))
     bodyLook_.ADelAllIn({attr::LineHeight, attr::SpaceBetween});
   bodyLook_.AMerge(&body, true);

@@ -274,7 +274,7 @@ class Reading {
   void ApplyStyleSheet(std::u16string_view css);
   void ReadBody(const Tag& tag, const ElementLook& look);
   void ApplyToBody(TQXCSSParserStyle rule);
-  void TakeLookOfBody(const TQXTextStyle& body);
+  void TakeLookOfBody(TQXTextStyle& body);
   void ApplyBodyToDocument(const TQXTextStyle& body);
   void ApplyBodyToPages();
   void ApplyBodyToBlocks();

@@ -131,6 +131,11 @@ TEST(HtmlText, TextIsNeitherLostNorUnseen) {
   EXPECT_FALSE(page.AttrOf('f').Has(attr::CharColor));
 }
 
+TEST(HtmlText, APageThatHidesItselfIsShown) {
+  const Page page("<style>html{visibility:hidden} .b{visibility:hidden}</style><body class=b><p>a");
+  EXPECT_FALSE(page.document->ANSITextAttr()->CA().StylesOn().Has(afsHidden));
+}
+
 TEST(HtmlText, LengthsMayCountInTheSizeOfTheText) {
   const Page page(
       "<style>body{font-size:125%} h2{font-size:2em;margin-left:1em} .s{font-size:small;margin-left:2rem}"
