@@ -172,6 +172,19 @@ bool IsGlass(const Declaration& declaration) {
   });
 }
 
+CSSGround GroundSaidBy(const Declaration& d) {
+  const bool isColour = d.CSS() == qxcss_background || d.CSS() == qxcss_background_color;
+  if ((!isColour && d.CSS() != qxcss_background_image) || d.AtomCount() == 0 || IsGlass(d))
+    return CSSGround::NotSaid;
+  const Colour colour = NamedColourIn(d);
+  if (colour != kNoColour && !IsLightAsPaper(colour)) return CSSGround::Dark;
+  if (std::ranges::count(d.Atoms(), qx_urlValue, &TQXCSSParserAtom::Typ) > 0) return CSSGround::Unseen;
+  if (colour != kNoColour) return CSSGround::Light;
+  for (std::u16string_view word : {u"none", u"transparent", u"inherit", u"initial"})
+    if (d.HasValue(word)) return CSSGround::NotSaid;
+  return CSSGround::Unseen;
+}
+
 // On a ground that is not understood, light text would stand on white paper.
 bool HasUnseenGround(const TQXCSSParserStyle& rule) {
   return GroundOf(rule) == CSSGround::Unseen;
@@ -515,14 +528,7 @@ std::optional<int> NumberModeNamed(std::u16string_view word) {
 
 CSSGround GroundOf(const TQXCSSParserStyle& rule) {
   CSSGround ground = CSSGround::NotSaid;
-  for (const Declaration& d : rule.Elements()) {
-    const bool isColour = d.CSS() == qxcss_background || d.CSS() == qxcss_background_color;
-    if ((!isColour && d.CSS() != qxcss_background_image) || IsGlass(d)) continue;
-    if (NamedColourIn(d) != kNoColour) return CSSGround::Seen;
-    if (d.AtomCount() > 0 && !d.HasValue(u"none") && !d.HasValue(u"transparent") && !d.HasValue(u"inherit") &&
-        !d.HasValue(u"initial"))
-      ground = CSSGround::Unseen;
-  }
+  for (const Declaration& d : rule.Elements()) ground = std::max(ground, GroundSaidBy(d));
   return ground;
 }
 

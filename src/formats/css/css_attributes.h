@@ -15,11 +15,12 @@ namespace vexa {
 class TStringList;
 struct TQXCharAttr;
 
-// What lies behind the text of a rule's element.
+// What lies behind the text of a rule's element. Of several declarations the last of these counts.
 enum class CSSGround : uint8_t {
   NotSaid,
+  Light,   // mostly for the time until a picture has come
   Unseen,  // it is not understood, as a picture is not, and probably dark
-  Seen
+  Dark
 };
 CSSGround GroundOf(const TQXCSSParserStyle& rule);
 bool TakesGroundAway(const TQXCSSParserStyleElement& background);

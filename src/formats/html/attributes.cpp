@@ -137,7 +137,7 @@ void Reading::TakeLook(ElementLook& look, TParagraph& par) {
   par.BackgroundImageLoad(&reader_, reader_.load.path, look.box.picture);
   par.SetBackgroundImageMode(
       {qxbkTile, qxbkFromCorner, par.Has(paprIsTable) ? qxbkPaintCellRect : qxbkFillAllLines});
-  look.hasUnseenGround = !par.BackgroundImage();
+  look.ground = par.BackgroundImage() ? CSSGround::Dark : CSSGround::Unseen;
   // Other formats do not hold the picture, and light words on it would not be seen there.
   const Colour dark = par.GiverOf({attr::BGColor}) ? kNoColour : DarkColourOf(par.BackgroundImage());
   if (dark == kNoColour) return;
@@ -172,6 +172,10 @@ bool Reading::TextIsUnseen(Colour ground) const {
   if (ground == kNoColour) ground = GroundOf(*flow_.text);
   if (ground == kNoColour) ground = document_.state.paper == kNoColour ? 0xFFFFFF : document_.state.paper;
   return colour == ground || (IsLightAsPaper(colour) && IsLightAsPaper(ground));
+}
+
+bool Reading::IsUnseen(CSSGround ground) const {
+  return (ground == CSSGround::NotSaid ? cascade_.groundOfPage : ground) == CSSGround::Unseen;
 }
 
 // Light words there would stand on white paper, and take the colour of words for which none is chosen.

@@ -9,6 +9,22 @@
 #include "wordproc/core/properties/section_props.h"
 
 namespace vexa::html {
+namespace {
+
+bool IsForRoot(std::u16string_view selector) {
+  return SameText(selector, u"html") || SameText(selector, u":root");
+}
+
+// Also "html body" and "html > body".
+bool IsForBody(std::u16string_view selector) {
+  constexpr std::u16string_view kBody = u"body", kBetween = u" \t\r\n\f>";
+  const size_t start = selector.size() - std::min(selector.size(), kBody.size());
+  if (!SameText(selector.substr(start), kBody)) return false;
+  const std::u16string_view around = selector.substr(0, selector.find_last_not_of(kBetween, start - 1) + 1);
+  return start == 0 || (around.size() < start && IsForRoot(around));
+}
+
+}  // namespace
 
 void Reading::ApplyStyleSheet(std::u16string_view css) {
   TQXCSSParser sheet;
@@ -16,12 +32,11 @@ void Reading::ApplyStyleSheet(std::u16string_view css) {
   sheet.SetAsString(css);
   budget_.copiedDeclarations = sheet.copiesLeft;
   // The sizes of the others may be parts of these.
-  for (const char16_t* root : {u"html", u"body"})
+  for (const auto isForElement : {IsForRoot, IsForBody})
     for (int i = 0; i < sheet.StyleCount(); ++i)
-      if (SameText(sheet.GetAStyle(i).Name, root)) ApplyToBody(sheet.GetAStyle(i));
+      if (isForElement(sheet.GetAStyle(i).Name)) ApplyToBody(sheet.GetAStyle(i));
   for (int i = 0; i < sheet.StyleCount(); ++i)
-    if (TQXCSSParserStyle& rule = sheet.GetAStyle(i);
-        !SameText(rule.Name, u"html") && !SameText(rule.Name, u"body"))
+    if (TQXCSSParserStyle& rule = sheet.GetAStyle(i); !IsForRoot(rule.Name) && !IsForBody(rule.Name))
       cascade_.AddRule(rule);
   cascade_.EndSheet(open_);
 }
@@ -49,9 +64,10 @@ void Reading::ReadBody(const Tag& tag, const ElementLook& look) {
 void Reading::ApplyToBody(TQXCSSParserStyle rule) {
   TQXTextStyle body(&props_);
   // Many pages say the size of the root twice, and each is a share of the usual one.
-  const bool isRoot = SameText(rule.Name, u"html");
+  const bool isRoot = IsForRoot(rule.Name);
   const double around = isRoot ? kMediumFontSize : cascade_.rootFontSize;
   rule.MakeAbsolute({.around = around, .own = cascade_.rootFontSize, .root = around});
+  if (const CSSGround ground = GroundOf(rule); ground != CSSGround::NotSaid) cascade_.groundOfPage = ground;
   TQXCSSParserStyleQX{rule}.ApplyToPar(props_, body);
   TakeLookOfBody(body);
   const std::optional<int> size = body.AGet(attr::CharFontSize);

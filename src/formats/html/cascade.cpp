@@ -295,7 +295,7 @@ std::vector<Cascade::Rule> Cascade::FindRules(const Tag& tag, const OpenTag& ope
 
 const Cascade::Sum& Cascade::SumOf(const Tag& tag, const OpenTag& open, const Place& place) {
   std::vector<Rule> rules = FindRules(tag, open, place);
-  if (open.info.element == Element::Table && tableLook_.ACountAttr() > 0) rules.push_back({&tableLook_});
+  if (open.info.element == Element::Table) rules.push_back({&tableLook_});
   std::vector<const void*> looks;
   for (const Rule& rule : rules) looks.push_back(rule.look);
   if (sums_.size() >= kMostKnown) sums_.clear();
@@ -373,7 +373,7 @@ ElementLook Cascade::Answer(const Tag& tag, const OpenTag& open, const Place& pl
   ElementLook look;
   const OpenTag* parent = place.around.Count() > 0 ? &place.around.At(place.around.Count() - 1) : nullptr;
   if (parent) look.blanks = parent->look.blanks;
-  if (parent) look.hasUnseenGround = parent->look.hasUnseenGround;
+  if (parent) look.ground = parent->look.ground;
   if (parent) look.runsToLeft = parent->look.runsToLeft;
   const std::u16string direction = tag.ParamString(u"dir");
   const bool isBlock = !IsSpan(open.info.element);
@@ -404,10 +404,9 @@ ElementLook Cascade::Answer(const Tag& tag, const OpenTag& open, const Place& pl
                         (tag.NameEqual(u"dialog") && !tag.HasParam(u"open"));
   look.isShown = look.box.isShown.value_or(!isMarked) && !HoldsTextForOldBrowsers(tag);
   if (look.box.ground != CSSGround::NotSaid)
-    look.hasUnseenGround = look.box.ground == CSSGround::Unseen;
-  else
-    look.hasUnseenGround |= tag.HasParam(u"background");
-  if (tag.HasParam(u"bgcolor")) look.hasUnseenGround = false;
+    look.ground = look.box.ground;
+  else if (tag.HasParam(u"background") || tag.HasParam(u"bgcolor"))
+    look.ground = tag.HasParam(u"background") ? CSSGround::Unseen : CSSGround::Light;
 
   if (!HasTextOfItsOwn(tag, open, look.box)) return look;
   look.text = std::make_unique<TQXTextStyle>(&props_);

@@ -60,6 +60,7 @@ class Cascade {
 
   double rootFontSize = kMediumFontSize;
   bool bodyHasFontSize = false;  // then paragraphs have it, too
+  CSSGround groundOfPage = CSSGround::NotSaid;
 
  private:
   struct Rule {

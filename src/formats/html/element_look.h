@@ -94,7 +94,8 @@ struct ElementLook {
   KeptBlanks blanks = KeptBlanks::None;
   bool runsToLeft = false;  // its blocks
   bool isShown = true;
-  bool hasUnseenGround = false;  // what lies behind its text is not shown here
+  // What lies behind its text, as the innermost element says that says anything of it.
+  CSSGround ground = CSSGround::NotSaid;
   // Its page says them, and not the standard look of its tag.
   bool saysRoomAbove = false, saysRoomBelow = false, saysFontSize = false;
   int tablesAt = 0;  // attr::Box_Align of the tables in it, by the parameter "align"; 0 where it says none

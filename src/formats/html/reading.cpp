@@ -394,7 +394,8 @@ bool Reading::PrepareContent(bool isWord) {
   if (flow_.unused && bodyColour_ != 0 && !flow_.text->AGetInherited(attr::CharColor))
     flow_.text->ASet(attr::CharColor, bodyColour_);
   HideContent(isWord && open_.Count() > 0 && open_.At(open_.Count() - 1).look.box.hasNoSize == true);
-  if (open_.Count() > 0 && open_.At(open_.Count() - 1).look.hasUnseenGround) DarkenText();
+  if (IsUnseen(open_.Count() > 0 ? open_.At(open_.Count() - 1).look.ground : CSSGround::NotSaid))
+    DarkenText();
   if (std::exchange(flow_.unused, false)) ++flow_.contentsBegun;
   flow_.lineHasText = true;
   return true;

@@ -267,6 +267,7 @@ class Reading {
   Colour GroundAround() const;
   void ShowThrough(Colour around, const BoxRule& box, TQXTextStyle& style);
   bool TextIsUnseen(Colour ground) const;  // that of the words alone, if they have one
+  bool IsUnseen(CSSGround ground) const;   // of an element
   void DarkenText(TQXTextStyle* ofLink = nullptr);
   int PlaceOfBox(const BoxRule& box, int ofParameter = 0) const;
 

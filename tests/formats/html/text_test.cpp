@@ -131,6 +131,21 @@ TEST(HtmlText, TextIsNeitherLostNorUnseen) {
   EXPECT_FALSE(page.AttrOf('f').Has(attr::CharColor));
 }
 
+TEST(HtmlText, LightTextIsDarkWhereItsGroundIsNotShown) {
+  for (const std::string_view html :
+       {"<html><style>html{background:var(--x)} body{color:#fff}</style><body><p>a",
+        "<html><style>body{color:#fff} body{background:oklch(0.2 0.1 250)}</style><body><p>a",
+        "<style>:root{background:url(a.png)} p{color:#fff}</style><p>a",
+        "<style>body{background:#fff url(a.png)}</style><p style='color:#fff'>a",
+        "<style>table{background:var(--x)} td{color:#fff}</style><table><tr><td>a",
+        "<table><tr><td bgcolor=white background='http://h/a.png'><p style='color:#fff'>a"})
+    EXPECT_EQ(Page(html)['a'].AGetDefInherited(attr::CharColor, 0), 0) << html;
+  for (const std::string_view selector : {":root", "html body", "html > body"})
+    EXPECT_EQ(Page("<style>" + std::string(selector) + "{background:#036}</style><p>a").document->state.paper,
+              0x663300u)
+        << selector;
+}
+
 TEST(HtmlText, APageThatHidesItselfIsShown) {
   const Page page("<style>html{visibility:hidden} .b{visibility:hidden}</style><body class=b><p>a");
   EXPECT_FALSE(page.document->ANSITextAttr()->CA().StylesOn().Has(afsHidden));
