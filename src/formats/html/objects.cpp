@@ -134,7 +134,7 @@ void Reading::ClosePair(const TQXTextObj& opening) {
     TParagraph& end = *reader_.currentParagraph_;
     return opening.ParentPar()->MoveChar(opening.ParentPosInPar(), end, end.CharCount());
   }
-  const bool named = opening.ObjType() == qxobjHyperlink || opening.ObjType() == qxobjBookmark;
+  const bool named = opening.ObjType() != qxobjSPANStyle;
   reader_
       .PrintTextObj(opening.ObjType(), named ? opening.Name() : u"", named ? opening.Source() : u"",
                     ObjectHalf::Closing)

@@ -41,6 +41,16 @@ TEST(HtmlObjects, ALinkAroundBlocksDecidesHowTheyLook) {
   }
 }
 
+// Otherwise all text after it would print in black.
+TEST(HtmlObjects, ATableOfContentsEndsWithItsField) {
+  const Page page("<mergefield name=__TOC__>a</mergefield>");
+  TQXSpecialCharacterAttrKinds open;
+  page['a'].GetObjectRef(0)->UpdateSpecialTextFlags(open);
+  EXPECT_TRUE(open.Has(qxTableOfContents));
+  page['a'].GetObjectRef(2)->UpdateSpecialTextFlags(open);
+  EXPECT_TRUE(open.Empty());
+}
+
 TEST(HtmlObjects, ShortRulesStandInTheMiddleUnlessThePageSaysOtherwise) {
   const std::pair<const char*, int> rules[] = {{"<hr width=100>", 1},
                                                {"<hr style='width:75pt;margin:9pt auto'>", 1},
