@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/io/picture_size.h"
 #include "wordproc/core/io/writer.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -69,10 +70,11 @@ void WriteRTFShapeStart(TQXCustomTextWriter& writer, const TQXTextObj& textObj) 
   const bool inCell = CountsFromCell(textObj);
   const int64_t x = inCell ? PlaceInCell(textObj) : int64_t{textObj.RelX()} - columns.value_or(0),
                 y = textObj.RelY();
+  const TQXSize size = SavedSizeOf(textObj);
   writer.WriteStringAndValue(R"({\shp{\*\shpinst\shpleft)", x);
   writer.WriteStringAndValue(R"(\shptop)", y);
-  writer.WriteStringAndValue(R"(\shpright)", x + textObj.Width());
-  writer.WriteStringAndValue(R"(\shpbottom)", y + textObj.Height());
+  writer.WriteStringAndValue(R"(\shpright)", x + size.cx);
+  writer.WriteStringAndValue(R"(\shpbottom)", y + size.cy);
   // A shape cannot stand between characters. The next best is a line of its own.
   writer.WriteString(inLine || inCell || columns        ? R"(\shpbypara\shpbxcolumn)"
                      : IsPlacedByProperties(textObj)    ? R"(\shpbxignore\shpbyignore)"

@@ -13,8 +13,9 @@ TQXSize SavedSizeOf(const TQXTextObj& picture) {
   constexpr int kRounding = 15;  // twips that the device units of a layout may have taken
   const TQXSize size{picture.Width(), picture.Height()};
   const TParagraph* par = picture.ParentPar();
+  const bool besideText = picture.StandsBesideLine();
   if (!par || !par->Document() || QXTextObjGetDataBlock(&picture) ||
-      picture.Mode().HasAny({qxobjRelativeToParagraph, qxobjRelativeToPage}))
+      (picture.Mode().HasAny({qxobjRelativeToParagraph, qxobjRelativeToPage}) && !besideText))
     return size;
   int room, most;
   if (const TParagraph* cell = par->Cell()) {
@@ -23,7 +24,7 @@ TQXSize SavedSizeOf(const TQXTextObj& picture) {
   } else {
     const TQXRTFSectionProps& page = *par->Document()->GetPageProps(par);
     room = page.TextAreaWidth();
-    most = page.PageWidth() - page.LeftMargin();
+    most = besideText ? room : page.PageWidth() - page.LeftMargin();
   }
   if (room <= 0 || size.cx <= most + kRounding) return size;
   return {room, MulDiv(size.cy, room, size.cx)};

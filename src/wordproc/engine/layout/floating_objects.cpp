@@ -48,7 +48,8 @@ void ResolveHorizontalPlace(FormatRun& run, TQXTextObj& object, const Position& 
   const TQXVirtPage& page = run.pages.Page(at);
   const PageBox& paper = page.Device();
   const int leftTw = settings.XInTwips(paper.left + area.x);
-  const int freeTw = settings.XInTwips(run.pages.Width(at, area)) - BoundedTw(object.Width());
+  int freeTw = settings.XInTwips(run.pages.Width(at, area)) - BoundedTw(object.Width());
+  if (object.StandsBesideLine()) freeTw = std::max(freeTw, 0);  // as PlaceAtSide makes it fit
   if (object.Has(qxobjPositionAtCenter))
     object.SetRelX(leftTw + freeTw / 2);
   else if (object.Has(qxobjPositionAtRight))
@@ -206,10 +207,12 @@ std::vector<int> PicturesBesideLines(const Settings& settings, TParagraph& par) 
   return places;
 }
 
-TQXRect PlaceAtSide(const Settings& settings, const TQXTextObj& picture, int y, TextRoom room,
+TQXRect PlaceAtSide(const Settings& settings, const TQXTextObj& picture, int y, TextRoom room, int highest,
                     std::vector<const TQXVirtPageImage*>& others) {
-  const int w = std::max(settings.X(BoundedTw(picture.Width())), 0),
-            h = std::max(settings.Y(BoundedTw(picture.Height())), 0);
+  int w = std::max(settings.X(BoundedTw(picture.Width())), 0),
+      h = std::max(settings.Y(BoundedTw(picture.Height())), 0);
+  const int widest = std::max(room.right - room.left, 1);
+  if (w > widest || h > highest) QXFitSizeAspect(w, h, widest, highest);
   const bool atRight = picture.Has(qxobjPositionAtRight);
   for (const TQXVirtPageImage* other : others)
     if (other->textobj && other->textobj->StandsBesideLine() && other->x < room.right &&

@@ -169,7 +169,8 @@ class LinePlacer {
       anchor = {RecordX() + shape_.firstLineLeft, at_.y + (index_ == 0 ? spaceBefore_ : 0)};
       if (std::exchange(slotOfPictures_, at_.slot) != at_.slot) others_ = pages_.Page(at_).WrappingImages();
       box = PlaceAtSide(settings_, picture, anchor.y,
-                        {RecordX() + space.left, RecordX() + space.right, area_.cell != nullptr}, others_);
+                        {RecordX() + space.left, RecordX() + space.right, area_.cell != nullptr},
+                        settings_.isBody ? pages_.HeightOfEmpty(at_) : kUnlimited, others_);
       const int needed = std::max(box.bottom - at_.y, Above() + par_.layout.defaultHeight);
       if (!isFirst || !pages_.CanBreak() || pages_.Fits(at_, area_, needed)) break;
       if (at_.fresh && box.top == anchor.y) break;  // it is as high as the page

@@ -55,9 +55,9 @@ int PlaceFloatingObjects(FormatRun& run, TParagraph& par, TQXPoint anchor, const
                          const Area& area);
 
 // The highest place at a side of the room, from y on, where such a picture covers none of the others. Nor
-// does it stand above one that came before it. Those that end there are taken from the list: later ones are
-// no higher.
-TQXRect PlaceAtSide(const Settings& settings, const TQXTextObj& picture, int y, TextRoom room,
+// does it stand above one that came before it. One that is wider than the room, or higher than `highest`,
+// is made smaller. Those that end there are taken from the list: later ones are no higher.
+TQXRect PlaceAtSide(const Settings& settings, const TQXTextObj& picture, int y, TextRoom room, int highest,
                     std::vector<const TQXVirtPageImage*>& others);
 TQXVirtPageImage& PlaceBesideLine(FormatRun& run, TQXTextObj& picture, const TQXRect& box, TQXPoint anchor,
                                   const Position& at, const Area& area);

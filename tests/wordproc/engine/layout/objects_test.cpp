@@ -251,6 +251,22 @@ TEST(PicturesBesideLines, StandBesideOrBelowThoseBeforeThem) {
   EXPECT_EQ(PlacesOfPictures(right), (Places{{12, 0}, {4, 0}, {12, 1}}));
 }
 
+TEST(PicturesBesideLines, AreNoLargerThanTheirRoom) {
+  for (const bool atRight : {false, true}) {
+    SmallPages test("a");
+    BesideLine(test, test.Par(), 0, 4, atRight, 40);
+    test.Layout();
+    const TQXVirtPageImage& wide = *test.Page().ImageRef(0);
+    EXPECT_EQ((std::vector{wide.x, wide.y, wide.w, wide.h}), (std::vector{60, 60, 1200, 200})) << atRight;
+    EXPECT_NEAR(test.Page().Lines().front().y, 260, 1) << atRight;
+  }
+  SmallPages test("a");
+  BesideLine(test, test.Par(), 0, 10);
+  test.Layout();
+  const TQXVirtPageImage& high = *test.Page().ImageRef(0);
+  EXPECT_EQ((std::vector{high.x, high.y, high.w, high.h}), (std::vector{60, 60, 240, 500}));
+}
+
 TEST(PicturesBesideLines, GoOnOnTheNextPageWhereThisOneIsFull) {
   SmallPages test("a");
   for (int count = 0; count < 5; ++count) BesideLine(test, test.Par(), 0, 2, false, 20);
