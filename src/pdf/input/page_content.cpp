@@ -11,9 +11,10 @@
 namespace vexa {
 namespace {
 
-// What all contents together may take once they are decoded: pages can share streams, and damaged files do it
-// without end.
-constexpr int64_t kDecodedPerByte = 1000;
+// What all contents together may take once they are decoded, whichever is less: pages can share streams, and
+// damaged files do it without end.
+constexpr int64_t kMostPerByte = 1000;
+constexpr int64_t kDecodedOfAny = 1 << 28, kDecodedPerByte = 50;
 constexpr int64_t kMostRepeated = 1 << 24;  // of streams that a page names again
 constexpr int64_t kSearchedOfAny = 1 << 26, kSearchedPerByte = 10;
 constexpr int64_t kMostOfFilter = 1 << 26;  // that another one decodes
@@ -37,7 +38,7 @@ std::string FilterNames(const InputPdf& file, const InputDictionary& dictionary)
 InputContentReader::InputContentReader(TQXPDFFile& output, const InputPdf& file)
     : output(output),
       file(file),
-      budget(file.Size() * kDecodedPerByte),
+      budget(std::min(file.Size() * kMostPerByte, kDecodedOfAny + file.Size() * kDecodedPerByte)),
       searchLeft(kSearchedOfAny + file.Size() * kSearchedPerByte) {}
 
 void InputContentReader::Spend(size_t bytes) {
@@ -150,9 +151,13 @@ bool InputContentReader::ShowsText(const InputPage& page) try {
   return true;  // what cannot be read here may be seen elsewhere
 }
 
-InputContent InputContentReader::Stored(const InputPage& page) {
+const InputContent& InputContentReader::Stored(const InputPage& page) {
   std::vector<InputObject> streams = Streams(page);
-  InputContent content;
+  std::vector<int32_t> numbers;
+  for (const InputObject& stream : streams) numbers.push_back(stream.number);
+  const auto [place, isNew] = stored.try_emplace(std::move(numbers));
+  InputContent& content = place->second;
+  if (!isNew) return content;
   if (streams.size() == 1) {
     Check(page);
     InputDictionary dictionary(streams.front().value);

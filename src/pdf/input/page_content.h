@@ -2,9 +2,11 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <string>
 #include <string_view>
 #include <unordered_set>
+#include <vector>
 
 #include "pdf/fwd.h"
 #include "pdf/input/page_tree_walk.h"
@@ -22,7 +24,7 @@ class InputContentReader {
  public:
   InputContentReader(TQXPDFFile& output, const InputPdf& file);
   void Check(const InputPage& page);  // raises an Error when its streams are damaged from the start
-  InputContent Stored(const InputPage& page);
+  const InputContent& Stored(const InputPage& page);  // the same one for all pages that have the same streams
   std::string Decoded(const InputPage& page) { return Decoded(page, kMostOfOnePage); }
   // False when all its words are invisible, as those behind a scanned picture. Its forms are not looked into.
   bool ShowsText(const InputPage& page);
@@ -40,9 +42,10 @@ class InputContentReader {
   TQXPDFFile& output;
   const InputPdf& file;
   int64_t budget;
-  std::unordered_set<int32_t> checked;  // streams, by their numbers; pages may share them
-  int64_t searchLeft;                   // bytes that may be searched for text, which takes long
-  int64_t repeated = 0;                 // bytes of streams that a page names more than once
+  std::map<std::vector<int32_t>, InputContent> stored;  // by the numbers of its streams
+  std::unordered_set<int32_t> checked;                  // streams, by their numbers; pages may share them
+  int64_t searchLeft;    // bytes that may be searched for text, which takes long
+  int64_t repeated = 0;  // bytes of streams that a page names more than once
 };
 
 }  // namespace vexa

@@ -404,6 +404,65 @@ TEST_F(InputPages, APageMayRepeatItsContentsButNotWithoutEnd) {
   }
 }
 
+TEST_F(InputPages, FormsShareWhatTheirPagesShare) {
+  onPage = [this] {
+    for (int i = 1; i <= 4; ++i)
+      pdf.DrawXForm(u"inpage" + std::u16string(1, static_cast<char16_t>(u'0' + i)), 0, (i - 1) * 100, 0, 0,
+                    0);
+  };
+  for (const std::string_view contents : {"6 0 R", "[6 0 R 7 0 R]"}) {
+    MadePdf input;
+    input.Object(1, "<</Type/Catalog/Pages 2 0 R>>");
+    input.Object(2, "<</Type/Pages/Count 4/Kids[3 0 R 4 0 R 5 0 R 8 0 R]/MediaBox[0 0 200 100]>>");
+    const std::string page = "<</Type/Page/Parent 2 0 R/Contents " + std::string(contents);
+    input.Object(3, page + ">>");
+    input.Object(4, page + "/Rotate 180>>");
+    input.Object(5, page + "/Resources<</Font<<>>/Mark(own)>>/Annots[9 0 R 9 0 R 10 0 R]>>");
+    input.Object(8, page + "/CropBox[0 0 100 100]>>");
+    input.Stream(6, "1 0 0 rg 0 0 20 10 re f %" + std::string(5000, 'x'));
+    input.Stream(7, "0 0 1 rg 180 90 20 10 re f");
+    input.Object(9, "<</Subtype/Stamp/F 4/Rect[100 50 110 60]/AP<</N 11 0 R>>>>");
+    input.Object(10, "<</Subtype/Stamp/F 4/Rect[120 50 130 60]/AP<</N 12 0 R>>>>");
+    for (const int form : {11, 12})
+      input.Stream(form, "0 1 0 rg 0 0 9 9 re f", "/Subtype/Form/BBox[0 0 9 9]");
+    input.Finish();
+    errors.clear();
+    const std::string file = Write(input.bytes, 3);
+    EXPECT_EQ(CheckPdf(file), "");
+    EXPECT_TRUE(errors.empty());
+    const auto count = [&](std::string_view text) {
+      int found = 0;
+      for (size_t at = file.find(text); at != file.npos; at = file.find(text, at + 1)) ++found;
+      return found;
+    };
+    EXPECT_EQ(count("/Mark(own)"), 1);
+    // Other resources or another box make another form.
+    EXPECT_EQ(count(std::string(5000, 'x')), contents == "6 0 R" ? 3 : 0);
+    const test::RenderedPage shown = test::RenderPdf(file);
+    EXPECT_EQ(shown.At(5, 95), 0xFF0000u);
+    EXPECT_EQ(shown.At(195, 105), 0xFF0000u) << "the second page is turned";
+    EXPECT_EQ(shown.At(5, 295), 0xFF0000u);
+    EXPECT_EQ(shown.At(105, 245), 0x00FF00u);
+    EXPECT_EQ(shown.At(125, 245), 0x00FF00u);
+    EXPECT_EQ(shown.At(5, 395), 0xFF0000u);
+  }
+}
+
+TEST_F(InputPages, ContentsThatAreWrittenForEachPageHaveALimit) {
+  for (const int pages : {3, 300}) {
+    MadePdf input;
+    std::string kids;
+    for (int i = 0; i < pages; ++i) kids += "<</Contents 3 0 R/Resources<</A " + std::to_string(i) + ">>>>";
+    input.Object(1, "<</Type/Catalog/Pages 2 0 R>>");
+    input.Object(2, "<</Type/Pages/Count 3/Kids[" + kids + "]>>");
+    input.Stream(3, std::string(500'000, ' '));
+    input.Finish();
+    errors.clear();
+    EXPECT_LT(Write(input.bytes, 3).size(), 5'000'000u);
+    EXPECT_EQ(errors.empty(), pages == 3);
+  }
+}
+
 TEST_F(InputPages, WhatCannotBeReadIsReported) {
   auto with = [](auto change, std::string_view trailer = "/Root 1 0 R") {
     MadePdf file = TwoPages();

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <map>
+#include <tuple>
 
 #include "pdf/device/pdf_device.h"
 #include "pdf/input/appearances.h"
@@ -16,6 +18,10 @@
 
 namespace vexa {
 namespace {
+
+// What the contents of all pages may take together where they become forms. Pages can share streams that have
+// to be written again for each of them.
+constexpr int64_t kContentsOfAny = 1 << 27, kContentsPerByte = 10;
 
 std::string BoxText(const RectF& box) {
   std::string text = "[";
@@ -241,24 +247,45 @@ void TakePagesOver(TQXPDFDevice& device, const InputPdf& file, const std::vector
   }
 }
 
-void ImportPagesAsForms(TQXPDFDevice& device, const InputPdf& file, std::vector<InputPage> pages) {
+void ImportPagesAsForms(TQXPDFDevice& device, InputPdf& file, std::vector<InputPage> pages) {
   InputCopy copy(file);
   InputContentReader reader(device, file);
+  struct ContentsForm {
+    int64_t pages = 0;
+    std::string reference;  // once it is written
+  };
   struct Parts {
-    InputContent contents;
+    const InputContent* contents = nullptr;
     std::vector<InputAppearance> annotations;
+    ContentsForm* form = nullptr;
   };
   const InputDictionary fileForm = FormOf(file);
   std::vector<Parts> parts;
+  // Pages that draw the same share it, which may be thousands.
+  std::map<std::tuple<const InputContent*, std::string_view, std::string>, ContentsForm> forms;
+  std::map<const char*, std::string> resourcesOfNotes;  // which share those of their page, by their place
+  int64_t left = kContentsOfAny + file.Size() * kContentsPerByte;
   bool isWhole = true;
   for (InputPage& page : pages) {
     page.attributes.mediaBox = ShownPart(page);
-    page.attributes.resources = ResourcesOf(page, copy);
-    const Parts& read =
-        parts.emplace_back(reader.Stored(page), PrintedAppearances(file, fileForm, page, isWhole));
+    Parts& read = parts.emplace_back(&reader.Stored(page), PrintedAppearances(file, fileForm, page, isWhole));
+    const InputContent& contents = *read.contents;
+    if (const InputValue own = page.entries.Find("Resources");
+        own.kind == InputValue::Dictionary && !read.annotations.empty()) {
+      std::string& object = resourcesOfNotes[own.text.data()];
+      if (object.empty()) object = file.MakeObject(own);
+      page.attributes.resources = object;
+    } else {
+      page.attributes.resources = ResourcesOf(page, copy);
+    }
     copy.Take(page.attributes.resources);
-    copy.Take(read.contents.filter);
-    copy.Take(read.contents.parameters);
+    read.form = &forms[{&contents, page.attributes.resources, BoxText(page.Box())}];
+    if (++read.form->pages == 1) {
+      left -= std::ssize(contents.Data()) + std::ssize(contents.filter) + std::ssize(contents.parameters);
+      if (left < 0) throw Error("The contents of the pages are too large");
+      copy.Take(contents.filter);
+      copy.Take(contents.parameters);
+    }
     for (const InputAppearance& annotation : read.annotations) {
       copy.Take(annotation.layer);
       if (annotation.words) continue;
@@ -279,21 +306,26 @@ void ImportPagesAsForms(TQXPDFDevice& device, const InputPdf& file, std::vector<
         annotation.form =
             device.DrawWords(*annotation.words, Round(annotation.width), Round(annotation.height));
     isWhole &= std::erase_if(read.annotations, [](const auto& each) { return each.form.empty(); }) == 0;
-    if (!read.annotations.empty()) {
-      TQXPDFStream contents(&device, 'I');
-      contents.AnyStreamParams =
-          "\n/Type/XObject/Subtype/Form\n/BBox " + box + "\n/Resources " + drawing.resources + "\n";
-      WriteContents(contents, read.contents, copy);
-      drawing = DrawAll(contents.AsReferenceString(), read.annotations, copy);
+    const bool hasOwnForm = !read.annotations.empty() || read.form->pages > 1;
+    if (hasOwnForm) {
+      std::string& reference = read.form->reference;
+      if (reference.empty()) {
+        TQXPDFStream contents(&device, 'I');
+        contents.AnyStreamParams =
+            "\n/Type/XObject/Subtype/Form\n/BBox " + box + "\n/Resources " + drawing.resources + "\n";
+        WriteContents(contents, *read.contents, copy);
+        reference = contents.AsReferenceString();
+      }
+      drawing = DrawAll(reference, read.annotations, copy);
     }
     TQXPDFStream& form =
         *device.AddXFORM(u"inpage" + IntToStr16(device.FInputFilePageCount), Round(page.ShownWidth()),
                          Round(page.ShownHeight()), 72, 72, 0, drawing.resources, box, ShownMatrix(page));
-    if (read.annotations.empty()) {
-      WriteContents(form, read.contents, copy);
-    } else {
+    if (hasOwnForm) {
       form.FContents = drawing.operators;
       form.WriteEnd();
+    } else {
+      WriteContents(form, *read.contents, copy);
     }
     read = {};
   }

@@ -11,7 +11,7 @@ namespace vexa {
 // All raise an Error before anything of the file has reached the document.
 void TakePagesOver(TQXPDFDevice& device, const InputPdf& file, const std::vector<InputPage>& pages,
                    bool atTheEnd);
-void ImportPagesAsForms(TQXPDFDevice& device, const InputPdf& file, std::vector<InputPage> pages);
+void ImportPagesAsForms(TQXPDFDevice& device, InputPdf& file, std::vector<InputPage> pages);
 // This one as far as the host wants to read.
 void HandPagesToHost(TQXPDFDevice& device, const InputPdf& file, const std::vector<InputPage>& pages);
 
