@@ -116,6 +116,7 @@ bool InputPdf::Lists(const InputValue& reference) const {
 // The object without the data of its stream, which may begin at the end.
 InputValue InputPdf::ReadValue(const InputValue& reference, size_t& end) const {
   if (!Has(reference)) return {};
+  Spend(0);
   int32_t number = reference.object;
   if (const auto known = largeValues.find(number); known != largeValues.end()) {
     end = known->second.end;
@@ -129,7 +130,13 @@ InputValue InputPdf::ReadValue(const InputValue& reference, size_t& end) const {
     int64_t listed = scanner.Token().AsInteger(), generation = scanner.Token().AsInteger();
     if (listed != number || generation != place.generation || !scanner.Token().IsWord("obj")) throw damaged();
   }
-  InputValue value = scanner.Value();
+  InputValue value;
+  try {
+    value = scanner.Value();
+  } catch (const Error&) {  // thousands of notes may name it, or lack an end as well
+    Spend(scanner.Position() - static_cast<size_t>(place.offset));
+    throw;
+  }
   end = scanner.Position();
   // Blanks and comments take time as well, and objects can share them.
   const size_t read = end - static_cast<size_t>(place.offset);

@@ -64,7 +64,7 @@ void InputScanner::SkipBlanks() {
 }
 
 // Brackets inside a string need no escape as long as they come in pairs.
-size_t InputScanner::EndOfString() const {
+size_t InputScanner::EndOfString() {
   int64_t open = 0;
   for (size_t i = at; i < bytes.size(); ++i) {
     if (bytes[i] == '\\')
@@ -74,6 +74,7 @@ size_t InputScanner::EndOfString() const {
     else if (bytes[i] == ')' && --open == 0)
       return i + 1;
   }
+  at = bytes.size();
   throw Error("A string has no end");
 }
 
@@ -95,7 +96,10 @@ InputValue InputScanner::Plain() {
   if (first == '<' || first == '>') {
     if (bytes.substr(at + 1, 1) == bytes.substr(at, 1)) return upTo(at + 2, InputValue::Word);
     size_t end = first == '<' ? bytes.find('>', at) : bytes.npos;
-    if (end == bytes.npos) throw Error("A string has no end");
+    if (end == bytes.npos) {
+      at = bytes.size();
+      throw Error("A string has no end");
+    }
     return upTo(end + 1, InputValue::String);
   }
   if (!IsRegular(first)) return upTo(at + 1, InputValue::Word);

@@ -32,12 +32,12 @@ class InputScanner {
   InputValue Value();
   // The same in pieces: brackets are words of their own.
   InputValue Token();
-  size_t Position() const { return at; }
+  size_t Position() const { return at; }  // after an Error, how far it has searched
 
  private:
   void SkipBlanks();
   InputValue Plain();
-  size_t EndOfString() const;
+  size_t EndOfString();
   std::string_view bytes;
   size_t at;
 };

@@ -463,6 +463,23 @@ TEST_F(InputPages, ContentsThatAreWrittenForEachPageHaveALimit) {
   }
 }
 
+TEST_F(InputPages, NotesWithoutAnEndAreNotSearchedForItWithoutEnd) {
+  for (const std::string_view open : {"<</A[", "<</A("}) {
+    for (const int notes : {2, 100'000}) {
+      std::string names;
+      for (int i = 0; i < notes; ++i) names += "10 0 R ";
+      MadePdf input = TwoPages();
+      input.Object(4, "<</Type/Page/Parent 3 0 R/Contents 6 0 R/Annots[" + names + "]>>");
+      input.Object(10, open);
+      input.Object(11, std::string(500'000, '0'));
+      input.Finish();
+      errors.clear();
+      Write(input.bytes, 3);
+      EXPECT_EQ(errors.empty(), notes == 2) << open;
+    }
+  }
+}
+
 TEST_F(InputPages, WhatCannotBeReadIsReported) {
   auto with = [](auto change, std::string_view trailer = "/Root 1 0 R") {
     MadePdf file = TwoPages();
