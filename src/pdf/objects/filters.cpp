@@ -228,7 +228,7 @@ std::string ASCII85Encode(std::string_view data) {
   return out += "~>\n";
 }
 
-std::string ASCII85Decode(std::string_view data) {
+std::string ASCII85Decode(std::string_view data, int64_t limit) {
   std::string out;
   out.reserve(data.size() / 5 * 4 + 4);
   uint64_t value = 0;
@@ -253,6 +253,7 @@ std::string ASCII85Decode(std::string_view data) {
     }
     if (c == 'z' && digits == 0) {
       out.append(4, '\0');
+      if (std::ssize(out) > limit) throw Error("The decompressed data are too long");
       continue;
     }
     if (c < '!' || c > 'u') throw Error("Encoding Error");

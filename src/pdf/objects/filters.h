@@ -45,7 +45,8 @@ std::string ZDecompress(std::string_view data, int64_t limit = int64_t(1) << 30,
 std::string RunLengthEncode(std::string_view data);  // empty when it would not get shorter
 std::string RunLengthDecode(std::string_view data, int64_t limit = int64_t(1) << 30);  // raises behind it
 std::string ASCII85Encode(std::string_view data);
-std::string ASCII85Decode(std::string_view data);  // raises an Error "Encoding Error", as the next one
+// Raises an Error "Encoding Error", as ASCIIHexDecode does, and one behind the limit.
+std::string ASCII85Decode(std::string_view data, int64_t limit = int64_t(1) << 30);
 std::string ASCIIHexEncode(std::string_view data);
 std::string ASCIIHexDecode(std::string_view data);
 

@@ -59,7 +59,7 @@ struct Decoder {
   std::string (*decode)(std::string_view data, int64_t limit);
 };
 constexpr Decoder kDecoders[] = {
-    {"ASCII85Decode", "A85", [](std::string_view data, int64_t) { return ASCII85Decode(data); }},
+    {"ASCII85Decode", "A85", ASCII85Decode},
     {"ASCIIHexDecode", "AHx", [](std::string_view data, int64_t) { return ASCIIHexDecode(data); }},
     {"RunLengthDecode", "RL", RunLengthDecode},
     {"FlateDecode", "Fl", Inflate},
