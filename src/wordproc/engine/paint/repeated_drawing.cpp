@@ -102,7 +102,7 @@ void RepeatedDrawing::AddPlace(const PageLine& line) {
   for (int value : {line.x, line.y, line.w, line.h, line.lineNr, first, length, line.extrah, line.txoff})
     Add(static_cast<uint32_t>(value));
   Add(line.lineflags);
-  length_ += line.Has(lineflag::Cell | lineflag::Box) ? kCell : length;
+  length_ += line.Has(lineflag::Cell | lineflag::Box) ? kCell : std::max(length, 1);  // borders, at least
 }
 
 bool RepeatedDrawing::Add(const TQXVirtPageImage& image) {
