@@ -58,8 +58,9 @@ class NestingLevel {
 void LayOutParagraphs(FormatRun& run, TParagraph* first, Position& at,
                       const Area& area);  // with its siblings
 void Prepare(FormatRun& run, TParagraph& par);
-// Packs a paragraph after its first layout. One that is laid out again and again stays ready for that. An inner
-// run packs none: it may come from a handler, while an outer one is in the middle of the same paragraph.
+// Packs a paragraph after its first layout. One that is laid out again and again stays ready for that. An
+// inner run packs none: it may come from a handler, while an outer one is in the middle of the same
+// paragraph.
 void PackNew(const FormatRun& run, TParagraph& par);
 // One prepared paragraph of any type, with its children. Returns the last sibling that it has dealt with.
 TParagraph* LayOutParagraph(FormatRun& run, TParagraph& par, Position& at, const Area& area);
