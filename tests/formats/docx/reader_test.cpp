@@ -312,12 +312,25 @@ TEST(DocxReader, FormulasKeepTheValueOfTheirNumbers) {
     return "<m:" + name + ">" + contents + "</m:" + name + ">";
   };
   const auto t = [&](const std::string& text) { return m("r", m("t", text)); };
+  const std::string half = m("f", m("num", t("1")) + m("den", t("2")));
   const std::pair<std::string, std::string> cases[] = {
       {m("f", m("num", t("22")) + m("den", t("7"))), "22/7"},
       {m("f", m("num", t("a+b")) + m("den", m("f", m("num", t("1")) + m("den", t("2"))))), "(a+b)/(1/2)"},
       {m("rad", "<m:radPr/><m:deg/>" + m("e", t("16"))) + t("=4"), "√16=4"},
       {m("d", m("e", t("a+b"))) + t("·2"), "(a+b)·2"},
-      {m("sSup", m("e", m("d", m("e", t("a+b")))) + m("sup", t("2"))), "(a+b)2"}};
+      {m("sSup", m("e", m("d", m("e", t("a+b")))) + m("sup", t("2"))), "(a+b)2"},
+      {t("2") + half + t("30"), "2 1/2 30"},
+      {m("sSup", m("e", t("x")) + m("sup", half)) + t("+") + half + t("!"), "x1/2+1/2!"},
+      {m("f", m("num", t("b")) + m("den", t("2") + m("r", m("t", "a")))), "b/(2a)"},
+      {t("2") + m("rad", m("deg", t("3")) + m("e", t("8"))) + t("5"), "2 3√8 5"},
+      {t("2") + m("rad", "<m:deg/>" + m("e", t("3"))), "2√3"},
+      {m("limLow", m("e", t("lim")) + m("lim", t("n→0"))) + t("5n"), "lim n→0 5n"},
+      {m("eqArr", m("eqArrPr", "") + m("e", t("x=12")) + m("e", t("4y=5"))), "x=12; 4y=5"},
+      {m("m",
+         m("mPr", "") + m("mr", m("e", t("1")) + m("e", t("0"))) + m("mr", m("e", t("0")) + m("e", t("1")))),
+       "1, 0; 0, 1"},
+      {m("f", m("fPr", "<m:type m:val='noBar'/>") + m("num", t("49")) + m("den", t("6"))), "49; 6"},
+      {t("1") + m("phant", m("phantPr", "<m:show m:val='0'/>") + m("e", t("0"))) + t("2"), "1 2"}};
   for (const auto& [formula, text] : cases)
     EXPECT_EQ(PrintBody(*LoadDocx("<w:p>" + m("oMath", formula) + "</w:p>")), text);
   const auto power = LoadDocx("<w:p>" + m("sSup", m("e", t("1")) + m("sup", t("3"))) + "</w:p>");

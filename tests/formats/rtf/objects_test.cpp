@@ -172,10 +172,23 @@ TEST(RtfFields, FormulasAreALineOfText) {
         {R"(x\\s\\up8(-2)+H\\s\\do4(2)O)", u"x⁻²+H2O"},
         {R"(e\\s\\up8(a+b))", u"e^(a+b)"},
         {R"(\\i\\su(1,5,n) \\b\\bc\\[(x) \\b(y))", u"Σ(1, 5) n [x] (y)"},
-        {R"(\\a\\co2(1,2,3))", u"1 2 3"},
-        {R"(f\\(x\\)\\f(1)", u"f(x)1"}}) {
+        {R"(\\a\\co2(1,2,3))", u"1, 2, 3"},
+        {R"(f\\(x\\)\\f(1)", u"f(x)1"},
+        {R"(2\\f(1,2)30+2\\r(3,8))", u"2 1/2 30+2 ³√8"},
+        {R"(3\\s\\up5(3)/\\s\\do3(4))", u"3 3/4"},
+        {R"(\\f(1,2x)+\\f(1,a\'d7b))", u"1/(2x)+1/(a×b)"}}) {
     const auto document = LoadRtf(R"({\field{\*\fldinst EQ )" + std::string(formula) + R"(}{\fldrslt }})");
     EXPECT_EQ(ObjectAt(Par(*document), 0).Params(), text) << formula;
+  }
+}
+
+TEST(RtfFields, AFractionStandsApartFromTheNumbersBesideIt) {
+  const std::string half = R"({\field{\*\fldinst EQ \\f(1,2)}{\fldrslt }})";
+  auto document = LoadRtf("2" + half + "30 is " + half + " of it");
+  for (const char16_t* format : {u"RTF", u"DOCX", u"RTF"}) {
+    EXPECT_EQ(ObjectAt(Par(*document), 1).Params(), u" 1/2 ");
+    EXPECT_EQ(ObjectAt(Par(*document), 8).Params(), u"1/2");
+    document = LoadBytes(document->AsANSIString(format), format);
   }
 }
 

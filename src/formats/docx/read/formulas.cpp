@@ -1,6 +1,7 @@
 // Formulas become one line of text, in which each number keeps its value.
 //
 //   <m:f><m:num>a+b</m:num><m:den>2</m:den></m:f>          (a+b)/2
+//   2<m:f><m:num>1</m:num><m:den>2</m:den></m:f>           2 1/2
 //   <m:rad><m:deg/><m:e>16</m:e></m:rad>                   √16
 //   <m:sSup><m:e>10</m:e><m:sup>3</m:sup></m:sSup>         10 with a raised 3
 //   <m:d><m:dPr><m:begChr m:val="["/></m:dPr><m:e>x</m:e></m:d>
@@ -9,28 +10,29 @@
 
 #include "formats/docx/read/reading.h"
 #include "platform/runtime/restored.h"
+#include "wordproc/core/io/formula_field.h"
 
 namespace vexa::docx {
 namespace {
 
 constexpr int kDeepestLook = 50;
 
-// Of Latin and Greek, and those that only formulas have.
-bool IsPartOfWord(char16_t c) {
-  return (c >= u'0' && c <= u'9') || (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z') || c == u'.' ||
-         c == u',' || (c >= 0xC0 && c < 0x400 && c != 0xD7 && c != 0xF7) || (c >= 0xD800 && c < 0xE000);
-}
-
-// A number, a name or something in brackets. Anything else needs them beside a sign.
-bool IsOneWord(TQXDOCXReadState& xml, const Tag& part, int depth = 0) {
+// The words of an operand, with a name and a number for each pair of brackets and each root. False where it
+// has more than words, and needs brackets beside a sign.
+bool ReadWords(TQXDOCXReadState& xml, const Tag& part, std::u16string& words, int depth = 0) {
   bool isOne = depth < kDeepestLook;
   xml.ForChildren(part, [&](const Tag& tag) {
-    if (tag.name == "f" || tag.name == "nary")
+    if (tag.name == "f" || tag.name == "nary" || tag.name == "m" || tag.name == "eqArr") {
       isOne = false;
-    else if (tag.name == "t")
-      isOne = std::ranges::all_of(xml.TextOf(tag), IsPartOfWord);
-    else if (tag.name != "d")
-      isOne = isOne && IsOneWord(xml, tag, depth + 1);
+    } else if (tag.name == "d" || tag.name == "rad") {
+      words += u"x1";
+    } else if (tag.name == "t") {
+      const std::u16string_view text = xml.TextOf(tag);
+      isOne = std::ranges::all_of(text, IsPartOfWord);
+      words += text;
+    } else {
+      isOne = isOne && ReadWords(xml, tag, words, depth + 1);
+    }
     return isOne;
   });
   return isOne;
@@ -44,12 +46,24 @@ void Reading::ReadFormulaPart(const Tag& tag, std::optional<TOneWrtStyle> level)
   ReadContents(tag);
 }
 
+// What is printed next gets a blank where it would be misread beside what stands there.
+void Reading::KeepApart() {
+  if (gap_ == Gap::None) gap_ = Gap::Due;
+}
+
+void Reading::PrintRoomFor(char16_t next) {
+  if (std::exchange(gap_, Gap::None) == Gap::Due &&
+      NeedsRoom(CharacterBeside(*at_.par, at_.par->CharCount(), -1), next))
+    reader_.PrintChar(u' ');
+}
+
 // What lies in formulas within formulas is looked at for each of them. Where that is too much to be honest,
 // all get brackets.
 void Reading::ReadOperand(const Tag& tag) {
   const bool isOne = operandBytesLeft_ > 0 && xml_->LookAhead([&] {
     const size_t start = xml_->Position();
-    const bool found = IsOneWord(*xml_, tag);
+    std::u16string words;
+    const bool found = ReadWords(*xml_, tag, words) && !(tag.name == "den" && IsProduct(words));
     operandBytesLeft_ -= static_cast<int64_t>(xml_->Position() - start);
     return found;
   });
@@ -61,23 +75,53 @@ void Reading::ReadOperand(const Tag& tag) {
 void Reading::ReadFormula(const Tag& tag) {
   if (tag.name == "t") return PrintText(xml_->TextOf(tag));
   if (tag.name == "d") return ReadBrackets(tag);
-  const bool isRoot = tag.name == "rad", hasBase = isRoot || tag.name.starts_with("sS");
+  if (tag.name == "m" || tag.name == "eqArr") return ReadList(tag, u"; ");
+  if (tag.name == "mr") return ReadList(tag, u", ");
+  const bool isFraction = tag.name == "f", isRoot = tag.name == "rad", isRaising = tag.name.starts_with("sS");
   std::u16string sign = u"\u222B";  // an integral, unless another is named
-  bool signIsDue = tag.name == "nary";
+  std::u16string_view bar = u"/";
+  bool signIsDue = tag.name == "nary", isHidden = false;
+  if (isFraction || tag.name == "sPre") KeepApart();
   xml_->ForChildren(tag, [&](const Tag& part) {
-    if (part.name == "naryPr") {
+    if (part.name == "naryPr" || part.name == "fPr" || part.name == "phantPr") {
       xml_->ForChildren(part, [&](const Tag& property) {
         if (property.name == "chr") sign = property.Text();
+        if (property.name == "type" && property.Text() == u"noBar") bar = u"; ";
+        if (property.name == "show") isHidden = !property.IsTrue("val");
       });
       return;
     }
+    if (isHidden) return KeepApart();
     if (std::exchange(signIsDue, false)) PrintText(sign);
-    if (part.name == "sup" || part.name == "deg") return ReadFormulaPart(part, afsSuper);
+    if (part.name == "lim") KeepApart();
+    if (isRaising && part.name != "e") gap_ = Gap::Never;
+    if (part.name == "deg") return ReadDegree(part);
+    if (part.name == "sup") return ReadFormulaPart(part, afsSuper);
     if (part.name == "sub") return ReadFormulaPart(part, afsSub);
-    if (part.name == "den") PrintText(u"/");
+    if (part.name == "den") PrintText(bar);
     if (isRoot && part.name == "e") PrintText(u"\u221A");
-    const bool isOperand = part.name == "num" || part.name == "den" || (hasBase && part.name == "e");
+    const bool isOperand =
+        part.name == "num" || part.name == "den" || ((isRoot || isRaising) && part.name == "e");
     isOperand ? ReadOperand(part) : ReadElement(part);
+  });
+  if (isFraction || isRoot || tag.name.starts_with("lim")) KeepApart();
+}
+
+// That of most roots is empty.
+void Reading::ReadDegree(const Tag& tag) {
+  const Gap before = gap_;
+  KeepApart();
+  ReadFormulaPart(tag, afsSuper);
+  if (gap_ != Gap::None) gap_ = before;
+}
+
+// The rows of a matrix, their cells, or equations below each other.
+void Reading::ReadList(const Tag& tag, std::u16string_view separator) {
+  bool isFirst = true;
+  xml_->ForChildren(tag, [&](const Tag& part) {
+    if (part.name != "e" && part.name != "mr") return;
+    if (!std::exchange(isFirst, false)) PrintText(separator);
+    ReadElement(part);
   });
 }
 

@@ -264,6 +264,7 @@ void Reading::PrintText(std::u16string_view text) {
     return markWithoutSign_->SetParams(markWithoutSign_->Params() + std::u16string(text));
   Spend(cost::kPiece + std::ssize(text));
   PrepareOutput();
+  PrintRoomFor(text.front());
   for (size_t at = 0; at < text.size();) {
     const size_t end = std::find_if_not(text.begin() + at, text.end(), IsPlainCharacter) - text.begin();
     reader_.PrintWideString(text.substr(at, end - at));

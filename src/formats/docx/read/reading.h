@@ -429,7 +429,11 @@ class Reading {
   // ---- Formulas (formulas.cpp)
   void ReadFormula(const Tag& tag);
   void ReadFormulaPart(const Tag& tag, std::optional<TOneWrtStyle> level);
+  void KeepApart();
+  void PrintRoomFor(char16_t next);
   void ReadOperand(const Tag& tag);
+  void ReadDegree(const Tag& tag);
+  void ReadList(const Tag& tag, std::u16string_view separator);
   void ReadBrackets(const Tag& tag);
 
   // ---- Pictures and text boxes (drawings.cpp)
@@ -530,7 +534,8 @@ class Reading {
   size_t drawingsOfEarlierSections_ = 0;  // of the aligned ones
   Section section_;
   bool hasReportGroups_ = false;
-  int64_t operandBytesLeft_ = 64 << 20;  // that may be looked at before they are read
+  int64_t operandBytesLeft_ = 64 << 20;                  // that may be looked at before they are read
+  enum class Gap { None, Due, Never } gap_ = Gap::None;  // for the next text, beside a part of a formula
 
   // By definition, which its variants share.
   std::unordered_map<int, std::array<std::optional<int>, kOutlineLevels>> listCounts_;

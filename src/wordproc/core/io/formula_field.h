@@ -7,12 +7,31 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "wordproc/core/fwd.h"
 
 namespace vexa {
 
-// In one line, in which each number keeps its value. Empty for all other fields.
+// In one line, in which each number keeps its value. Empty for all other fields. It has blanks at its ends
+// where a number beside it would be misread.
 std::u16string TextOfFormula(const TQXTextObj& field);
+
+// Takes away those of these blanks that have no number beside them.
+void FitFormulas(TParagraph* first);
+
+// ---- Formulas of all kinds
+
+// Of letters and digits, but no sign.
+bool IsPartOfWord(char16_t c);
+
+// The one that is shown before or behind a position, and a blank at the ends of the paragraph.
+char16_t CharacterBeside(const TParagraph& par, int pos, int step);
+
+// Whether a fraction or root needs a blank there: 2 1/2 is not 21/2.
+bool NeedsRoom(char16_t before, char16_t behind);
+
+// Whether a text of words multiplies, as 2a does. Below a fraction bar it needs brackets.
+bool IsProduct(std::u16string_view text);
 
 }  // namespace vexa

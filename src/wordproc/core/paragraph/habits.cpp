@@ -3,6 +3,7 @@
 #include "wordproc/core/attributes/values.h"
 #include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/document/text_block.h"
+#include "wordproc/core/io/formula_field.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/neighbours.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -85,6 +86,7 @@ void AdoptText(TQXRTFDataBlock& block, const Habits& habits) {
     if (habits.beginsLineWithLastBreak && par->CharAtIs(last, u'\n')) par->Append(u"\n", par->CharAttr(last));
     if (habits.hidesParagraphsByTheirEnd && ShowsNothing(*par)) par->Include(paprHidden);
   }
+  FitFormulas(first);
   if (habits.hidesValuesOfFields) HideValuesOfFields(first);
   DropSpacesWithinStyles(first);
   if (habits.drawsLinesOnce) ShareLines(first);
