@@ -231,6 +231,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
     int32_t from = 0;                       // where its content begins
     std::unique_ptr<ZCompressor> packed;    // the first of it, when it is much
     std::vector<TQXWriterStackVar> levels;  // of the page
+    TQXCustomPDFType* resources = nullptr;  // of its form
     int32_t form = 0;                       // once it is complete
     PointF corner, size;                    // where it stood, in points
     std::vector<DrawnLink> links;           // which each page needs for itself

@@ -100,27 +100,6 @@ void TQXCustomPDFType::WriteListReferences(std::string_view name, std::span<TQXC
   Owner->RawWriteLN(text += " ]");
 }
 
-void TQXCustomPDFType::WriteListResReferences(std::string_view name, std::string_view itemnames,
-                                              std::span<TQXCustomPDFType* const> list, int32_t offset) {
-  if (list.empty()) return;
-  std::string text = "/";
-  text.append(name).append(" << ");
-  for (size_t i = 0; i < list.size(); ++i) {
-    if (!list[i]) continue;
-    if (i > 0) text += "\r\n";
-    if (!itemnames.empty()) {
-      const std::u16string_view given = list[i]->ResourceName();
-      if (given.empty())
-        text.append(itemnames).append(IntToStr(static_cast<int64_t>(i) + offset));
-      else
-        text.append("/").append(MakeNamePDFConform(given));
-      text += ' ';
-    }
-    text += list[i]->AsReferenceArrayString();
-  }
-  Owner->RawWriteLN(text += " >>");
-}
-
 std::string TQXCustomPDFType::EncryptStr(std::string_view text) {
   std::string bytes(text);
   Encrypt(bytes);

@@ -40,14 +40,11 @@ class TQXCustomPDFType {
   virtual std::string AsReferenceString();  // "7 0 R"
   virtual int32_t AsReferenceNr();
   virtual std::string AsReferenceArrayString();
-  virtual std::u16string_view ResourceName() const { return {}; }  // where it is not counted
   virtual void UpdateXRef();
   virtual void WriteIt();
 
-  // "/name [ 3 0 R ... ]" and "/name << /item1 5 0 R ... >>", nothing for empty lists.
+  // "/name [ 3 0 R ... ]", nothing for empty lists.
   void WriteListReferences(std::string_view name, std::span<TQXCustomPDFType* const> list);
-  void WriteListResReferences(std::string_view name, std::string_view itemnames,
-                              std::span<TQXCustomPDFType* const> list, int32_t offset);
   std::string ObjStart() const;
 
   // The text as the content of a string of this object: enciphered when the document is, and escaped where

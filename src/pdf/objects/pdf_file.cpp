@@ -229,6 +229,11 @@ std::string TQXPDFFile::ImageResourceName(int32_t n) const {
   return image && !image->FObjName.empty() ? "/" + MakeNamePDFConform(image->FObjName) : "/vmq" + IntToStr(n);
 }
 
+std::string TQXPDFFile::PlacedImageName(int32_t n) {
+  Resource->PlaceXObject(n);
+  return ImageResourceName(n);
+}
+
 std::string TQXPDFFile::ImageBoxSize(int32_t n) const {
   const TQXPDFStream* image = Resource->XObject(n);
   return image ? IntToStr(image->BoxW) + " " + IntToStr(image->BoxH) : "0 0";

@@ -96,6 +96,7 @@ class TQXPDFFile : public virtual TQXEngineSettings {
   }
   std::string ImageReference(int32_t n) const;
   std::string ImageResourceName(int32_t n) const;  // as content streams write it, with its "/"
+  std::string PlacedImageName(int32_t n);          // the same, for the page or form that is being drawn
   std::string ImageBoxSize(int32_t n) const;
 
   // Settings.

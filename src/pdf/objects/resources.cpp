@@ -1,6 +1,7 @@
 #include "pdf/objects/resources.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "pdf/objects/pdf_file.h"
 #include "platform/runtime/numbers.h"
@@ -47,19 +48,26 @@ void TQXPDFResource::AddPattern(std::u16string_view name, std::unique_ptr<TQXPDF
 
 void TQXPDFResource::WriteIt() {
   fonts.WriteFonts();
-  WriteDictionary(*this, FXObject.size(), FXObject.size());
-  for (const auto& [object, form, end] : formResources) WriteDictionary(*object, form, end);
+  std::vector<int32_t> all(FXObject.size());
+  std::iota(all.begin(), all.end(), 1);
+  WriteDictionary(*this, all);
+  for (const auto& [object, placed] : formResources) WriteDictionary(*object, {placed.begin(), placed.end()});
 }
 
 TQXCustomPDFType& TQXPDFResource::BeginFormResources() {
-  return *formResources.emplace_back(std::make_unique<TQXCustomPDFType>(Owner), FXObject.size(), 0).object;
+  openForms.push_back(formResources.size());
+  return *formResources.emplace_back(std::make_unique<TQXCustomPDFType>(Owner)).object;
 }
 
 void TQXPDFResource::EndFormResources() {
-  if (!formResources.empty()) formResources.back().end = FXObject.size();
+  if (!openForms.empty()) openForms.pop_back();
 }
 
-void TQXPDFResource::WriteDictionary(TQXCustomPDFType& object, size_t without, size_t end) {
+void TQXPDFResource::PlaceXObject(int32_t number) {
+  if (!openForms.empty() && XObject(number)) formResources[openForms.back()].placed.insert(number);
+}
+
+void TQXPDFResource::WriteDictionary(TQXCustomPDFType& object, const std::vector<int32_t>& pictures) {
   object.UpdateXRef();
   Owner->RawWriteLN(object.ObjStart());
   Owner->RawWriteLN("/ProcSet [/PDF/Text/ImageC]");
@@ -86,9 +94,14 @@ void TQXPDFResource::WriteDictionary(TQXCustomPDFType& object, size_t without, s
     Owner->RawWriteLN(spaces += ">>");
   }
   if (FInverts) Owner->RawWriteLN("/ExtGState <</Paper <</BM/Multiply>>/Invert <</BM/Difference>>>>");
-  std::vector<TQXCustomPDFType*> objects;
-  for (size_t i = 0; i < end; ++i) objects.push_back(i == without ? nullptr : FXObject[i].object.get());
-  WriteListResReferences("XObject", "/vmq", objects, 1);
+  if (!pictures.empty()) {
+    std::string entries = "/XObject << ";
+    for (const int32_t number : pictures) {
+      if (number != pictures.front()) entries += "\r\n";
+      entries.append(Owner->ImageResourceName(number)).append(" ").append(Owner->ImageReference(number));
+    }
+    Owner->RawWriteLN(entries += " >>");
+  }
   Owner->RawWriteLN(">>\r\nendobj");
 }
 

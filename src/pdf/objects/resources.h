@@ -3,6 +3,7 @@
 
 #include <map>
 #include <memory>
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -33,9 +34,10 @@ class TQXPDFResource : public TQXCustomPDFType {
  public:
   TQXPDFResource(TQXPDFFile* owner, FontResources& fonts) : TQXCustomPDFType(owner), fonts(fonts) {}
   void WriteIt() override;
-  // An archive lets no form hold itself, so each has resources of its own: all that was there when it ended.
+  // An archive lets no form hold itself, so each has resources of its own: what is placed until it ends.
   TQXCustomPDFType& BeginFormResources();
   void EndFormResources();
+  void PlaceXObject(int32_t number);
 
   int32_t AddXObject(std::u16string_view name, std::unique_ptr<TQXPDFStream> object);  // its number from 1
   TQXPDFStream* XObject(int32_t number) const;  // nullptr outside 1 to the count
@@ -57,10 +59,11 @@ class TQXPDFResource : public TQXCustomPDFType {
  private:
   struct FormResources {
     std::unique_ptr<TQXCustomPDFType> object;
-    size_t form, end;  // places in FXObject
+    std::set<int32_t> placed;  // numbers of images and forms
   };
   std::vector<FormResources> formResources;
-  void WriteDictionary(TQXCustomPDFType& object, size_t without, size_t end);
+  std::vector<size_t> openForms;  // places in formResources, outermost first
+  void WriteDictionary(TQXCustomPDFType& object, const std::vector<int32_t>& pictures);
 
   FontResources& fonts;
 };

@@ -17,7 +17,6 @@ class TQXPDFStream : public TQXCustomPDFType {
  public:
   TQXPDFStream(TQXPDFFile* owner, char typ) : TQXCustomPDFType(owner), FTypC(typ) {}
 
-  std::u16string_view ResourceName() const override { return FObjName; }
   void WriteIt() override;  // WriteStart and WriteEnd
 
   virtual void WriteStart();   // empties the data; nothing goes to the file yet

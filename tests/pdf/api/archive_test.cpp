@@ -43,6 +43,29 @@ TEST_F(DrawingApi, AnArchiveWithEverythingPassesPreflight) {
   EXPECT_NE(PdfText(file).find("Latin Ελληνικά Привет zażółć"), std::string::npos) << PdfText(file);
 }
 
+TEST_F(DrawingApi, WatermarksOfAnArchiveListOnlyWhatTheyPlace) {
+  VEXA_SetIProp(pdf, VEXA_I_PDFA, VEXA_PDFA_1B);
+  VEXA_BeginDoc(pdf, u"memory", VEXA_TO_MEMORY);
+  VEXA_StartWatermarkEx(pdf, u"seal", 400, 300);
+  VEXA_SetBrushAttr(pdf, VEXA_BRUSH_SOLID, 0x0000FF);
+  VEXA_Rectangle(pdf, 0, 0, 100, 100);
+  VEXA_EndWatermark(pdf);
+  constexpr size_t kCount = 1000, kBytesOfEach = 1000;
+  std::u16string name;
+  for (size_t i = 0; i < kCount; ++i) {
+    name = {u'a', static_cast<char16_t>(0x4E00 + i)};
+    VEXA_StartWatermarkEx(pdf, name.c_str(), 400, 300);
+    VEXA_DrawWatermark(pdf, u"seal", 0);
+    VEXA_EndWatermark(pdf);
+  }
+  VEXA_StartPageEx(pdf, 400, 300, 0);
+  VEXA_DrawWatermark(pdf, name.c_str(), 0);
+  const std::string file = End();
+  EXPECT_EQ(CheckArchive(file), "");
+  EXPECT_LT(file.size(), kCount * kBytesOfEach);
+  EXPECT_EQ(RenderPdf(file).Ink(5, 5, 70, 70), 1);
+}
+
 TEST_F(DrawingApi, PasswordsWithoutEffectAndWhatAnArchiveForbidsAreTold) {
   VEXA_SetSProp(pdf, VEXA_S_USER_PASSWORD, u"secret");
   TVEXA_Attachment attachment{.Name = u"order.xml", .Data = "<a/>", .Length = 4};

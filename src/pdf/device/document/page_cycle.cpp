@@ -132,10 +132,10 @@ void TQXPDFDevice::EndPage() {
 
 void TQXPDFDevice::EndXForm() {
   if (!LastXForm) return;
-  Resource->EndFormResources();
   TQXPDFStream* form = LastStream = std::exchange(LastXForm, nullptr);
   FPageIsOpen = false;
   FinishCurrentStream();
+  Resource->EndFormResources();
   form->WriteEnd();
 }
 

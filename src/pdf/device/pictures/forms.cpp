@@ -106,7 +106,7 @@ void TQXPDFDevice::DrawXForm(std::u16string_view name, int32_t x, int32_t y, int
   FBuffer->Append("q ");
   FBuffer->AppendFloats({relative.m11, relative.m12, relative.m21, relative.m22, relative.dx, relative.dy},
                         5);
-  FBuffer->Append(" cm /" + MakeNamePDFConform(form->FObjName) + " Do Q\n");
+  FBuffer->Append(" cm " + PlacedImageName(Resource->FFormNumbers.at(UpperAscii(name))) + " Do Q\n");
   PutBeforePath(from);
   constexpr double kElsewhere = 1e9;
   FLastTextEnd = {kElsewhere, kElsewhere};  // no text of the page goes on where the form's words end
@@ -148,6 +148,7 @@ void TQXPDFDevice::BeginRepeated(int32_t number, const TQXRect& place) {
   const size_t depth = FWrittenData.size();
   drawing.from = FBuffer->Pos();
   drawing.levels = std::exchange(FWrittenData, {});
+  drawing.resources = FPDFAMode == vexaaOff ? Resource.get() : &Resource->BeginFormResources();
   FBuffer->Append("0 Tc 0 Tw 100 Tz 0 Ts 0 Tr ");
   for (size_t i = 0; i < depth; ++i) {
     PushWrittenData();
@@ -160,18 +161,17 @@ void TQXPDFDevice::EndRepeated() {
   RepeatedDrawing& drawing = FRepeated[FOpenRepeated.back()];
   FOpenRepeated.pop_back();
   PSFlushPending();
+  if (drawing.resources != Resource.get()) Resource->EndFormResources();
   while (PopWrittenData()) FBuffer->Append("Q ");
   FWrittenData = std::move(drawing.levels);
   auto form = std::make_unique<TQXPDFStream>(this, 'F');
-  const bool archive = FPDFAMode != vexaaOff;
   form->AnyStreamParams = "/Type/XObject/Subtype/Form/BBox[-10000 -10000 20000 20000]/Resources " +
-                          (archive ? Resource->BeginFormResources() : *Resource).AsReferenceString();
+                          drawing.resources->AsReferenceString();
   form->WriteStart();
   form->FContents = FBuffer->TakeSince(drawing.from);
   form->FPacked = std::move(drawing.packed);
   form->WriteEnd();
   drawing.form = Resource->AddXObject({}, std::move(form));
-  if (archive) Resource->EndFormResources();
   PlaceOnPage(drawing.form);
 }
 
@@ -183,7 +183,7 @@ void TQXPDFDevice::PlaceOnPage(int32_t form, const Matrix& place) {
   const int32_t from = FBuffer->Pos();
   FBuffer->Append("q ");
   FBuffer->AppendFloats({back.m11, back.m12, back.m21, back.m22, back.dx, back.dy}, 7);
-  FBuffer->Append(" cm " + ImageResourceName(form) + " Do Q\n");
+  FBuffer->Append(" cm " + PlacedImageName(form) + " Do Q\n");
   PutBeforePath(from);
 }
 

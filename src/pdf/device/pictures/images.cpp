@@ -305,7 +305,7 @@ void TQXPDFDevice::DrawXObject(int32_t id, float x, float y, float w, float h, b
   content.AppendFloatXY(x);
   content.AppendFloatXY(double(CoordinateYOff) - y - h);
   content.Append("cm ");
-  content.Append(ImageResourceName(id));
+  content.Append(PlacedImageName(id));
   content.Append(" Do Q\n");
   PutBeforePath(from);
 }

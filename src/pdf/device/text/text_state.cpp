@@ -173,7 +173,7 @@ std::string TQXPDFDevice::PSLetterForm(const GlyphPath& outline) {
     form->WriteEnd();
     known->second = Resource->AddXObject({}, std::move(form));
   }
-  return ImageResourceName(known->second);
+  return PlacedImageName(known->second);
 }
 
 PDFFileWithFonts::GlyphDrawing TQXPDFDevice::DrawGlyphs(std::u16string_view text, const LogFont& font) {
