@@ -9,6 +9,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/units.h"
+#include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/habits.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/objects/cropping.h"
@@ -98,6 +99,14 @@ PictureTone ToneOf(const Shape& shape) {
   };
   return {std::clamp(value(u"pictureContrast", 1), 0.0, kLargestGain),
           std::clamp(value(u"pictureBrightness", 0), -1.0, 1.0)};
+}
+
+// A gradient, pattern or picture, of which the box shows one colour or none.
+bool HasUnseenGround(const TQXORTFTextBox& box) {
+  const auto value = [&](std::u16string_view name, int usual) {
+    return StrToIntDef(box.GetShapeParamValue(name), usual);
+  };
+  return value(u"fillType", 0) != 0 && value(u"fFilled", 1) != 0 && value(u"fillOpacity", 1) != 0;
 }
 
 }  // namespace
@@ -349,7 +358,11 @@ void Reading::ApplyObjectFlags(TQXTextObj& object) const {
 
 void Reading::EndShape() {
   const Shape& shape = shapes_.back();
-  if (auto* box = dynamic_cast<TQXORTFTextBox*>(ObjRefOf(shape.object))) box->ApplyDoParams(drawing_);
+  if (auto* box = dynamic_cast<TQXORTFTextBox*>(ObjRefOf(shape.object))) {
+    box->ApplyDoParams(drawing_);
+    TQXRTFDataBlock* text = HasUnseenGround(*box) ? box->GetRTFDataBlock() : nullptr;
+    if (text) DarkenLightText(*text, box->Fill());
+  }
   if (auto* image = dynamic_cast<TQXOCustomImage*>(ObjRefOf(shape.object)))
     if (const auto toned = QXPictureInTone(*image->Graphic(), ToneOf(shape), reader_.Pictures()))
       image->SetGraphic(&*toned);

@@ -133,6 +133,8 @@ TEST(DocxDrawings, TextBoxesHaveTheGroundThatTheThemeGivesThem) {
 // Black letters would hardly be seen on the ground, which is dark blue unless a case says otherwise.
 TEST(DocxDrawings, TextWithoutAColourIsWhiteOnADarkGround) {
   const std::string text = P(R("MMM", "<w:sz w:val='60'/>")),
+                    white = P(R("MMM", "<w:sz w:val='60'/><w:color w:val='FFFFFF'/>")),
+                    background = "<w:background w:color='1F3864'/>",
                     shading = "<w:shd w:val='clear' w:fill='1F3864'/>";
   const auto box = [](const std::string& fill, const std::string& style, const std::string& contents) {
     return P("<w:r><wp:inline><wp:extent cx='1905000' cy='635000'/><wps:wsp><wps:spPr>" + fill +
@@ -163,9 +165,26 @@ TEST(DocxDrawings, TextWithoutAColourIsWhiteOnADarkGround) {
        false},
       {P(R("MMM", "<w:sz w:val='60'/>"), shading), false},
       {Table(Cell(text, shading)), false},
+      {box("<a:solidFill><a:prstClr val='dkBlue'/></a:solidFill>", "", text), false},
+      {box("<a:solidFill><a:sysClr val='highlight' lastClr='1F3864'/></a:solidFill>", "", text), false},
+      {box("<a:pattFill prst='pct90'><a:fgClr><a:srgbClr val='1F3864'/></a:fgClr></a:pattFill>", "", text),
+       false},
+      // White words are black without a ground that is not shown.
+      {box("<a:blipFill/>", "", white), true},
+      {box("<a:pattFill prst='pct5'><a:fgClr><a:srgbClr val='000000'/></a:fgClr><a:bgClr><a:srgbClr "
+           "val='FFFFFF'/></a:bgClr></a:pattFill>",
+           "", white),
+       true},
+      {P("<w:r><v:rect style='width:150pt;height:50pt' stroked='f'><v:fill type='frame'/><v:textbox>"
+         "<w:txbxContent>" +
+         white + "</w:txbxContent></v:textbox></v:rect></w:r>"),
+       true},
+      {background + white, true},
+      {background + Table(Cell(white, shading)) + box(solid("1F3864"), "", white), false},
+      {white + box(solid("FFFFFF"), "", white), false},
   };
   for (const auto& [body, isBlack] : cases) {
-    TestEngine test(LoadDocx(body));
+    TestEngine test(LoadDocx(body, {{"settings", "<w:settings><w:displayBackgroundShape/></w:settings>"}}));
     test.Layout();
     const TBitmap page = PaintedBitmap(test.engine);
     int black = 0;

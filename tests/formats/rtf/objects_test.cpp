@@ -354,6 +354,17 @@ TEST(RtfShapes, HaveNoGroundUnlessTheyAreFilled) {
         << also;
 }
 
+TEST(RtfShapes, WhiteWordsAreDarkWithoutThePictureBehindThem) {
+  for (const bool hasPicture : {true, false}) {
+    const auto document =
+        LoadRtf(R"({\rtf1{\colortbl;\red255\green255\blue255;}{\shp{\*\shpinst{\sp{\sn fillType}{\sv )" +
+                std::string(hasPicture ? "3" : "0") + R"(}}{\shptxt\cf1 a}}}})");
+    const TParagraph& text = *ObjectAt(Par(*document), 0).ObjRef()->GetRTFDataBlock()->FirstPar();
+    EXPECT_EQ(text.RTFProps()->Attributes().GetCharAttr(text.CharAttr(0)).Value(attr::CharColor) == 0,
+              hasPicture);
+  }
+}
+
 TEST(RtfShapes, BoxesBehindTheTextStayThere) {
   const auto load = [](const std::string& words, const std::string& properties = "") {
     return LoadRtf(R"({\shp{\*\shpinst\shpright900\shpbottom500)" + words + properties + R"({\shptxt a}}}b)");

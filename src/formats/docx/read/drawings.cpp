@@ -9,6 +9,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/io/number_format.h"
+#include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/objects/cropping.h"
@@ -116,6 +117,9 @@ void Reading::FillDrawing(const Tag& tag, Drawing& drawing) {
       LogLeftOut(drawing.isChart ? u"A chart" : u"A drawing", drawing.name);
     return;
   }
+  const auto* box = dynamic_cast<TQXORTFTextBox*>(ObjRefOf(object));
+  TQXRTFDataBlock* text = box ? box->GetRTFDataBlock() : nullptr;
+  if (text && (drawing.hasUnseenGround || hasUnseenPaper_)) DarkenLightText(*text, box->Fill());
   object->SetMode(object->Mode() | drawing.modes);
   object->SetWrap(drawing.wrap);
   object->SetFrame(drawing.frame);

@@ -96,7 +96,8 @@ Drawing DrawingOf(const Tag& shape) {
   drawing.id = shape.Text("id");
   drawing.width = LengthInStyle(style, "width");
   drawing.height = LengthInStyle(style, "height");
-  if (!IsOff(shape.Word("filled"))) drawing.fill = ColourOfShape(shape, "fillcolor");
+  drawing.saysFill = !IsOff(shape.Word("filled"));
+  if (drawing.saysFill) drawing.fill = ColourOfShape(shape, "fillcolor");
   const int line = QXDOCXLength(shape.Word("strokeweight")).value_or(15);
   if (!IsOff(shape.Word("stroked")) && ColourOfShape(shape, "strokecolor") != Rgb(255, 255, 255))
     drawing.outline = FrameOfLine(QXTwipsToEMU(line));
@@ -141,6 +142,11 @@ void Reading::ReadOldShape(const Tag& tag) {
   if (SameText(tag.name, "imagedata")) return ReadOldPicture(tag);
   if (tag.name == "textbox") return ReadOldTextBox(tag);
   if (tag.name == "textpath") return ReadTextAsShape(tag);
+  if (tag.name == "fill" && drawing_) {
+    const std::string_view type = tag.Word("type");
+    drawing_->hasUnseenGround = drawing_->saysFill && !type.empty() && type != "solid";
+    return;
+  }
   if (tag.name == "rect" && (SameText(tag.Word("hralign"), "center") || SameText(tag.Word("hr"), "t"))) {
     TQXTextObj& line = PrintObject(qxobjHorizontalLine);
     line.SetIParam(static_cast<int>(QXStringToColor(tag.Word("fillcolor"), 0)));

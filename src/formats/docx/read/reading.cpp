@@ -13,6 +13,7 @@
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/io/variable_to_load.h"
+#include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/section_props.h"
 
@@ -20,7 +21,7 @@ namespace vexa::docx {
 namespace {
 
 // Elements that hold no text.
-constexpr std::string_view kPassedOver[] = {"sdtEndPr", "smartTagPr", "rubyPr", "background"};
+constexpr std::string_view kPassedOver[] = {"sdtEndPr", "smartTagPr", "rubyPr"};
 
 constexpr int kModeWithTablesInMargins = 15;
 
@@ -107,6 +108,7 @@ void Reading::ReadSettings(const Tag& root) {
   xml_->ForChildren(root, [&](const Tag& tag) {
     if (tag.Is(qxdoc_prefix_w, "evenAndOddHeaders")) evenAndOddHeaders_ = tag.IsOn();
     if (tag.Is(qxdoc_prefix_w, "mirrorMargins")) mirrorsMargins_ = tag.IsOn();
+    if (tag.Is(qxdoc_prefix_w, "displayBackgroundShape")) coloursPaper_ = tag.IsOn();
     if (tag.Is(qxdoc_prefix_w, "gutterAtTop")) bindsAtTop_ = tag.IsOn();
     if (!reader_.load.bodyOnly) {
       if (tag.Is(qxdoc_prefix_qx, "linksHaveOwnLook")) document_.state.linksHaveOwnLook = true;
@@ -198,6 +200,7 @@ void Reading::ReadTextsOfNotes(const Tag& root) {
 void Reading::ReadBlock(const Tag& parent, TQXRTFDataBlock& block) {
   Flow outerFlow = std::exchange(flow_, {.block = &block, .textColour = drawing_ ? drawing_->textColour : 0});
   Place outerPlace = std::exchange(at_, {});
+  const bool isOnPaper = !drawing_;
   const Restored outerDrawing(drawing_, static_cast<Drawing*>(nullptr));
   ReadContents(parent);
   while (!flow_.fields.empty()) EndField();
@@ -205,6 +208,7 @@ void Reading::ReadBlock(const Tag& parent, TQXRTFDataBlock& block) {
   if (!block.LastPar() || flow_.newPage) StartParagraph();
   if (at_.par) FinishParagraph();
   CloseBookmarksAroundTable();
+  if (hasUnseenPaper_ && isOnPaper) DarkenLightText(block);
   AdoptText(block, habits_);
   ShareTexts(std::move(flow_.linkedBoxes));
   flow_ = std::move(outerFlow);
@@ -268,6 +272,7 @@ void Reading::ReadElement(const Tag& tag) {
 
 void Reading::ReadOtherElement(const Tag& tag) {
   if (IsDeletion(tag) || (tag.prefix == qxdoc_prefix_w && QXDOCXIndexOf(kPassedOver, tag.name))) return;
+  if (tag.Is(qxdoc_prefix_w, "background")) return ReadBackground(tag);
   if (tag.Is(qxdoc_prefix_qx, "br")) return ReadBreak(tag);
   if (tag.Is(qxdoc_prefix_w, "altChunk")) return ReadInsertedFile(tag);
   if (tag.Is(qxdoc_prefix_w, "endnoteReference")) return ReadNoteReference(tag, endnotes_);
@@ -281,6 +286,14 @@ void Reading::ReadOtherElement(const Tag& tag) {
   if (tag.Is(qxdoc_prefix_wp, "inline") || tag.Is(qxdoc_prefix_wp, "anchor")) return ReadDrawing(tag);
   if (tag.prefix == qxdoc_prefix_v) return ReadOldShape(tag);
   drawing_ ? ReadDrawingElement(tag, *drawing_) : ReadContents(tag);
+}
+
+// The colour of the page, or a picture in it. From other programs neither is shown.
+void Reading::ReadBackground(const Tag& tag) {
+  const Colour colour = ColourOf(tag, "color");
+  bool isSeen = colour != kNoColour && !IsLightAsPaper(colour);
+  xml_->ForChildren(tag, [&](const Tag&) { isSeen = true; });
+  hasUnseenPaper_ = coloursPaper_ && isSeen && document_.state.paper == kNoColour;
 }
 
 // Each says for whom it is. The last that holds anything is read by all, or its text would be lost.

@@ -251,6 +251,7 @@ struct Drawing {
   DrawingPlace across = {}, down = {};  // with a distance only from an outer margin; else that is x or y
   Colour fill = kNoColour;              // of a text box
   bool saysFill = false;                // itself, and not its style
+  bool hasUnseenGround = false;         // a pattern or picture, of which that shows no more than the mean
   int textColour = 0;                   // where its text and the styles of that name none
   int shape = 0;                        // of the line that a text box draws itself
   TQXTextObjFrames outline = {};        // of an old-style shape, should it hold text
@@ -289,6 +290,7 @@ class Reading {
   void ReadContents(const Tag& parent);
   void ReadElement(const Tag& tag);
   void ReadOtherElement(const Tag& tag);
+  void ReadBackground(const Tag& tag);
   void ReadAlternatives(const Tag& tag);
   void ReportLoss(std::u16string_view what);
 
@@ -518,6 +520,7 @@ class Reading {
   std::unordered_map<int, ListDefinition> listDefinitions_;
   std::unordered_map<int, ListInstance> listInstances_;
   bool evenAndOddHeaders_ = false, mirrorsMargins_ = false, bindsAtTop_ = false;
+  bool coloursPaper_ = false, hasUnseenPaper_ = false;
   // The text of a table lines up with that around it, so its border hangs into the margin. Newer files say
   // no.
   bool alignsTextOfTables_ = true;

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "formats/css/css_value.h"
 #include "formats/docx/read/reading.h"
 #include "platform/files/debug_output.h"
 #include "platform/images/bitmap.h"
@@ -35,6 +36,16 @@ Colour WithLightness(Colour colour, double factor, double offset) {
     return static_cast<uint8_t>(Round(std::clamp(after + (value - before) * spread, 0.0, 1.0) * 255));
   };
   return Rgb(part(parts[0]), part(parts[1]), part(parts[2]));
+}
+
+// Some are shortened: "dkBlue", "ltGray", "medSeaGreen".
+Colour ColourNamed(std::string_view word) {
+  constexpr std::pair<std::string_view, std::u16string_view> kShort[] = {
+      {"dk", u"dark"}, {"lt", u"light"}, {"med", u"medium"}};
+  std::u16string name(word.begin(), word.end());
+  for (const auto& [start, whole] : kShort)
+    if (word.starts_with(start) && !word.starts_with("medium")) name.replace(0, start.size(), whole);
+  return TQXCSSParserAtom(name).AsColor();
 }
 
 }  // namespace
@@ -90,6 +101,10 @@ Colour Reading::ReadColour(const Tag& tag) {
   Colour colour = kNoColour;
   if (tag.name == "srgbClr") {
     colour = ColourOf(tag, "val");
+  } else if (tag.name == "sysClr") {
+    colour = ColourOf(tag, "lastClr");
+  } else if (tag.name == "prstClr") {
+    colour = ColourNamed(tag.Word());
   } else if (tag.name == "schemeClr") {
     LoadTheme();
     std::string_view name = tag.Word();
@@ -111,22 +126,32 @@ Colour Reading::ReadColour(const Tag& tag) {
   return QXShadeColor(colour, Round(100 * opacity));  // white paper shines through
 }
 
-// A gradient becomes the mean of its colours.
+// A gradient becomes the mean of its colours, and so does a pattern. Pictures are not shown.
 void Reading::ReadFill(const Tag& tag, Drawing& drawing) {
+  const std::string_view pattern = tag.Word("prst");
+  const int ink = pattern.starts_with("pct") ? std::clamp(StrToIntDef(pattern.substr(3), 0), 0, 100) : 50;
   int count = 0, red = 0, green = 0, blue = 0;
-  const auto add = [&](const Tag& child) {
+  drawing.saysFill = true;
+  drawing.hasUnseenGround = tag.name != "solidFill" && tag.name != "noFill" && tag.name != "fillRef";
+  const auto add = [&](const Tag& child, int share) {
+    drawing.hasUnseenGround |= child.name == "hslClr" || child.name == "scrgbClr";  // which are not read
     const Colour colour = ReadColour(child);
-    if (colour == kNoColour || count == kMostStops) return;
-    ++count;
-    red += RedOf(colour), green += GreenOf(colour), blue += BlueOf(colour);
+    if (colour == kNoColour || count >= kMostStops) return;
+    count += share;
+    red += share * RedOf(colour), green += share * GreenOf(colour), blue += share * BlueOf(colour);
   };
   xml_->ForChildren(tag, [&](const Tag& child) {
-    if (tag.name != "gradFill") return add(child);
     if (child.name == "gsLst")
-      xml_->ForChildren(child, [&](const Tag& stop) { xml_->ForChildren(stop, add); });
+      xml_->ForChildren(child, [&](const Tag& stop) {
+        xml_->ForChildren(stop, [&](const Tag& colour) { add(colour, 1); });
+      });
+    else if (child.name == "fgClr" || child.name == "bgClr")
+      xml_->ForChildren(child,
+                        [&](const Tag& colour) { add(colour, child.name == "fgClr" ? ink : 100 - ink); });
+    else
+      add(child, 1);
   });
   const auto mean = [&](int sum) { return static_cast<uint8_t>(sum / count); };
-  drawing.saysFill = true;
   drawing.fill = count == 0 ? kNoColour : Rgb(mean(red), mean(green), mean(blue));
 }
 

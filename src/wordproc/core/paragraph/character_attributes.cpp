@@ -177,6 +177,26 @@ void KeepGroundOfLightText(TParagraph& par, const TParagraph& home) {
   });
 }
 
+void DarkenLightText(TQXRTFDataBlock& text, Colour shown) {
+  constexpr int kNotChosen = 0;
+  const auto isDark = [](Colour ground) { return ground != kNoColour && !IsLightAsPaper(ground); };
+  const TQXRTFProps& props = *text.RTFProps();
+  const auto isLight = [&](int colour) {
+    return colour != kNotChosen && IsLightAsPaper(props.GetColorTable(colour));
+  };
+  for (TParagraph* par = isDark(shown) ? nullptr : text._FirstPar(); par; par = par->Next()) {
+    if (isDark(GroundOf(*par))) continue;
+    if (isLight(par->AGetDefInherited(attr::CharColor, kNotChosen))) par->ASet(attr::CharColor, kNotChosen);
+    ChangeRecords(*par, par->CharAttr(), [&](TQXCharAttr& record) {
+      const TQXTextStyle* style = props.ParStyles().GetTextStyle(record.GetDef(attr::CharStyleSheet, 0));
+      const int ofStyle = style ? style->AGetDefInherited(attr::CharColor, kNotChosen) : kNotChosen;
+      const int behind = record.Value(attr::CharBGColor);
+      if (isLight(record.GetDef(attr::CharColor, ofStyle)) && (behind == 0 || isLight(behind)))
+        record.Set(attr::CharColor, kNotChosen);
+    });
+  }
+}
+
 void FillLook(TParagraph& par, const TQXCharAttr& look) {
   if (par.NeedAttr())
     ChangeRecords(par, par.CharAttr(),

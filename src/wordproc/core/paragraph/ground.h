@@ -23,4 +23,8 @@ Colour PaperOf(TQXRTFDataCollectionBase& document, const TQXVirtPage* page);
 bool IsDarkGround(Colour ground);
 bool IsLightAsPaper(Colour colour);  // text of that colour is not seen on paper
 
+// For a text whose ground is not shown here, or only in one colour: light words on paper take the colour of
+// words for which none is chosen.
+void DarkenLightText(TQXRTFDataBlock& text, Colour shown = kNoColour);
+
 }  // namespace vexa
