@@ -19,6 +19,7 @@
 #include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/core/textobjects/nested_fields.h"
 #include "wordproc/core/textobjects/object.h"
+#include "wordproc/core/textobjects/page_formulas.h"
 #include "wordproc/core/textobjects/stored_place.h"
 
 namespace vexa::rtf {
@@ -260,7 +261,8 @@ void Reading::CollectFieldResult(std::u16string_view text) {
   const bool isText = field.standsAroundResult ||
                       (habits_.breaksResults &&
                        (field.parameters.size() > kLongestInOnePiece ||
-                        BreaksIntoLines(field.object ? field.object->Name() : u"", field.parameters)));
+                        (BreaksIntoLines(field.object ? field.object->Name() : u"", field.parameters) &&
+                         !IsPageFormula(field.withNestedFields))));
   if (!isText || style_ || !field.object || field.object->ObjType() != qxobjTextObject) return;
   field.resultIsText = true;
   const std::u16string result = std::exchange(field.parameters, {});

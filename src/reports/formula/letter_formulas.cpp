@@ -17,6 +17,7 @@
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/textobjects/field_around_result.h"
 #include "wordproc/core/textobjects/nested_fields.h"
+#include "wordproc/core/textobjects/page_formulas.h"
 #include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
@@ -94,6 +95,7 @@ class LetterFormulas {
     deletedFields_ = fields < mergedFields;
     std::vector<TQXTextObj*> others;
     document_.LoopAllObj([&](TQXRTFDataBlock*, TParagraph* par, TQXTextObj* object) {
+      if (IsPageFormula(InstructionWithFields(*object))) return;
       if (IsLetterFormula(*object))
         Calculate(*par, *object);
       else if (object->ObjType() == qxobjBookmark && object->IsStartTag())

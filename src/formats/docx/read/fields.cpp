@@ -21,6 +21,7 @@
 #include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/core/textobjects/link_target.h"
 #include "wordproc/core/textobjects/nested_fields.h"
+#include "wordproc/core/textobjects/page_formulas.h"
 #include "wordproc/core/textobjects/stored_place.h"
 #include "wordproc/objects/band.h"
 
@@ -323,7 +324,8 @@ bool Reading::TakeResult(const Field& field) {
   if (result.empty())
     result = numbersInText_.NumberOf(object, par.AGetDefInherited(attr::NumberStyle, 0) > 0);
   if (result.empty()) return true;
-  if (habits_.breaksResults && object.ObjType() == qxobjTextObject && BreaksIntoLines(object.Name(), result))
+  if (habits_.breaksResults && object.ObjType() == qxobjTextObject &&
+      BreaksIntoLines(object.Name(), result) && !IsPageFormula(InstructionWithFields(object)))
     return false;
 
   object.ObjType() == qxobjReference ? object.SetSource(result) : object.SetParams(result);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/date_text.h"
@@ -14,6 +15,8 @@
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/textobjects/nested_fields.h"
+#include "wordproc/core/textobjects/page_formulas.h"
 #include "wordproc/core/textobjects/shown_text.h"
 #include "wordproc/engine/paint/engine_paint.h"
 
@@ -78,7 +81,7 @@ class FieldEvaluation {
       result = {.text = field_.Params().substr(0, field_.Params().find(u"@@HINT@@")), .fromParams = true};
     } else if (IsCalculated(field_)) {
       if (auto text = Calculated()) return {.text = std::move(*text), .calculated = true};
-      result.text = field_.Params();
+      result.text = SavedOrOfPage();
     } else {
       result.text = Text(name);
     }
@@ -110,7 +113,7 @@ class FieldEvaluation {
     if (name == u"PARNUM") return IntToStr16(query_.par->ParNr());
     if (name == u"FIELDLABEL") return NameOfNextMergeField();
     // What the machine does is nobody's business whose document is converted.
-    if (!field_.IsFromHost()) return field_.Params();
+    if (!field_.IsFromHost()) return SavedOrOfPage();
     if (name == u"ENGINE_UPTIME") return DurationText(TickCount() - engine_.StartTicks());
     if (name == u"ENGINE_DLLUPTIME") return DurationText(TickCount() - libraryStartTicks);
     if (name == u"SYSTEM_UPTIME") return DurationText(TickCount());
@@ -118,6 +121,12 @@ class FieldEvaluation {
     if (name == u"ENGINE_VERSION") return Version();
     if (name == u"ENGINE_INFO") return Info();
     return field_.Params();
+  }
+
+  std::u16string SavedOrOfPage() {
+    const auto numberOf = [this](std::u16string_view name) { return std::u16string(Trim(Text(name))); };
+    std::u16string text = TextOfPageFormula(InstructionWithFields(field_), numberOf);
+    return text.empty() ? field_.Params() : text;
   }
 
   // ---- Pages ----
@@ -300,7 +309,8 @@ bool IsCalculated(const TQXTextObj& field) {
 bool CountsPages(const TQXTextObj& field) {
   if (field.ObjType() != qxobjTextObject) return false;
   const std::u16string& name = field.Name();
-  return name == u"NUMPAGES" || name == u"SECTIONPAGES" || name == u"NEXTPAGE";
+  return name == u"NUMPAGES" || name == u"SECTIONPAGES" || name == u"NEXTPAGE" ||
+         IsPageFormula(InstructionWithFields(field));
 }
 
 std::u16string DurationText(uint64_t milliseconds) {

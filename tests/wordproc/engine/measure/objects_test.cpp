@@ -4,6 +4,7 @@
 #include "platform/runtime/dates.h"
 #include "platform/runtime/numbers.h"
 #include "support/engines.h"
+#include "wordproc/core/textobjects/nested_fields.h"
 #include "wordproc/engine/base/text_object_classes.h"
 
 namespace vexa {
@@ -106,6 +107,29 @@ TEST_F(ObjectTest, PageFieldsCountAndLeaveRoom) {
   EXPECT_EQ(Painted(u"NEXTPAGE", 2), u"");
   test.engine.OnCalcPageNr = [](TQXTextObj&, int, int, int& number) { number *= 2; };
   EXPECT_EQ(Painted(u"NUMPAGES", 2), u"206");
+}
+
+TEST_F(ObjectTest, FieldsWorkWithTheNumberOfTheirPage) {
+  for (int i = 1; i < 12; ++i) test.Body().AppendNewPar()->Include(paprNewPage);
+  test.Layout();
+  const auto field = [](const std::u16string& name) { return u'\uE013' + name + u"\uE0147\uE015"; };
+  const std::u16string page = field(u" PAGE "), pages = field(u"NUMPAGES");
+  const struct {
+    std::u16string name, rest, onThird, onLast;
+  } cases[] = {
+      {u"=", page + u" - 1", u"2", u"11"},
+      {u"=", pages + u"-" + page + u"+1 \\* MERGEFORMAT", u"10", u"1"},
+      {u"IF", page + u" < " + pages + u" \"Go on\" End", u"Go on", u"End"},
+      {u"IF", page + u"<>3 \"Page " + page + u"\"", u" ", u"Page 12"},
+      {u"=", page + u" * 2", u"saved", u"saved"},
+      {u"IF", page + u" = " + field(u"AUTHOR") + u" a b", u"saved", u"saved"},
+  };
+  for (const auto& [name, rest, onThird, onLast] : cases) {
+    TQXTextObj* formula = Field(name, u"saved");
+    KeepNestedFields(*formula, name + u' ' + rest);
+    EXPECT_EQ(Measured(formula, &canvas, 2).text, onThird);
+    EXPECT_EQ(Measured(formula, &canvas, 11).text, onLast);
+  }
 }
 
 TEST_F(ObjectTest, ATextGivesTheSize) {
