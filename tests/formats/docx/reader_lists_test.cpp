@@ -146,6 +146,8 @@ TEST(DocxReader, NumbersMayHaveLeadingZeros) {
                        choice + "<w:lvlText w:val='%1'/></w:lvl></w:abstractNum><w:num w:numId='1'>" +
                        "<w:abstractNumId w:val='1'/></w:num></w:numbering>"}}));
     EXPECT_EQ(ListNumbers(shown), "0007|");
+    TestEngine saved(LoadBytes(shown.document->AsANSIString(u"DOCX"), u"DOCX"));
+    EXPECT_EQ(ListNumbers(saved), "0007|");
   }
 }
 

@@ -57,6 +57,18 @@ LevelFormat GetNumberLevelFormat(const TQXRTFNumberingStyle& style, int index) {
   return result;
 }
 
+// Of more than two digits older programs show the number without its zeros.
+void WriteNumberFormat(TQXDOCXWriterOut& out, std::string_view format, int mode) {
+  if (mode == kNumberZeroDecimal || !HasLeadingZeros(mode)) return out.WriteValue(qxdocx_numFmt, format);
+  const std::string zeros(mode - kNumberThreeDigits + 2, '0');
+  out.WriteString(
+      R"(<mc:AlternateContent><mc:Choice Requires="w14" )"
+      R"(xmlns:w14="http://schemas.microsoft.com/office/word/2010/wordml"><w:numFmt w:val="custom" w:format=")" +
+      zeros + "1, " + zeros + "2, " + zeros + R"(3, ..."/></mc:Choice><mc:Fallback>)");
+  out.WriteValue(qxdocx_numFmt, format);
+  out.WriteString("</mc:Fallback></mc:AlternateContent>");
+}
+
 TQXCharAttr OwnLook(const TQXTextStyle& style) {
   TQXCharAttr look;
   style.AGetCharProps(look, {.useInherited = false});
@@ -196,7 +208,7 @@ void TQXDOCXWriter::WriteListLevel(const TQXRTFNumberingStyle& style, int index)
   const auto [format, text] = GetNumberLevelFormat(style, index);
   out.OpenWTag(qxdocx_lvl, WAttributes("ilvl", index));
   out.WriteValue(qxdocx_start, std::max(level.AGetDef(attr::Number_STARTAT, 1), 1));
-  out.WriteValue(qxdocx_numFmt, format);
+  WriteNumberFormat(out, format, level.AGetDef(attr::NumberMode, 0));
   const bool showsNothing = level.AGetDef(attr::NumberMode, 0) == 0;  // not even a tab
   if (level.AGetFlag(attr::NumberFLAGS, kNumberLegal) == tsTRUE) out.WriteProperty(qxdocx_isLgl);
   if (showsNothing) out.WriteString(R"(<w:suff w:val="nothing"/>)");
