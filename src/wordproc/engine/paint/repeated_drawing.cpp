@@ -105,6 +105,20 @@ void RepeatedDrawing::AddPlace(const PageLine& line) {
   length_ += line.Has(lineflag::Cell | lineflag::Box) ? kCell : std::max(length, 1);  // borders, at least
 }
 
+void RepeatedDrawing::AddText(std::u16string_view text, std::span<const int32_t> advances, TQXPoint at) {
+  const TFont& font = state_.canvas.Font();
+  const LogFont request = font.Request();
+  const auto addBytes = [&](const void* bytes, size_t size) {
+    Add(std::hash<std::string_view>()({static_cast<const char*>(bytes), size}));
+  };
+  addBytes(&request, sizeof request);
+  addBytes(text.data(), text.size() * sizeof text[0]);
+  addBytes(advances.data(), advances.size_bytes());
+  for (int value : {at.x, at.y}) Add(static_cast<uint32_t>(value));
+  Add(font.Colour());
+  length_ += std::ssize(text);
+}
+
 bool RepeatedDrawing::Add(const TQXVirtPageImage& image) {
   if (!image.textobj || !IsPlainPicture(*image.textobj)) return false;
   // A watermark is a drawing of its own, since hundreds of letters have it, each in its own header.

@@ -6,6 +6,8 @@
 #pragma once
 
 #include <functional>
+#include <span>
+#include <string_view>
 
 #include "wordproc/engine/paint/page_paint_state.h"
 
@@ -29,6 +31,9 @@ class RepeatedDrawing {
            bool withPictures = false);  // when the drawing has all pictures of the layer
   bool Add(const TQXVirtPageImage& image);
   void AddPlace(const PageLine& line);  // where the drawing has nothing of its text
+
+  // Of a line that differs in other places, where the text does not tell its paragraph.
+  void AddText(std::u16string_view text, std::span<const int32_t> advances, TQXPoint at);
 
   // False for bitmaps, which a PDF holds once anyway.
   bool AddMetafile(const TQXTextObj& object, const TQXRect& place);

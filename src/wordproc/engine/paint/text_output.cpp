@@ -11,6 +11,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/engine/paint/line_painter.h"
+#include "wordproc/engine/paint/repeated_drawing.h"
 
 namespace vexa {
 namespace {
@@ -171,9 +172,22 @@ void LinePainter::WriteText(const Run& run, int x, bool rightToLeft) {
   };
 
   const Colour effect = run.look.effectColor;
+  const bool isPiece = ShowsPieceOfAddress(run);
+  // Beside a page number, the rest of a header is mostly that of other pages.
+  constexpr int kLongText = 20;
+  const bool mayRepeat = state_.marks.repeated && std::ssize(text_) >= kLongText && !isPiece &&
+                         run.look.effect == qxeffNone && !run.look.outlineDraw &&
+                         RepeatedDrawing::IsAllowed(state_);
+  if (mayRepeat) {
+    RepeatedDrawing drawing(state_);
+    drawing.Add(reinterpret_cast<uintptr_t>(par_));
+    drawing.Add(rightToLeft);
+    drawing.AddText(text_, advances, {x, y});
+    state_.marks.Text(*par_, run.from, run.link);
+    return drawing.Paint([&] { write(0, 0, colour); });
+  }
   if (run.look.outlineDraw) state_.UsePen(colour, u / 2);
   state_.marks.Text(*par_, run.from, run.link);
-  const bool isPiece = ShowsPieceOfAddress(run);
   if (isPiece) BeginPiece();
   if (run.look.outlineDraw) state_.dc.BeginPath();
   switch (run.look.effect) {
