@@ -261,6 +261,23 @@ TEST(Conversion, ShortHeadersOfManyPagesAreInTheFileOnce) {
   EXPECT_LT(longer.size() - pdf.size(), 1000 * 250u);
 }
 
+// Empty lines with borders, and what stands beside a page number.
+TEST(Conversion, WhatStaysTheSameInHeadersOfManyPagesIsInTheFileOnce) {
+  std::string arabic, lines = R"(\brdrt\brdrs\brdrb\brdrs )";
+  for (int i = 0; i < 200; ++i) arabic += "\\u" + std::to_string(0x628 + i * 7 % 20) + "?";
+  for (int i = 0; i < 40; ++i) lines += R"(\par)";
+  for (const std::string& header : {R"({\field{\*\fldinst PAGE}{\fldrslt 1}} )" + arabic, lines}) {
+    const auto document = [&](int pages) {
+      std::string text = R"({\rtf1{\header\fs2 )" + header + "}";
+      for (int i = 1; i < pages; ++i) text += R"(body\page )";
+      return text + "end}";
+    };
+    const std::string pdf = Converted(document(1500)), longer = Converted(document(2500));
+    EXPECT_EQ(CheckPdf(longer), "");
+    EXPECT_LT(longer.size() - pdf.size(), 1000 * 450u);
+  }
+}
+
 // Also of a table with a page number, whose lines say nothing new.
 TEST(Conversion, TablesOfHeadersStandOnEachPageAndTheirLinesInTheFileOnce) {
   std::string rows;
