@@ -1,5 +1,6 @@
 #include "platform/mime/encodings.h"
 
+#include <algorithm>
 #include <charconv>
 
 #include "platform/mime/fields.h"
@@ -87,6 +88,28 @@ std::string DecodeUuencode(std::string_view text) {
     }
   }
   return bytes;
+}
+
+std::string JoinSoftLines(std::string_view text) {
+  constexpr std::string_view kSignature = "-- ";
+  std::string joined;
+  size_t openQuote = text.npos;  // how deeply the line is quoted that goes on
+  while (!text.empty()) {
+    const std::string_view line = TakeMimeLine(text);
+    const size_t quote = std::min(line.find_first_not_of('>'), line.size());
+    std::string_view words = line.substr(quote);
+    if (words.starts_with(' ')) words.remove_prefix(1);  // it stands before words that could be marks
+    const bool isSignature = words == kSignature;
+    if (quote == openQuote && !isSignature)
+      joined.pop_back();
+    else if (quote > 0)
+      joined += line.substr(0, line.size() - words.size());
+    const bool isSoft = words.ends_with(' ') && !isSignature;
+    if (isSoft) words.remove_suffix(1);
+    joined.append(words) += '\n';
+    openQuote = isSoft ? quote : text.npos;
+  }
+  return joined;
 }
 
 std::string EncodeHeaderText(std::u16string_view text) {

@@ -130,6 +130,11 @@ TransferEncoding EncodingOf(const MimeFields& fields) {
              : TransferEncoding::None;
 }
 
+bool HasSoftLines(const TMimePart& part, std::string_view type) {
+  return part.Is("text", "plain") && SameText(Parameter(type, "format"), "flowed") &&
+         SameText(Parameter(type, "delsp"), "yes");
+}
+
 // The parts of a digest are messages, and need not say so. One that is not encoded is shown with its header.
 bool IsMessageOfDigest(const MimeFields& fields, std::string_view rest) {
   return fields["Content-Type"].empty() && EncodingOf(MimeFields(rest)) != TransferEncoding::None;
@@ -173,6 +178,7 @@ TMimePart ReadPart(std::string_view rest, int depth, bool& cutShort, bool isOfDi
   }
   if (part.IsMessage()) part.primary = "text";
   part.data = Decoded(part, rest);
+  if (HasSoftLines(part, fields["Content-Type"])) part.data = JoinSoftLines(part.data);
   return part;
 }
 

@@ -62,6 +62,10 @@ TEST(Mail, TheBodyIsFoundAndDecoded) {
            {"Content-Type: text/plain\nContent-Transfer-Encoding: base64\n\nYQ==\n\n-- \nlist",
             "a||-- |list"},
            {"Content-Type: text/plain\r\ra\rb", "a|b"},
+           {"Content-Type: text/plain; format=flowed; delsp=yes\n\nsev \neral  \nwords \n> quo \n> ted\n"
+            ">> deeper \n > sign\n \n-- \nname \n-- \nx",
+            "several words|> quoted|>> deeper|> sign||-- |name|-- |x"},
+           {"Content-Type: text/plain; format=flowed\n\na \nb", "a |b"},
            {Multipart("mixed", {"Content-Type: text/plain\nno field\n"}), "no field"},
            {"Content-Type: text/plain; charset*=utf-8''koi8-r\n\n\xC1", "а"},
            {"Content-Type: multipart/mixed; boundary*0=\"a b\"; boundary*1=c\n\n--a bc\n\nd\n--a bc--", "d"},
