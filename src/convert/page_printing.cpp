@@ -94,6 +94,16 @@ bool HasHiddenWords(const TQXVirtPageImageLineRef& record) {
   return !TrimRight(text.substr(std::min<size_t>(line.charStart, text.size()), line.charPLen)).empty();
 }
 
+// Words go on letter by letter there, and each letter reaches into the next column.
+bool IsWiderThanColumn(const TQXVirtPageImageLineRef& record) {
+  if (record.tableCol == 0 || record.par->LineCount() < 2 || record.lineNr >= record.par->LineCount())
+    return false;
+  const TLine& line = record.par->Lines()[record.lineNr];
+  if (line.charPLen != 1 || record.par->CharItem(line.charStart) <= u' ') return false;
+  const auto letters = std::as_const(*record.par).CharPos();
+  return static_cast<size_t>(line.charStart) < letters.size() && letters[line.charStart].width > record.w;
+}
+
 struct PageRange {
   int first, last;
 };
@@ -183,7 +193,7 @@ class SheetPrinter {
     engine_.PaintRTFPage(*canvas, paint);
     const TQXVirtPage* printed = engine_.GetPaintPage(page);
     if (printed) TellOfCutTexts(*printed, page + 1);
-    if (printed && !toldOfRows_) TellOfCutRows(*printed, page + 1);
+    if (printed) TellOfTables(*printed, page + 1);
     if (printed && !BusyText::Holds(editor_.RTFData())) PackParagraphsEndingOn(*printed);
   }
 
@@ -214,11 +224,15 @@ class SheetPrinter {
   }
 
   // One stands for all, as a form may have many.
-  void TellOfCutRows(const TQXVirtPage& page, int number) {
-    toldOfRows_ = std::ranges::any_of(page.Lines(), HasHiddenWords);
-    if (toldOfRows_)
-      DebugOutput(u"Page " + IntToStr16(number) +
-                  u" has a table row of fixed height, of which the end is not shown");
+  void TellOfTables(const TQXVirtPage& page, int number) {
+    const auto tell = [&](bool& told, const auto& isAtFault, std::u16string_view what) {
+      if (told || std::ranges::none_of(page.Lines(), isAtFault)) return;
+      told = true;
+      DebugOutput((u"Page " + IntToStr16(number)).append(what));
+    };
+    tell(toldOfRows_, HasHiddenWords, u" has a table row of fixed height, of which the end is not shown");
+    tell(toldOfColumns_, IsWiderThanColumn,
+         u" has a table with columns narrower than a letter, in which words cover each other");
   }
 
   void DrawFoldMark(TCanvas& canvas, int pageHeight) const {
@@ -269,7 +283,7 @@ class SheetPrinter {
   const TParagraph* textStart_ = nullptr;  // of the joined texts, that on the last page
   std::unordered_map<const TQXRTFDataBlock*, EndOfWords> endsOfWords_;  // of headers, which all pages show
   std::unordered_set<const TQXRTFDataBlock*> toldOf_;
-  bool toldOfRows_ = false;
+  bool toldOfRows_ = false, toldOfColumns_ = false;
 };
 
 struct SectionWidth {

@@ -397,6 +397,7 @@ TEST(Conversion, TextThatNoPageShowsIsReported) {
       {R"({\header short}{\footer )" + std::string(R"(\par )") + "}body", ""},
       {R"(\trowd\trrh-400\cellx3000\intbl one\line two\cell\row)", "table row"},
       {R"(\trowd\trrh-400\cellx3000\intbl one\par\cell\row)", ""},
+      {R"(\trowd\cellx3000\cellx3060\intbl a\cell one\cell\row)", "columns narrower than a letter"},
       {R"(body{\footnote )" + lines + "}", ""}};  // which goes on with the next page
   for (const auto& [text, expected] : cases) {
     LogLines log;

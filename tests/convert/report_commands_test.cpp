@@ -57,10 +57,12 @@ TEST_F(MergingHost, AReportTellsOfValuesThatBreakOff) {
     errors = 0;
     EXPECT_EQ(Command(VEXA_CMD_CREATE_REPORT), 0);
     EXPECT_EQ(Holds(log.last, VEXA_LOG_READ_IN_PART), !whole) << log.last;
+    log.last.clear();
     int32_t result = -1;
     report.CreateReport(&result);
     EXPECT_EQ(result, 0);
     EXPECT_EQ(errors, whole ? 0 : 1);
+    EXPECT_EQ(Holds(log.last, VEXA_LOG_READ_IN_PART), !whole) << log.last;
   }
 }
 

@@ -1,5 +1,8 @@
 #include "host/reports/report_object.h"
 
+#include "host/link/log.h"
+#include "platform/text/code_pages.h"
+#include "vexa/convert.h"
 #include "wordproc/core/interfaces/busy_text.h"
 
 namespace vexa {
@@ -145,8 +148,10 @@ Status ReportObject::Command(int32_t command, int32_t* result) {
     else
       *result = -1;
     if (*result == 0 && link_.fieldFailed) *result = 1;
-    if (const std::u16string damage = definition_.DamageOfValues(); !damage.empty())
+    if (const std::u16string damage = definition_.DamageOfValues(); !damage.empty()) {
+      LogAndDebug(FromUtf8(VEXA_LOG_READ_IN_PART) + damage);
       link_.ErrorMsg(errErrFormat, errMessage, {damage});
+    }
   });
 }
 
