@@ -659,6 +659,7 @@ constexpr ControlWord kControlWords[] = {
     {"shpwrk", ShapeWord::WrapSide},
     {"shpfblwtxt", ShapeWord::BelowText},
     {"shpz", ShapeWord::Order},
+    {"shplid", ShapeWord::Number},
     {"qxshppos", ShapeWord::Position},
     {"dplinew", ShapeWord::LineWidth},
     {"qxframeparam", ShapeWord::FrameParameter},

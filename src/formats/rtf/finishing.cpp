@@ -108,6 +108,7 @@ void Reading::Finish() {
     BeginListsWithZero(block->_FirstPar());
     AdoptText(*block, habits_);
   }
+  ShareLinkedTexts();
 
   TQXRTFDataBlock& body = *reader_.RTFData();
   if (rtfOpt_.parAsNewLine && par_ && par_->CharAtIs(par_->CharCount() - 1, u'\n'))

@@ -250,6 +250,7 @@ class Reading {
   void PlaceShape(TQXTextObj& object, const Shape& shape);
   void ApplyObjectFlags(TQXTextObj& object) const;
   void EndShape();
+  void ShareLinkedTexts();
 
   // ---- After the input (finishing.cpp)
   void Finish();
@@ -331,7 +332,9 @@ class Reading {
   std::u16string pictureName_, pictureSource_;
   bool lastPictureUnknown_ = false, ignoreNextPicture_ = false;
   SharedBoxTexts boxTexts_;
-  std::deque<Shape> shapes_;  // the open ones, innermost last
+  std::deque<Shape> shapes_;                                              // the open ones, innermost last
+  std::unordered_map<std::u16string, std::pair<int, int>> linksOfBoxes_;  // Shape::number and next, by name
+  bool hasLinkedBoxes_ = false;
   TQXRTFDoProp drawing_;
 };
 

@@ -292,6 +292,7 @@ struct Shape {
   TQXTextObj* object = nullptr;  // that shows it: a picture or text box
   bool isPicture = false;        // then its text is the object that the picture stands for
   int ruleHeight = 0;
+  int number = 0, next = 0;  // of the shape, and of the one in which its text goes on; 0 for none
   std::u16string propertyName = {};
   std::vector<std::u16string> properties = {};  // name=value
 };

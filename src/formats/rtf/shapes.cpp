@@ -14,6 +14,7 @@
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/objects/cropping.h"
 #include "wordproc/objects/image.h"
+#include "wordproc/objects/linked_boxes.h"
 #include "wordproc/objects/text_box.h"
 
 namespace vexa::rtf {
@@ -50,6 +51,7 @@ Shape PartOf(Shape& drawing) {
   part.hasParts = false;
   part.unitEdges = {};
   part.isWatermark = part.isRule = false;
+  part.number = part.next = 0;
   part.properties.clear();
   part.object = nullptr;
   return part;
@@ -183,6 +185,7 @@ void Reading::DescribeShape(Shape& shape, const ControlWord& word, int value) co
     case ShapeWord::WrapSide: shape.wrapSide = value; return;
     case ShapeWord::BelowText: shape.belowText = value; return;
     case ShapeWord::Order: shape.order = value; return;
+    case ShapeWord::Number: shape.number = value; return;
     case ShapeWord::Position: shape.position = value; return;
     case ShapeWord::Flags: shape.flags |= value; return;
     default: return;
@@ -204,6 +207,8 @@ void Reading::EndShapeProperty() {
     const int alignment = group_->paragraph.AGetDefInherited(attr::Alignment, 0);
     if (shape.isInLine && (alignment == kCentred || alignment == kAtRight))
       shape.across.halvesBefore = alignment;
+  } else if (name == u"hspNext") {
+    shape.next = value;
   } else if (name == u"dxHeightHR") {
     shape.ruleHeight = value;
   } else if (const auto unitEdge = SideNamed(name, u"group")) {
@@ -356,12 +361,28 @@ void Reading::ApplyObjectFlags(TQXTextObj& object) const {
                     (TQXTextObjFrames::FromBits(static_cast<uint8_t>(objectParameters_.frame)) & kFrames));
 }
 
+// Some boxes have gone since, with the text around them.
+void Reading::ShareLinkedTexts() {
+  if (!hasLinkedBoxes_) return;
+  LinkedBoxes boxes;
+  document_.LoopAllObj([&](TQXRTFDataBlock*, TParagraph*, TQXTextObj* object) {
+    const auto* box = dynamic_cast<const TQXORTFTextBox*>(object->ObjRef());
+    const auto links = box ? linksOfBoxes_.find(box->ObjName()) : linksOfBoxes_.end();
+    if (links == linksOfBoxes_.end()) return;
+    const auto [number, next] = links->second;
+    boxes[IntToStr16(number)] = {object, IntToStr16(next)};
+  });
+  ShareTexts(std::move(boxes));
+}
+
 void Reading::EndShape() {
   const Shape& shape = shapes_.back();
   if (auto* box = dynamic_cast<TQXORTFTextBox*>(ObjRefOf(shape.object))) {
     box->ApplyDoParams(drawing_);
     TQXRTFDataBlock* text = HasUnseenGround(*box) ? box->GetRTFDataBlock() : nullptr;
     if (text) DarkenLightText(*text, box->Fill());
+    if (shape.number != 0) linksOfBoxes_[box->ObjName()] = {shape.number, shape.next};
+    hasLinkedBoxes_ |= shape.next != 0 && shape.next != shape.number;
   }
   if (auto* image = dynamic_cast<TQXOCustomImage*>(ObjRefOf(shape.object)))
     if (const auto toned = QXPictureInTone(*image->Graphic(), ToneOf(shape), reader_.Pictures()))

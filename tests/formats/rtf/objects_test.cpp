@@ -1,5 +1,7 @@
 #include "formats/rtf/support.h"
+#include "wordproc/core/document/check.h"
 #include "wordproc/core/textobjects/object.h"
+#include "wordproc/core/textobjects/object_blocks.h"
 
 namespace vexa {
 namespace {
@@ -446,6 +448,20 @@ TEST(RtfShapes, DrawingsOfTheirLineStandInLinesOfTheirOwn) {
     numbered +=
         (par->IsNumbered() ? "number " : "") + std::to_string(par->AGetDef(attr::SpaceBefore, 0)) + '|';
   EXPECT_EQ(numbered, "number 100|0|number 100|");
+}
+
+TEST(RtfShapes, LinkedTextBoxesShareTheirText) {
+  const auto box = [](int number, int next, const std::string& text) {
+    return R"({\shp{\*\shpinst\shpright1000\shpbottom400\shplid)" + std::to_string(number) +
+           R"({\sp{\sn hspNext}{\sv )" + std::to_string(next) + R"(}}{\shptxt )" + text + "}}}";
+  };
+  const auto document = LoadRtf(box(7, 8, R"(wwww mmmm\par a\par b\par)") + box(8, 9, R"(\par)") +
+                                box(9, 9, "") + box(10, 10, "alone"));
+  std::vector<std::string> texts;
+  for (int pos = 0; pos < 4; ++pos)
+    texts.push_back(PrintBlock(*QXTextObjGetDataBlock(Par(*document).GetObjectRef(pos))));
+  EXPECT_EQ(texts, (std::vector<std::string>{"wwww ", "mmmm", "a|b", "alone"}));
+  EXPECT_EQ(CheckDocument(*document), "");
 }
 
 TEST(RtfReports, MarksOfBandsBecomeGroups) {
