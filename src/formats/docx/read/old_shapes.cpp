@@ -10,6 +10,7 @@
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
+#include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/io/number_format.h"
