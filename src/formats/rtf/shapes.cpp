@@ -9,6 +9,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/units.h"
+#include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/habits.h"
 #include "wordproc/core/paragraph/look.h"
