@@ -263,10 +263,15 @@ TEST(Conversion, ShortHeadersOfManyPagesAreInTheFileOnce) {
 
 // Empty lines with borders, and what stands beside a page number.
 TEST(Conversion, WhatStaysTheSameInHeadersOfManyPagesIsInTheFileOnce) {
-  std::string arabic, lines = R"(\brdrt\brdrs\brdrb\brdrs )";
-  for (int i = 0; i < 200; ++i) arabic += "\\u" + std::to_string(0x628 + i * 7 % 20) + "?";
+  std::string arabic, shortRuns, lines = R"(\brdrt\brdrs\brdrb\brdrs )";
+  for (int i = 0; i < 200; ++i) {
+    const std::string letter = "\\u" + std::to_string(0x628 + i * 7 % 20) + "?";
+    arabic += letter;
+    shortRuns += (i % 20 == 0 ? R"(\b )" : i % 20 == 10 ? R"(\b0 )" : "") + letter;
+  }
   for (int i = 0; i < 40; ++i) lines += R"(\par)";
-  for (const std::string& header : {R"({\field{\*\fldinst PAGE}{\fldrslt 1}} )" + arabic, lines}) {
+  const std::string number = R"({\field{\*\fldinst PAGE}{\fldrslt 1}} )";
+  for (const std::string& header : {number + arabic, number + shortRuns, lines}) {
     const auto document = [&](int pages) {
       std::string text = R"({\rtf1{\header\fs2 )" + header + "}";
       for (int i = 1; i < pages; ++i) text += R"(body\page )";

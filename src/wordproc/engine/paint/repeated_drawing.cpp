@@ -44,6 +44,13 @@ int64_t LengthOf(const TQXObject& picture) {
 
 }  // namespace
 
+int64_t LengthAsPainted(std::u16string_view text) {
+  constexpr int64_t kOutlined = 20;
+  constexpr char16_t kFirstHebrew = 0x590;
+  const int64_t others = std::ranges::count_if(text, [](char16_t c) { return c >= kFirstHebrew; });
+  return std::ssize(text) + (kOutlined - 1) * others;
+}
+
 // Pictures are painted with their layer, but their lines place them.
 bool LooksTheSameOnAllPages(const TQXTextObj& object) {
   switch (object.ObjType()) {
@@ -116,7 +123,7 @@ void RepeatedDrawing::AddText(std::u16string_view text, std::span<const int32_t>
   addBytes(advances.data(), advances.size_bytes());
   for (int value : {at.x, at.y}) Add(static_cast<uint32_t>(value));
   Add(font.Colour());
-  length_ += std::ssize(text);
+  length_ += LengthAsPainted(text);
 }
 
 bool RepeatedDrawing::Add(const TQXVirtPageImage& image) {

@@ -120,7 +120,8 @@ int64_t PlacingWork(const TQXVirtPage& header) {
 
 int64_t MovingWork(const TParagraph& par) {
   constexpr int64_t kCharacter = 10, kField = 50;
-  return kCharacter * par.CharCount() + kField * par.ObjectSlotCount();
+  // Each page may have the text in another place, and so draws it anew.
+  return kCharacter * par.CharCount() + LengthAsPainted(par.CharItem()) + kField * par.ObjectSlotCount();
 }
 
 void CheckRepeatedWork(TQXRTFEnginePaint& engine, int firstPage, int lastPage) {

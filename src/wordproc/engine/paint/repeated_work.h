@@ -13,7 +13,7 @@ class TQXRTFEnginePaint;
 namespace repeated {
 
 constexpr int64_t kMost = 150'000'000;  // 15,000 pages with a hundred fields each in the header
-constexpr int kField = 80, kRun = 20;   // a field is a run too
+constexpr int kField = 70, kRun = 30;   // a field is a run too
 constexpr int kLink = 600;              // it stays in memory until the PDF ends
 constexpr int kLetterOfFormField = 10;  // it is in the PDF several times, and stays in memory until that ends
 constexpr int kSharesOfSame = 5;        // placing what never changes is so many times as cheap

@@ -175,7 +175,7 @@ void LinePainter::WriteText(const Run& run, int x, bool rightToLeft) {
   const bool isPiece = ShowsPieceOfAddress(run);
   // Beside a page number, the rest of a header is mostly that of other pages.
   constexpr int kLongText = 20;
-  const bool mayRepeat = state_.marks.repeated && std::ssize(text_) >= kLongText && !isPiece &&
+  const bool mayRepeat = state_.marks.repeated && LengthAsPainted(text_) >= kLongText && !isPiece &&
                          run.look.effect == qxeffNone && !run.look.outlineDraw &&
                          RepeatedDrawing::IsAllowed(state_);
   if (mayRepeat) {
