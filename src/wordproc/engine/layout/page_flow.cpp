@@ -15,6 +15,15 @@ namespace {
 constexpr int kMostPagesWithoutRoom = 1000;
 constexpr int kDeepestTableWithRetries = 3;
 
+// What floats in its header and footer is looked through for each page, which takes a part of a record's time.
+int64_t RecordsOfMargins(const TQXVirtPage& page) {
+  constexpr int64_t kObjectsLikeRecord = 50;
+  int64_t objects = 0;
+  for (int nr = 0; nr < page.RTFDataCount(); ++nr)
+    objects += page.GetRTFData(nr)->rtfData->StandardPage().ImageRefCount();
+  return objects / kObjectsLikeRecord;
+}
+
 }  // namespace
 
 uint64_t HashOfRectangles(const TQXVirtPage& page) {
@@ -121,7 +130,7 @@ void PageFlow::OpenPage(PageBreakReason reason) {
     page->info.startedBy = reason;
     page->info.startedWithFF = reason == PageBreakReason::HardBreak;
     pages_.push_back(page);
-    CountRepeated(page->FreeRectCount());
+    CountRepeated(page->FreeRectCount() + RecordsOfMargins(*page));
     wishes.PlaceForeseenObjects(index);
     if (page->FreeRectCount() > 0) return PlaceWaitingFootnotes(*page, running.waitingFootnotes);
   }
@@ -233,7 +242,7 @@ int PageFlow::AddRecord(const Position& at, const TQXVirtPageImageLineRef& recor
 void PageFlow::CountRepeated(int64_t records) {
   constexpr int64_t kMost = 20;  // for each page that the document may have
   if ((repeated_ += records) > kMost * settings_.document.state.maxPages)
-    throw Error("Columns and tables repeat too much on so many pages");
+    throw Error("Headers, columns and tables repeat too much on so many pages");
 }
 
 void PageFlow::CountShortLine() {

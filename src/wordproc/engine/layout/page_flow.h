@@ -140,7 +140,8 @@ class PageFlow {
   void EndText(Position& at, TextPlace next);  // whose footnotes take pages before the next one
 
   int AddRecord(const Position& at, const TQXVirtPageImageLineRef& record);
-  // What a page has without a byte of the file: columns, cells that go on, and the rows that tables repeat.
+  // What a page has without a byte of the file: columns, cells that go on, the rows that tables repeat, and
+  // what floats in its header.
   // Throws an Error when it is more than fits into memory.
   void CountRepeated(int64_t records);
   // One of a long text in a narrow place. What unfolds from a package could fill endless ones.

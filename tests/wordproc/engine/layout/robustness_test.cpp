@@ -444,7 +444,7 @@ TEST(ImpossibleGeometry, AFileMayBoundTheCopiesOfItsHeadingRows) {
   const std::string rows = Row({Numbers(11)});
   SmallPages test(Row({Numbers(60)}, R"(\trhdr\trrh-240)") + rows);
   test.document->state.maxPages = 3;
-  EXPECT_EQ(ErrorOfLayout(test), "Columns and tables repeat too much on so many pages");
+  EXPECT_EQ(ErrorOfLayout(test), "Headers, columns and tables repeat too much on so many pages");
   SmallPages usual(Row({"H"}, R"(\trhdr\trrh-240)") + rows);
   usual.document->state.maxPages = 3;
   EXPECT_EQ(ErrorOfLayout(usual), "");
@@ -453,7 +453,7 @@ TEST(ImpossibleGeometry, AFileMayBoundTheCopiesOfItsHeadingRows) {
   cells.push_back(Numbers(60));
   SmallPages longRow(Row(cells), 5, 80);
   longRow.document->state.maxPages = 12;
-  EXPECT_EQ(ErrorOfLayout(longRow), "Columns and tables repeat too much on so many pages");
+  EXPECT_EQ(ErrorOfLayout(longRow), "Headers, columns and tables repeat too much on so many pages");
 }
 
 TEST(ImpossibleGeometry, AFileMayBoundTheShortLinesOfItsLongTexts) {
