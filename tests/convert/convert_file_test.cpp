@@ -267,7 +267,7 @@ TEST(Conversion, WhatStaysTheSameInHeadersOfManyPagesIsInTheFileOnce) {
   for (int i = 0; i < 200; ++i) {
     const std::string letter = "\\u" + std::to_string(0x628 + i * 7 % 20) + "?";
     arabic += letter;
-    shortRuns += (i % 20 == 0 ? R"(\b )" : i % 20 == 10 ? R"(\b0 )" : "") + letter;
+    shortRuns += (i % 36 == 0 ? R"(\b )" : i % 36 == 18 ? R"(\b0 )" : "") + letter;
   }
   for (int i = 0; i < 40; ++i) lines += R"(\par)";
   const std::string number = R"({\field{\*\fldinst PAGE}{\fldrslt 1}} )";
