@@ -6,6 +6,11 @@
 
 namespace vexa {
 
+// RTF with escapes for its letters beyond ASCII, or only for what the system code page lacks. The raw data of
+// its pictures stays as it is.
+enum class RtfEscapes { BeyondAscii, BeyondSystem };
+std::string RtfBytes(std::u16string_view text, RtfEscapes escapes);
+
 // The bytes that a reader needs to see every character: RTF with escapes for what the system code page lacks,
 // and other text as UTF-8 behind its byte-order mark, unless it is all ASCII.
 std::string BytesForReader(std::u16string_view text);

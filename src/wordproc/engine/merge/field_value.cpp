@@ -17,6 +17,7 @@
 #include "wordproc/core/document/table_pasting.h"
 #include "wordproc/core/interfaces/kept_typing_attr.h"
 #include "wordproc/core/io/reader.h"
+#include "wordproc/core/io/text_bytes.h"
 #include "wordproc/core/paragraph/field_marks.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/textobjects/object.h"
@@ -46,12 +47,11 @@ constexpr std::string_view kStartOfRtf = "{\\rtf";
 
 // A formatted text with every character beyond ASCII spelt the way of its format.
 std::string WithEscapes(std::u16string_view text, bool rtf) {
+  if (rtf) return RtfBytes(text, RtfEscapes::BeyondAscii);
   std::string bytes;
   for (size_t i = 0; i < text.size();) {
     if (text[i] < 0x80)
       bytes += static_cast<char>(text[i++]);
-    else if (rtf)
-      bytes += "{\\uc1\\u" + IntToStr(static_cast<int16_t>(text[i++])) + "?}";
     else
       bytes += "&#" + IntToStr(NextCodePoint(text, i)) + ";";
   }

@@ -5,6 +5,7 @@
 #include "wordproc/core/io/number_format.h"
 #include "wordproc/core/io/reader.h"
 #include "wordproc/core/io/registry.h"
+#include "wordproc/core/io/text_bytes.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/textobjects/object.h"
@@ -106,6 +107,22 @@ TEST(Package, AnEntryOfOddLengthLosesOnlyItsHalfCharacter) {
   } package;
   EXPECT_EQ(package.ExtractToString(u"a"), u"A");
   EXPECT_EQ(package.ExtractToString(u"b"), u"");
+}
+
+TEST(TextBytes, PicturesInRtfKeepEachByteAndLettersHaveEscapes) {
+  const std::pair<std::u16string_view, std::string_view> texts[] = {
+      {u"\u0141\\bin4 \u0081}\\\u20AC\u0141", "{\\uc0\\u321}\\bin4 \x81}\\\x80{\\uc0\\u321}"},
+      {u"\\BIN2\u0081\u0082\u0141", "\\BIN2\x81\x82{\\uc0\\u321}"},
+      {u"\\bin99 \u0081\u0082", "\\bin99 \x81\x82"},
+      {u"\\\\bin1 \u0141", "\\\\bin1 {\\uc0\\u321}"},
+      {u"\\bin-1 \u0141", "\\bin-1 {\\uc0\\u321}"},
+      {u"\\bins1 \u0141", "\\bins1 {\\uc0\\u321}"},
+  };
+  for (const auto& [text, bytes] : texts)
+    for (const RtfEscapes escapes : {RtfEscapes::BeyondAscii, RtfEscapes::BeyondSystem})
+      EXPECT_EQ(RtfBytes(text, escapes), bytes);
+  EXPECT_EQ(RtfBytes(u"é", RtfEscapes::BeyondAscii), "{\\uc0\\u233}");
+  EXPECT_EQ(RtfBytes(u"é", RtfEscapes::BeyondSystem), "\xE9");
 }
 
 TEST(NumberFormat, AnInchInEveryUnit) {
