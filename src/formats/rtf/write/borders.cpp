@@ -126,9 +126,9 @@ std::string TQXRTFWriterEx::ShadingWords(const TQXTextStyle& style, bool ofCell)
   const std::optional<Colour> mixed = ofCell ? std::nullopt : MixedGroundOf(style);
   if (mixed)
     return (foreground != 0 ? "\\cfpat" + IntToStr(MapColor(foreground)) : "") + "\\cbpat" +
-           IntToStr(MapColor(RTFProps().AddColor(*mixed))) + "\\qxshading" + IntToStr(*percent);
+           IntToStr(MapColor(RTFProps().AddColorForFile(*mixed))) + "\\qxshading" + IntToStr(*percent);
   if (!pattern && foreground != 0 && background == 0)
-    background = percent.value_or(100) < 100 ? RTFProps().AddColor(kWhite) : foreground;
+    background = percent.value_or(100) < 100 ? RTFProps().AddColorForFile(kWhite) : foreground;
 
   std::string words;
   if (foreground != 0) words += (ofCell ? "\\clcfpat" : "\\cfpat") + IntToStr(MapColor(foreground));

@@ -132,7 +132,7 @@ void TQXRTFWriterEx::PrepareWriting() {
            style && file_.stylesTakenBack.insert(style->ID()).second;)
         style = style->TextStyle().ABaseStyleElement();
       // These too before the palette is written.
-      if (const std::optional<Colour> ground = MixedGroundOf(*par)) RTFProps().AddColor(*ground);
+      if (const std::optional<Colour> ground = MixedGroundOf(*par)) RTFProps().AddColorForFile(*ground);
       if (!par->IsNumbered()) continue;
       numbered = true;
       NumberList(*par);

@@ -291,7 +291,7 @@ void TQXRTFWriterEx::WriteRule(const TQXTextObj& rule) {
     // In a cell some programs draw such a picture over the whole page, but lines of paragraphs as they
     // should.
     Put("\\brdrt\\qxbrdrno1\\brdrs\\brdrw", rule.Height() > 0 ? rule.Height() : kUsualHeight);
-    Put("\\brdrcf", MapColor(RTFProps().AddColor(static_cast<Colour>(rule.IParam() & 0xFFFFFF))));
+    Put("\\brdrcf", MapColor(RTFProps().AddColorForFile(static_cast<Colour>(rule.IParam() & 0xFFFFFF))));
     state_.paragraph.reset();
     return;
   }

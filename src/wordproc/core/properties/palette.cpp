@@ -1,6 +1,7 @@
 // The colours of the document properties.
 #include <algorithm>
 
+#include "platform/runtime/restored.h"
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/io/registry.h"
@@ -61,6 +62,11 @@ int TQXRTFProps::AddVisibleColor(Colour colour) {
     palette_[usedColours_++] = colour;
   }
   return HandedOut(place->second, keptColour_);
+}
+
+int TQXRTFProps::AddColorForFile(Colour colour) {
+  const Restored kept(keptColour_);
+  return AddColor(colour);
 }
 
 Colour TQXRTFProps::PaletteEntries(int index) const {

@@ -125,6 +125,7 @@ class TQXRTFProps : public TComponent {
   int AddColor(std::u16string_view text);
   int AddBGRColor(uint32_t value) { return AddColor(value & 0xFFFFFF); }
   int AddVisibleColor(Colour colour);     // never 0: for attributes where that means none
+  int AddColorForFile(Colour colour);     // whoever writes a file keeps no number: it may go with the text
   Colour GetColorTable(int index) const;  // kNoColour outside the palette; black while printing in black
   Colour GetColor(int index) const { return GetColorTable(index); }
   void SetColorTable(int index, Colour colour);

@@ -777,6 +777,15 @@ TEST(RtfWriter, LinkedPicturesAndAttachedFilesComeBack) {
   EXPECT_EQ(loaded->Package(), package);
 }
 
+TEST(RtfWriter, LeavesNoColoursToTheNextText) {
+  const auto document = LoadRtf(R"({\rtf1{\colortbl;\red9\green9\blue9;}\cbpat1\shading5000 a})");
+  const TQXRTFProps& props = *document->RTFProps();
+  document->AsANSIString(u"RTF");
+  EXPECT_GT(props.ColorTableCount(), 17);  // with the mixed one
+  document->Clear();
+  EXPECT_EQ(props.ColorTableCount(), 16);
+}
+
 TEST(RtfWriter, ListsOfAHostHangInOtherPrograms) {
   const auto document = DocumentWithText(u"a");
   document->FirstBodyPar()->ASet(attr::NumberStyle, qx_1);
