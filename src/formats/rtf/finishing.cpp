@@ -1,4 +1,5 @@
 // What is left to do when a text, and when the whole input, has been read.
+#include <algorithm>
 #include <bitset>
 #include <map>
 
@@ -6,6 +7,7 @@
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/properties/outline_counters.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
@@ -35,18 +37,37 @@ void SetColumns(TParagraph& par, const Columns& columns) {
   if (columns.flags > 0) par.ASet(attr::COLFLAGS, columns.flags);
 }
 
+constexpr std::initializer_list<uint8_t> kGroundCodes = {attr::BGColor, attr::FGColor, attr::ShadingValue,
+                                                         attr::ShadingType};
+
+// Words for which the text says no colour have that of the style. Light ones are seen only on its dark
+// ground.
+bool NeedsGroundOfStyle(const TParagraph& par) {
+  const auto isDark = [](Colour ground) { return ground != kNoColour && !IsLightAsPaper(ground); };
+  const auto isSaid = [&par](uint8_t code) { return par.AHasAttrib(code); };
+  const int colour = par.AGetDefInherited(attr::CharColor, 0);
+  if (colour == 0 || !IsLightAsPaper(par.RTFProps()->GetColorTable(colour)) || !isDark(GroundOf(par)) ||
+      std::ranges::any_of(kGroundCodes, isSaid) || (par.ParentPar() && isDark(GroundOf(*par.ParentPar()))))
+    return false;
+  for (int pos = 0; pos < par.CharCount(); ++pos)
+    if (par.CharItem(pos) > u' ' && !par.GetCharAttrAt(pos).Has(attr::CharColor)) return true;
+  return false;
+}
+
 // RTF repeats in the text what its styles say, and what it leaves out is off. The document does neither.
 void DropWhatStyleSays(TParagraph& par, const TQXTextStyle& style, bool repeatsBaseStyles) {
   // But a ground without a share is whole.
   const bool hasGround = par.AGetDef(attr::FGColor, 0) != 0 || par.AGetDef(attr::BGColor, 0) != 0;
   if (hasGround && style.AHasAttrib(attr::ShadingValue) && !par.AHasAttrib(attr::ShadingValue))
     par.ASet(attr::ShadingValue, 100);
+  const bool needsGround = NeedsGroundOfStyle(par);
   const TQXTextStyle* saying = &style;
   for (int step = 0; saying && step < kMaxBaseStyles; ++step) {
     par.ASetUndefinedParSettingsToNull(saying, attr::kFirstPar, attr::kLastLayout);
     par.ASetUndefinedParSettingsToNull(saying, attr::BorderFlags, attr::PaddingAll);
     saying = repeatsBaseStyles ? saying->ABaseStyle() : nullptr;
   }
+  if (needsGround) par.ADelAllIn(kGroundCodes);
   par.ADeleteEqualSettings(&style);
 }
 

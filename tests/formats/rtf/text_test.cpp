@@ -1,5 +1,6 @@
 #include "formats/rtf/support.h"
 #include "platform/text/code_pages.h"
+#include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/number_styles.h"
 
@@ -195,6 +196,19 @@ TEST(RtfStyles, BecomeStylesOfTheDocumentAndTheTextDoesNotRepeatThem) {
 
   document = LoadRtf(std::string(kSheet) + R"(\s1 a)", u"RTF-onlyusedstyles,");
   EXPECT_FALSE(document->RTFProps()->ParStyles().FindStyle(u"Head"));
+}
+
+TEST(RtfStyles, LightWordsOfAStyleKeepItsDarkGround) {
+  constexpr Colour kDark = 0x3C1E14;
+  const std::string sheet =
+      R"({\rtf1{\colortbl;\red255\green255\blue255;\red20\green30\blue60;}{\stylesheet{\s1\cbpat2\cf1 Bar;}})";
+  const std::pair<std::string, Colour> cases[] = {{R"(\pard\s1 a)", kDark},
+                                                  {R"(\pard\plain\s1{\cf2 a}b)", kDark},
+                                                  {R"(\pard\s1\cbpat2\cf1 a)", kDark},
+                                                  {R"(\pard\s1\cf0 a)", kNoColour},
+                                                  {R"(\pard\s1\cf1 a)", kNoColour}};
+  for (const auto& [text, ground] : cases)
+    EXPECT_EQ(GroundOf(Par(*LoadRtf(sheet + text + "}"))), ground) << text;
 }
 
 TEST(RtfStyles, TheStyleZeroCanFollowAHeading) {
