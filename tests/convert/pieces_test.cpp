@@ -178,6 +178,12 @@ TEST(Pieces, TakeAlongTheGroundOfLightWords) {
       const std::string saved = host.Saved(u"HTML");
       EXPECT_EQ(std::regex_search(saved, std::regex("background-color:#336699[^<]*>words")), ground) << saved;
     }
+  // Nor in a cell, which keeps its own.
+  Host host(R"({\rtf1\trowd\cellx5000\pard\intbl PLACE\cell\row\pard a})");
+  host.Select(u"PLACE");
+  host.Load("<body style='background-color:#336699;color:white'><p>words</p><p>more</p>", true);
+  const std::string saved = host.Saved(u"HTML");
+  EXPECT_TRUE(std::regex_search(saved, std::regex("background-color:#336699[^<]*>words"))) << saved;
 }
 
 // A style that the host has made counts as the document's, and a rule for text that is there does not.

@@ -165,8 +165,8 @@ class Insertion {
       TakeLookOfContent(*dest_, first);
     } else if (!first.IsTable() && !keepsLook) {
       KeepCharacterLook(first, *dest_);
-      KeepGroundOfLightText(first, *dest_);
     }
+    if (!first.IsTable() && !keepsLook) KeepGroundOfLightText(first, *dest_);
     if (!mergeSource_ && !keepsLook && dest_->AGetDef(attr::NumberStyle, 0) == 0) HandOnStart(first);
     if (StartsEmptyFootnote() && first.Style() != 0) dest_->SetStyleNr(first.Style());
     TParagraph* tail = dest_->SplitAt(pos_);
@@ -206,6 +206,7 @@ class Insertion {
     const ParagraphPtr first = TakeFirstParagraph(rest), breaks = TParagraph::Create(dest_->RTFData());
     MoveBreaks(*dest_, *breaks);
     TakeLookOf(*first);
+    KeepGroundOfLightText(*first, *dest_);
     first->MoveChar(0, first->CharCount(), *dest_, 0);
     if (first->HasChildren()) dest_->AppendChildren(first->UnlinkChildren());
     MoveBreaks(*breaks, HolderOfBreaks(*dest_));

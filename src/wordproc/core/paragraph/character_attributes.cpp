@@ -10,6 +10,7 @@
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/habits.h"
+#include "wordproc/core/paragraph/legible.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/style_sheet.h"
@@ -171,7 +172,7 @@ void KeepGroundOfLightText(TParagraph& par, const TParagraph& home) {
   TQXRTFProps& props = *par.RTFProps();
   const int index = props.AddVisibleColor(ground);
   ChangeRecords(par, par.CharAttr(), [&](TQXCharAttr& record) {
-    const int colour = record.Value(attr::CharColor);  // 0 is the one that suits the ground
+    const int colour = WholeLook(record, par).Value(attr::CharColor);  // 0 is the one that suits the ground
     if (colour != 0 && record.Value(attr::CharBGColor) == 0 && IsLightAsPaper(props.GetColorTable(colour)))
       record.Set(attr::CharBGColor, index);
   });
