@@ -169,20 +169,23 @@ InputValue EntryOf(const InputValue& dictionary, std::string_view key) {
 InputDictionary::InputDictionary(const InputValue& value) {
   if (value.kind != InputValue::Dictionary) return;
   InputScanner scanner = EntriesOf(value);
-  while (true) {
-    InputValue key = scanner.Token();
-    if (key.kind == InputValue::None) return;
+  for (InputValue key = scanner.Token(); key.kind != InputValue::None; key = scanner.Token()) {
     InputValue entry = scanner.Value();
     if (key.kind != InputValue::Name || entry.kind == InputValue::None)
       throw Error("A dictionary is damaged");
+    byKey.push_back(static_cast<uint32_t>(entries.size()));
     entries.push_back({key.AsName(), key.text, entry});
   }
+  std::ranges::stable_sort(
+      byKey, {}, [&](uint32_t place) -> const auto& { return entries[place].key; });
 }
 
 InputValue InputDictionary::Find(std::string_view key) const {
-  const auto found =
-      std::find_if(entries.rbegin(), entries.rend(), [&](const Entry& entry) { return entry.key == key; });
-  return found == entries.rend() ? InputValue() : found->value;
+  const auto behind = std::ranges::upper_bound(
+      byKey, key, {}, [&](uint32_t place) { return std::string_view(entries[place].key); });
+  if (behind == byKey.begin()) return {};
+  const Entry& last = entries[behind[-1]];
+  return last.key == key ? last.value : InputValue();
 }
 
 void InputDictionary::ForEach(

@@ -62,7 +62,8 @@ class InputDictionary {
     std::string_view written;  // the key as it stands
     InputValue value;
   };
-  std::vector<Entry> entries;
+  std::vector<Entry> entries;   // as they stand
+  std::vector<uint32_t> byKey;  // their places; thousands of fields may ask a form with thousands of entries
 };
 
 }  // namespace vexa

@@ -256,9 +256,14 @@ TEST_F(InputPages, AnnotationsDoNothingByThemselves) {
 }
 
 TEST(InputDictionaries, TheLastOfSeveralEntriesCounts) {
-  const InputValue value = InputScanner("<</A 1/B 2/A 3>>").Value();
-  EXPECT_EQ(InputDictionary(value).Find("A").text, "3");
-  EXPECT_EQ(EntryOf(value, "A").text, "3");
+  const InputValue value = InputScanner("<</D 4/A 1/B 2/A 3>>").Value();
+  const InputDictionary dictionary(value);
+  const std::pair<std::string, std::string> cases[] = {{"A", "3"}, {"B", "2"}, {"D", "4"},
+                                                       {"", ""},   {"C", ""},  {"E", ""}};
+  for (const auto& [key, found] : cases) {
+    EXPECT_EQ(dictionary.Find(key).text, found) << key;
+    EXPECT_EQ(EntryOf(value, key).text, found) << key;
+  }
 }
 
 TEST(InputActions, StrayWordsDoNotHideThem) {
