@@ -185,21 +185,12 @@ CSSGround GroundSaidBy(const Declaration& d) {
   return CSSGround::Unseen;
 }
 
-// On a ground that is not understood, light text would stand on white paper.
-bool HasUnseenGround(const TQXCSSParserStyle& rule) {
-  return GroundOf(rule) == CSSGround::Unseen;
-}
-
 // ---- Paragraphs, tables, cells and styles
 
 class StyleFilling {
  public:
   StyleFilling(const TQXCSSParserStyleQX& how, TQXRTFProps& props, TQXTextStyle& style)
-      : how_(how),
-        props_(props),
-        style_(style),
-        par_(dynamic_cast<TParagraph*>(&style)),
-        unseenGround_(HasUnseenGround(how.rule)) {}
+      : how_(how), props_(props), style_(style), par_(dynamic_cast<TParagraph*>(&style)) {}
 
   void Run() {
     for (const Declaration& declaration : how_.rule.Elements())
@@ -250,10 +241,7 @@ class StyleFilling {
       case qxcss_text_decoration_of_words:
       case qxcss_text_transform: return ApplyStyleWords(d);
       case qxcss_visibility: return style_.ASetCharStyle(d.HasValue(u"hidden"), {afsHidden});
-      case qxcss_color:
-        if (const Colour colour = d.GetColorValue(kNoColour); !unseenGround_ || !IsLightAsPaper(colour))
-          style_.ASetColor(attr::CharColor, colour);
-        return;
+      case qxcss_color: return style_.ASetColor(attr::CharColor, d.GetColorValue(kNoColour));
       case qxcss_background:
         if (NamedColourIn(d) == kNoColour && d.HasValue(u"none")) return NoBackground();
         return Background(d, NamedColourIn(d));
@@ -466,7 +454,6 @@ class StyleFilling {
   TQXRTFProps& props_;
   TQXTextStyle& style_;
   TParagraph* par_;  // the style, when it is one of a text
-  const bool unseenGround_;
   int drawnSides_ = 0, droppedSides_ = 0;
   int cssWidths_ = 0;  // the sides whose width is that of CSS
 };
@@ -565,7 +552,6 @@ int TQXCSSParserStyleQX::ApplyToAttr(TQXRTFProps& props, TQXCharAttr& attributes
   const auto decideStyles = [&](const Declaration& d) {
     ForStyleWords(d, [&](WrtStyle on, WrtStyle off) { attributes.DecideStyles(on | off, on); });
   };
-  const bool unseenGround = HasUnseenGround(rule);
   for (const Declaration& d : rule.Elements()) {
     switch (d.CSS()) {
       case qxcss_font:
@@ -574,9 +560,7 @@ int TQXCSSParserStyleQX::ApplyToAttr(TQXRTFProps& props, TQXCharAttr& attributes
         ReadFont(d, props, true, [&](uint8_t code, int value) { attributes.Set(code, value); });
         if (d.CSS() == qxcss_font) decideStyles(d);
         break;
-      case qxcss_color:
-        if (!unseenGround || !IsLightAsPaper(d.GetColorValue(kNoColour))) setColour(attr::CharColor, d);
-        break;
+      case qxcss_color: setColour(attr::CharColor, d); break;
       case qxcss_background:
       case qxcss_background_color:
         if (IsCharStyle && !IsGlass(d)) setColour(attr::CharBGColor, d);

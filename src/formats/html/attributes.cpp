@@ -164,32 +164,43 @@ void Reading::ShowThrough(Colour around, const BoxRule& box, TQXTextStyle& style
   style.ASet(attr::ShadingValue, 100);
 }
 
+Colour Reading::GroundBehindText() const {
+  const Colour ground = GroundOf(*flow_.text), paper = document_.state.paper;
+  return ground != kNoColour ? ground : paper != kNoColour ? paper : 0xFFFFFF;
+}
+
 // Whether words have the colour of their ground, as good as. In a link they are blue, whatever is around it.
 bool Reading::TextIsUnseen(Colour ground) const {
   const std::optional<int> ofTags = attr_.CA().Get(attr::CharColor);
   const std::optional<int> ofText = ofTags ? ofTags : flow_.text->AGetInherited(attr::CharColor);
   const Colour colour = ofText ? props_.GetColorTable(*ofText) : 0;
-  if (ground == kNoColour) ground = GroundOf(*flow_.text);
-  if (ground == kNoColour) ground = document_.state.paper == kNoColour ? 0xFFFFFF : document_.state.paper;
+  if (ground == kNoColour) ground = GroundBehindText();
   return colour == ground || (IsLightAsPaper(colour) && IsLightAsPaper(ground));
 }
 
 bool Reading::IsUnseen(CSSGround ground) const {
-  return (ground == CSSGround::NotSaid ? cascade_.groundOfPage : ground) == CSSGround::Unseen;
+  return ground == CSSGround::Unseen ||
+         (ground == CSSGround::NotSaid &&
+          (cascade_.missesGrounds || cascade_.groundOfPage == CSSGround::Unseen));
 }
 
-// Light words there would stand on white paper, and take the colour of words for which none is chosen.
-void Reading::DarkenText(TQXTextStyle* ofLink) {
-  constexpr int kNotChosen = 0;
-  for (const Colour ground : {document_.state.paper, GroundOf(*flow_.text)})
-    if (ground != kNoColour && !IsLightAsPaper(ground)) return;
-  const auto isLight = [this](int colour) { return IsLightAsPaper(props_.GetColorTable(colour)); };
-  if (ofLink && isLight(ofLink->AGetDef(attr::CharColor, kNotChosen)))
+// Words there are chosen for another ground than the one behind them. Those that would not be seen on it take
+// the colour of words for which none is chosen.
+void Reading::MakeTextSeen(TQXTextStyle* ofLink) {
+  constexpr int kNotChosen = 0;  // dark, or light on a dark ground
+  const Colour ground = GroundBehindText();
+  const bool isOnLight = IsLightAsPaper(ground);
+  if (!isOnLight && !IsDarkGround(ground)) return;
+  const auto isUnseen = [&](int index) {
+    const Colour colour = props_.GetColorTable(index);
+    return index != kNotChosen && (isOnLight ? IsLightAsPaper(colour) : IsDarkGround(colour));
+  };
+  if (ofLink && isUnseen(ofLink->AGetDef(attr::CharColor, kNotChosen)))
     ofLink->ASet(attr::CharColor, kNotChosen);
-  if (isLight(flow_.text->AGetDefInherited(attr::CharColor, kNotChosen)))
+  if (isUnseen(flow_.text->AGetDefInherited(attr::CharColor, kNotChosen)))
     flow_.text->ASet(attr::CharColor, kNotChosen);
   TQXCharAttr now = attr_.CA();
-  if (!isLight(now.Value(attr::CharColor))) return;
+  if (!isUnseen(now.Value(attr::CharColor))) return;
   now.Set(attr::CharColor, kNotChosen);
   attr_.SetCA(now);
 }

@@ -57,13 +57,6 @@ bool HasTextOfItsOwn(const Tag& tag, const OpenTag& open, const BoxRule& box) {
          IsPartOfTable(open.name);
 }
 
-// Light words on a picture stay light where it is shown, and that is known later.
-TQXCSSParserStyle WithoutPicture(const TQXCSSParserStyle& rule) {
-  TQXCSSParserStyle rest = rule;
-  rest.DeleteElement(u"background-image");
-  return rest;
-}
-
 // The characters of a link or span. A rule does not know what it is for, and has the ground of a block.
 void TakeCharacters(const TQXTextStyle& rule, TQXTextStyle& characters) {
   for (uint8_t code = 1; code <= attr::kLastChar; ++code)
@@ -72,9 +65,10 @@ void TakeCharacters(const TQXTextStyle& rule, TQXTextStyle& characters) {
     characters.ASet(attr::CharBGColor, ground->AGetDef(attr::BGColor, 0));
 }
 
-// "li" for "li:before"; empty for other selectors.
-std::u16string_view BeforeWhat(std::u16string_view selector) {
-  for (std::u16string_view place : {u"::before", u":before", u"::marker"})
+// "li" for "li:before", if that is one of the places; empty for other selectors.
+std::u16string_view ElementWith(std::initializer_list<std::u16string_view> places,
+                                std::u16string_view selector) {
+  for (std::u16string_view place : places)
     if (selector.size() > place.size() && SameText(selector.substr(selector.size() - place.size()), place))
       return selector.substr(0, selector.size() - place.size());
   return {};
@@ -132,7 +126,9 @@ void Cascade::AddRule(TQXCSSParserStyle& rule) {
   std::u16string_view name = rule.Name;
   while (name.size() >= 3 && name.starts_with(u"..")) name.remove_prefix(1);
   if (name.empty()) return;
-  if (const std::u16string_view element = BeforeWhat(name); !element.empty()) return AddSign(element, rule);
+  AddLayer(name, rule);
+  if (const auto element = ElementWith({u"::before", u":before", u"::marker"}, name); !element.empty())
+    return AddSign(element, rule);
   const int before = std::exchange(rulesRead_, rulesRead_ + 1);
   // The rule for all tables is no style of the document, which may get tables of its own.
   const bool isForTables = SameText(name, u"table");
@@ -174,6 +170,15 @@ void Cascade::AddRule(TQXCSSParserStyle& rule) {
   ApplyRule(rule, FontShareOf(rule) ? fontShare : std::nullopt, *important->look);
 }
 
+// Behind the words of an element, which is not shown.
+void Cascade::AddLayer(std::u16string_view selector, const TQXCSSParserStyle& rule) {
+  const auto element = ElementWith({u"::before", u":before", u"::after", u":after"}, selector);
+  if (element.empty() || GroundOf(rule) == CSSGround::NotSaid || !rule.HasValue(u"position", {u"absolute"}))
+    return;
+  if (const ContextRule* owner = contextRules_.Add(element, props_, rulesRead_))
+    boxRules_[owner->look.get()].ground = CSSGround::Unseen;
+}
+
 // Many pages write it in place of the mark of an item. Before other elements it is mostly an ornament.
 void Cascade::AddSign(std::u16string_view selector, const TQXCSSParserStyle& rule) {
   const std::u16string_view last = selector.substr(selector.find_last_of(u" >+~") + 1);
@@ -188,7 +193,7 @@ void Cascade::ApplyRule(const TQXCSSParserStyle& rule, std::optional<double> fon
   BoxRule& box = boxRules_[&look];
   box.Add(rule);
   if (fontShare) box.fontShare = fontShare;
-  TQXCSSParserStyleQX{box.picture.empty() ? rule : WithoutPicture(rule)}.ApplyToPar(props_, look);
+  TQXCSSParserStyleQX{rule}.ApplyToPar(props_, look);
   rulesMakeBoxes_ |= box.isBox;
   if (box.isShown == false) box.isShown.reset();
   if (box.hasNoSize == true) box.hasNoSize.reset();
@@ -387,7 +392,6 @@ ElementLook Cascade::Answer(const Tag& tag, const OpenTag& open, const Place& pl
   TQXCSSParserStyle own = InlineStyle(tag, place.fontSize);
   BoxRule ofOwn;
   ofOwn.Add(own);
-  if (!ofOwn.picture.empty()) own = WithoutPicture(own);
   if (std::ranges::any_of(own.Elements(), &TQXCSSParserStyleElement::IsImportant)) {
     TQXCSSParserStyle important = own;
     important.KeepImportant();

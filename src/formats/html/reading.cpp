@@ -395,7 +395,7 @@ bool Reading::PrepareContent(bool isWord) {
     flow_.text->ASet(attr::CharColor, bodyColour_);
   HideContent(isWord && open_.Count() > 0 && open_.At(open_.Count() - 1).look.box.hasNoSize == true);
   if (IsUnseen(open_.Count() > 0 ? open_.At(open_.Count() - 1).look.ground : CSSGround::NotSaid))
-    DarkenText();
+    MakeTextSeen();
   if (std::exchange(flow_.unused, false)) ++flow_.contentsBegun;
   flow_.lineHasText = true;
   return true;

@@ -266,9 +266,10 @@ class Reading {
   void TakeLook(ElementLook& look, TParagraph& par);
   Colour GroundAround() const;
   void ShowThrough(Colour around, const BoxRule& box, TQXTextStyle& style);
+  Colour GroundBehindText() const;
   bool TextIsUnseen(Colour ground) const;  // that of the words alone, if they have one
   bool IsUnseen(CSSGround ground) const;   // of an element
-  void DarkenText(TQXTextStyle* ofLink = nullptr);
+  void MakeTextSeen(TQXTextStyle* ofLink = nullptr);
   int PlaceOfBox(const BoxRule& box, int ofParameter = 0) const;
 
   // ---- Style sheets and the body (body.cpp)

@@ -87,7 +87,7 @@ void Reading::Dispatch(Tag& read) {
     KeepApartFromLast(open);
     StartHiding(open);
     open.acted = Open(*tag, open);
-    if (IsUnseen(open.look.ground) && open.object) DarkenText(open.object->Style());
+    if (IsUnseen(open.look.ground) && open.object) MakeTextSeen(open.object->Style());
     if (tag->HasParam(u"id") && !tag->HasParam(u"name") && !targets_.empty())
       if (auto target = targets_.extract(Param(*tag, u"id"))) openedTargets_.push_back(target.value());
     if (tag->Typ() == qxXMLClosedTag)

@@ -104,7 +104,6 @@ TEST(HtmlText, TextIsNeitherLostNorUnseen) {
   EXPECT_EQ(page.document->state.paper, 0x663300u);
   EXPECT_EQ(page['a'].AGetColor(attr::BGColor), 0x663300u);
   EXPECT_EQ(page['b'].ParentTable()->AGetColor(attr::BGColor), 0x663300u);
-  EXPECT_FALSE(Page("<div style='background:url(dark.png);color:#fff'>a")['a'].AHasAttrib(attr::CharColor));
   const Page hero(
       "<style>.h{background:url(http://h/a.png)} .h b,p{color:#fff}</style><div class=h><p>a<b>b</b>"
       "<span style='background:#036;color:#fff'>c</span></div><div style='background:#036'><div "
@@ -138,8 +137,21 @@ TEST(HtmlText, LightTextIsDarkWhereItsGroundIsNotShown) {
         "<style>:root{background:url(a.png)} p{color:#fff}</style><p>a",
         "<style>body{background:#fff url(a.png)}</style><p style='color:#fff'>a",
         "<style>table{background:var(--x)} td{color:#fff}</style><table><tr><td>a",
-        "<table><tr><td bgcolor=white background='http://h/a.png'><p style='color:#fff'>a"})
+        "<table><tr><td bgcolor=white background='http://h/a.png'><p style='color:#fff'>a",
+        "<div style='background:url(a.png);color:#fff'>a",
+        // In a white table on a dark page, and dark words on a dark page.
+        "<body bgcolor=black><table bgcolor=white><td style='background:url(a.png)'><p style='color:#fff'>a",
+        "<body bgcolor=black><div style='background:url(a.png);color:#111'>a",
+        "<style>@media screen{p{background:#036}}</style><p style='color:#fff'>a",
+        "<style>p:before{position:absolute;background:#036}</style><p style='color:#fff'>a",
+        "<img src=a.png style='position:absolute;width:100%'><p style='color:#fff'>a"})
     EXPECT_EQ(Page(html)['a'].AGetDefInherited(attr::CharColor, 0), 0) << html;
+  const Page photo(
+      "<style>p{background-image:linear-gradient(rgba(0,0,0,.5),rgba(0,0,0,.5)),url(a.png);color:#fff}</"
+      "style><p>a");
+  EXPECT_EQ(photo.document->RTFProps()->GetColorTable(photo['a'].AGetDefInherited(attr::CharColor, 0)),
+            0xFFFFFFu);
+  EXPECT_EQ(GroundOf(photo['a']), 0x808080u);
   for (const std::string_view selector : {":root", "html body", "html > body"})
     EXPECT_EQ(Page("<style>" + std::string(selector) + "{background:#036}</style><p>a").document->state.paper,
               0x663300u)
