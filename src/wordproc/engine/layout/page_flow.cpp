@@ -15,7 +15,8 @@ namespace {
 constexpr int kMostPagesWithoutRoom = 1000;
 constexpr int kDeepestTableWithRetries = 3;
 
-// What floats in its header and footer is looked through for each page, which takes a part of a record's time.
+// What floats in its header and footer is looked through for each page, which takes a part of a record's
+// time.
 int64_t RecordsOfMargins(const TQXVirtPage& page) {
   constexpr int64_t kObjectsLikeRecord = 50;
   int64_t objects = 0;
