@@ -105,6 +105,44 @@ TEST(DocxReader, BuildsTheText) {
   for (const auto& [body, text] : cases) EXPECT_EQ(PrintBody(*LoadDocx(body)), text) << body.substr(0, 300);
 }
 
+TEST(DocxReader, ControlsForPlainTextShowTheirData) {
+  const auto control = [](const std::string& path, const std::string& contents,
+                          const std::string& kind = "<w:text/>", const std::string& id = "{AB}") {
+    return "<w:sdt><w:sdtPr><w:dataBinding w:xpath='" + path + "' w:storeItemID='" + id + "'/>" + kind +
+           "</w:sdtPr><w:sdtContent>" + contents + "</w:sdtContent></w:sdt>";
+  };
+  const std::string name = "/n:case[1]/n:name[1]";
+  const std::pair<std::string, std::string> cases[] = {
+      {P(R("a ") + control(name, R("Old", "<w:b/>") + R(" words")) + R(" z")), "a New & Co z"},
+      {control(name, P(R("Old"))) + P(control(name, R("Old"))), "New & Co|New & Co"},
+      {Table(control(name, Cell(P(R("Old")))) + Cell(P(control("/case/name[2]", R("Old"))))),
+       "[[New & Co|Second]]"},
+      {P(control("/case/name[2]/@n:id", R("Old")) + control("/case/name[2]/text()", R("Old"))), "7Second"},
+      {P(control("/case/lines", R("Old"), "<w:text w:multiLine='1'/>")), "x\ny"},
+      {P(control("/case/lines", R("Old"))), "x y"},
+      // The saved words stay.
+      {P(control("/case/empty", R("Old")) + control("/case/none", R("Old")) + control("/case", R("Old"))),
+       "OldOldOld"},
+      {P(control("//name", R("Old")) + control("/case/name[@id=7]", R("Old")) + control("name", R("Old"))),
+       "OldOldOld"},
+      {P(control(name, R("Old"), "<w:date/>") + control(name, R("Old"), "<w:text/>", "{CD}")), "OldOld"},
+      {control(name, P(R("Old")) + P(R("words"))), "Old|words"},
+      {control(name, Table(Cell(P(R("Old"))))), "[[Old]]"},
+  };
+  const Parts data = {
+      {"customXml",
+       "<case xmlns='urn:x'><name>New &amp; Co</name><empty> </empty><name id='7'>Second</name>"
+       "<lines>x\ny</lines></case>"},
+      {"customXmlProps", "<ds:datastoreItem ds:itemID='{ab}'/>"},
+      {"_rels/customXml.xml.rels",
+       "<Relationships><Relationship Id='a' Type='/customXmlProps' Target='customXmlProps.xml'/>"
+       "</Relationships>"}};
+  for (const auto& [body, text] : cases) EXPECT_EQ(PrintBody(*LoadDocx(body, data)), text) << body;
+
+  const auto document = LoadDocx(P(control(name, R("Old", "<w:b/>") + R(" words"))), data);
+  EXPECT_TRUE(document->FirstBodyPar()->IsCharStyle(7, {afsBold}));
+}
+
 TEST(DocxReader, AFieldThatSetsAValueShowsNothing) {
   const auto document = LoadDocx(P(Field("SET a", R("b")) + R("c")));
   EXPECT_TRUE(document->FirstBodyPar()->IsCharStyle(0, {afsHidden}));

@@ -106,6 +106,8 @@ Relations PackageIndex::RelationsOf(std::u16string_view part) {
       if (IsRelationOf(QXDOCXParts[kind], type)) relations.byKind[kind] = target;
     if (type.ends_with("/endnotes")) relations.endnotes = target;
     if (type.ends_with("/theme")) relations.theme = target;
+    if (type.ends_with("/customXml")) relations.data.insert(target);
+    if (type.ends_with("/customXmlProps")) relations.propertiesOfData = target;
     relations.byId.try_emplace(xml_->ReadValue(u"Id"), target);
   }
   return relations;

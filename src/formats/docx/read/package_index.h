@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -19,7 +20,8 @@ namespace docx {
 // out.
 struct Relations {
   std::unordered_map<std::u16string, std::u16string> byId, links;
-  std::u16string byKind[std::size(QXDOCXParts)], endnotes, theme;
+  std::u16string byKind[std::size(QXDOCXParts)], endnotes, theme, propertiesOfData;
+  std::set<std::u16string> data;  // for content controls
 
   // Both are empty when unknown.
   std::u16string Target(const std::u16string& id) const;

@@ -182,7 +182,7 @@ void Reading::ReadRun(const Tag& tag) {
   const TQXCharAttr outer = std::exchange(look_, InColourOfBox(RunDefaults(), at_.par));
   const Restored outerMark(markWithoutSign_, static_cast<TQXTextObj*>(nullptr));
   xml_->ForChildren(tag, [this](const Tag& child) {
-    if (child.kind != qxdocx_rPr) return ReadElement(child);
+    if (child.kind != qxdocx_rPr) return valueOfControl_ ? PrintValueOfControl() : ReadElement(child);
     language_ = 0;
     look_ = RunDefaults();
     ReadRunProperties(child, look_);

@@ -49,6 +49,7 @@ void Reading::Run() {
   const std::u16string& styles = parts[qxdocx_StylesXML];
   const std::u16string endnotes = relations_.endnotes;
   theme_ = relations_.theme;
+  dataParts_ = relations_.data;
 
   if (!reader_.load.bodyOnly) {
     document_.state.linksHaveOwnLook = habits_.statesLookOfLinks;
@@ -274,6 +275,7 @@ void Reading::ReadOtherElement(const Tag& tag) {
   if (IsDeletion(tag) || (tag.prefix == qxdoc_prefix_w && QXDOCXIndexOf(kPassedOver, tag.name))) return;
   if (tag.Is(qxdoc_prefix_w, "background")) return ReadBackground(tag);
   if (tag.Is(qxdoc_prefix_qx, "br")) return ReadBreak(tag);
+  if (tag.Is(qxdoc_prefix_w, "sdt")) return ReadControl(tag);
   if (tag.Is(qxdoc_prefix_w, "altChunk")) return ReadInsertedFile(tag);
   if (tag.Is(qxdoc_prefix_w, "endnoteReference")) return ReadNoteReference(tag, endnotes_);
   if (tag.Is(qxdoc_prefix_w, "endnoteRef")) return void(PrintObject(qxobjTextObject, u"SYMBOL", u"FOOTNR"));

@@ -3,7 +3,9 @@
 
 #include <array>
 #include <map>
+#include <memory>
 #include <optional>
+#include <set>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -12,6 +14,7 @@
 #include "formats/docx/read/origin.h"
 #include "formats/docx/read/package_index.h"
 #include "formats/docx/read/scanner.h"
+#include "formats/docx/read/xml_data.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/numbers_in_text.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -308,6 +311,13 @@ class Reading {
   void CountOldMetafile(const TQXObject& picture, int64_t fileSize);
   void RefuseTooManyPictures() const;
 
+  // ---- Content controls with data (content_controls.cpp)
+  void ReadControl(const Tag& tag);
+  bool HoldsPlainText(const Tag& parent, std::u16string& text, int& paragraphs);
+  void PrintValueOfControl();
+  std::u16string BoundValue(const Tag& binding);
+  const XmlData* DataOf(const std::u16string& part);
+
   // ---- Inserted files (inserted_files.cpp)
   void ReadInsertedFile(const Tag& tag);
   TQXRTFDataBlock* LoadInsertedFile(const std::u16string& part,
@@ -550,6 +560,12 @@ class Reading {
   std::u16string theme_;  // the part, until one of its fonts or colours is named
   std::unordered_map<std::string, std::u16string> themeFonts_;  // such as minorHAnsi
   std::unordered_map<std::string, Colour> themeColours_;
+
+  // The data of content controls.
+  std::set<std::u16string> dataParts_;
+  std::unordered_map<std::u16string, std::u16string> partOfData_;      // by the id that controls name
+  std::unordered_map<std::u16string, std::unique_ptr<XmlData>> data_;  // by part
+  std::u16string* valueOfControl_ = nullptr;  // to print in the open one; empty once that is done
 
   // Blocks that wait for their parts.
   struct Header {
