@@ -246,16 +246,18 @@ TEST(Conversion, LongHeadersStandOnEachPageAndInTheFileOnce) {
   }
 }
 
+std::string WithHeader(const std::string& header, int pages) {
+  std::string text = R"({\rtf1{\header)" + header + "}";
+  for (int i = 1; i < pages; ++i) text += R"(body\page )";
+  return text + "end}";
+}
+
 // A few bytes can ask for a short one on tens of thousands of pages.
 TEST(Conversion, ShortHeadersOfManyPagesAreInTheFileOnce) {
   std::string words;
   for (int i = 0; i < 60; ++i) words += IntToHex(i * 7919 % 65521, 4) + " ";
-  const auto document = [&](int pages) {
-    std::string text = R"({\rtf1{\header\fs8 Topmost )" + words + "}";
-    for (int i = 1; i < pages; ++i) text += R"(body\page )";
-    return text + "end}";
-  };
-  const std::string pdf = Converted(document(300)), longer = Converted(document(1300));
+  const std::string header = R"(\fs8 Topmost )" + words;
+  const std::string pdf = Converted(WithHeader(header, 300)), longer = Converted(WithHeader(header, 1300));
   EXPECT_EQ(CheckPdf(longer), "");
   for (int page : {1, 300, 1300}) EXPECT_TRUE(Holds(PdfText(longer, page), "Topmost " + words.substr(0, 20)));
   EXPECT_LT(longer.size() - pdf.size(), 1000 * 250u);
@@ -272,12 +274,8 @@ TEST(Conversion, WhatStaysTheSameInHeadersOfManyPagesIsInTheFileOnce) {
   for (int i = 0; i < 40; ++i) lines += R"(\par)";
   const std::string number = R"({\field{\*\fldinst PAGE}{\fldrslt 1}} )";
   for (const std::string& header : {number + arabic, number + shortRuns, lines}) {
-    const auto document = [&](int pages) {
-      std::string text = R"({\rtf1{\header\fs2 )" + header + "}";
-      for (int i = 1; i < pages; ++i) text += R"(body\page )";
-      return text + "end}";
-    };
-    const std::string pdf = Converted(document(1500)), longer = Converted(document(2500));
+    const std::string pdf = Converted(WithHeader(R"(\fs2 )" + header, 1500));
+    const std::string longer = Converted(WithHeader(R"(\fs2 )" + header, 2500));
     EXPECT_EQ(CheckPdf(longer), "");
     EXPECT_LT(longer.size() - pdf.size(), 1000 * 450u);
   }
