@@ -50,10 +50,13 @@ std::optional<Sign> FindIn(const InstalledFace& installed, char32_t character) {
   return Sign{face, glyph};
 }
 
+// The newest release, which has the most signs.
 const InstalledFace* RegularFace(std::u16string_view family) {
+  const InstalledFace* newest = nullptr;
   for (const InstalledFace* face : FacesNamed(family))
-    if (face->weight == 400 && !face->italic && face->width == 100) return face;
-  return nullptr;
+    if (face->weight == 400 && !face->italic && face->width == 100 && (!newest || face->version > newest->version))
+      newest = face;
+  return newest;
 }
 
 std::optional<Sign> FindSign(const SymbolFont& font, char32_t character) {
