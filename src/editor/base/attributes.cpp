@@ -65,7 +65,7 @@ std::u16string EditorOptions::GetFontName(int nr) const {
 }
 
 int EditorOptions::GetStyleNrForName(std::u16string_view name) const {
-  const TQXRTFStyleElement* style = RTFProps()->ParStyles().FindFor(RTFData()->InRTFProps(), name);
+  const TQXRTFStyleElement* style = RTFProps()->ParStyles().FindFor(RTFData()->DocumentBit(), name);
   return style ? style->ID() : 0;
 }
 

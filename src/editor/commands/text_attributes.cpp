@@ -11,7 +11,7 @@ TQXRTFStyleElement* EditorCommands::SetParStyle(std::u16string_view name) {
   TQXRTFDataCursor& cursor = *TextCursor();
   NewUndolevel();
   TQXRTFStyleElement* style =
-      name.empty() ? nullptr : RTFProps()->ParStyles().AddFor(RTFData()->InRTFProps(), name);
+      name.empty() ? nullptr : RTFProps()->ParStyles().AddFor(RTFData()->DocumentBit(), name);
   const int number = style ? style->ID() : 0;
   const bool clears = Has(qxClearAttrOnStyleChange);
   const UndoStep step(*RTFData(), cursor.RecordsUndo());

@@ -84,7 +84,7 @@ bool EditorFiles::NamesRange(std::u16string_view format) {
   return RTFData()->CodeLocatePair(format).length > 0;
 }
 
-// As all that is put in at the cursor does.
+// Text that is loaded at the cursor replaces the selection. Text for a named range does not.
 bool EditorFiles::ReplacesSelection(std::u16string_view format) {
   return TextCursor()->IsSelected() && !NamesRange(format);
 }

@@ -192,7 +192,7 @@ std::string TQXHTMLWriter::RoomForHangingText() {
 bool TQXHTMLWriter::HasStyleSheet() const {
   const TQXRTFStyleCollection& styles = RTFProps().ParStyles();
   for (int i = 0; i < styles.Count(); ++i)
-    if (!styles.IsOfOthers(*styles.Items(i), RTFDataCollection().InRTFProps())) return true;
+    if (!styles.IsOfOthers(*styles.Items(i), RTFDataCollection().DocumentBit())) return true;
   return false;
 }
 
@@ -204,7 +204,7 @@ void TQXHTMLWriter::WriteStyleSheet() {
   bool hasDiv = false;
   for (int i = 0; i < styles.Count(); ++i) {
     const std::u16string name = styles.Items(i)->NameNoSpace();
-    if (name.empty() || styles.IsOfOthers(*styles.Items(i), RTFDataCollection().InRTFProps())) continue;
+    if (name.empty() || styles.IsOfOthers(*styles.Items(i), RTFDataCollection().DocumentBit())) continue;
     const StyleSelector own = SelectorOf(name);
     std::u16string selector = own.element + (own.isId ? u'#' : u'.') + CssName(own.name);
     // Its class on another tag, as one for "th" is on our cells.

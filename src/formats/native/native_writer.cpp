@@ -160,7 +160,7 @@ bool TQUORILEWriter::WriteHeader() {
     const TQXRTFStyleCollection& styles = RTFProps().ParStyles();
     WriteString("\r\n<stylesheet>");
     for (int i = 0; i < styles.Count(); ++i)
-      if (!styles.IsOfOthers(*styles.Items(i), RTFDataCollection().InRTFProps()))
+      if (!styles.IsOfOthers(*styles.Items(i), RTFDataCollection().DocumentBit()))
         WriteStyleTag(styles.Items(i));
     WriteString("</stylesheet>");
   }
@@ -451,7 +451,7 @@ bool TQUORILEWriter::WriteAnyObject(TQXTextObj& textObj, char16_t placeholder) {
     if (reference.dontSave) return true;
   }
   if (!textObj.StyleName().empty() && WritesStyles())
-    WriteStyleTag(RTFProps().ParStyles().FindFor(RTFDataCollection().InRTFProps(), textObj.StyleName()));
+    WriteStyleTag(RTFProps().ParStyles().FindFor(RTFDataCollection().DocumentBit(), textObj.StyleName()));
   if (textObj.ObjType() == qxobjFootnote && textObj.Source().empty()) return WriteFootnote(textObj);
   if (textObj.Has(qxobjUsedPairwise) && textObj.Mode().HasAny({qxobjIsOpening, qxobjIsClosing}))
     return WritePairHalf(textObj, placeholder);

@@ -255,7 +255,7 @@ Status TQXTextCursor::ASetCellStyle(int32_t topRows, WordBool oddRows, WordBool 
   return Edit([&] {
     const CellBands bands{topRows, bottomRows, oddRows, evenRows, firstCol, lastCol};
     const bool named = TableAtCursor() && !WideView(styleName).empty() && mode < kStyleIsText;
-    const uint32_t document = editor_.RTFData()->InRTFProps();
+    const uint32_t document = editor_.RTFData()->DocumentBit();
     const int style = named ? editor_.RTFProps()->ParStyles().AddFor(document, WideView(styleName))->ID() : 0;
     return bands.ForEach(TableAtCursor(), [&](TParagraph& cell, int, int number) {
       if (mode >= kStyleIsText && mode <= kStyleIsLetterFormat)

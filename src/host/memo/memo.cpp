@@ -214,11 +214,11 @@ Status TQXMemo::SetRTFVariable(const char16_t* name, const char16_t* value) {
 }
 
 Status TQXMemo::SelectStyle(const char16_t* name) {
-  return Read([&] { editor_.RTFProps()->ParStyles().SelectFor(Doc().InRTFProps(), WideView(name)); });
+  return Read([&] { editor_.RTFProps()->ParStyles().SelectFor(Doc().DocumentBit(), WideView(name)); });
 }
 
 Status TQXMemo::DeleteStyle(const char16_t* name) {
-  return Edit([&] { editor_.RTFProps()->ParStyles().DeleteFor(Doc().InRTFProps(), WideView(name)); });
+  return Edit([&] { editor_.RTFProps()->ParStyles().DeleteFor(Doc().DocumentBit(), WideView(name)); });
 }
 
 Status TQXMemo::Get_LastFileName(char16_t** value) {

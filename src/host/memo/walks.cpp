@@ -89,7 +89,7 @@ Status TQXMemo::EnumParStyles(int32_t param) {
     const TQXRTFStyleCollection& sheet = editor_.RTFProps()->ParStyles();
     std::vector<Watched<TQXTextStyle>> styles;
     for (int i = sheet.Count() - 1; i >= 0; --i)
-      if (!sheet.IsOfOthers(*sheet.Items(i), Doc().InRTFProps()))
+      if (!sheet.IsOfOthers(*sheet.Items(i), Doc().DocumentBit()))
         styles.emplace_back(&sheet.Items(i)->TextStyle());
     for (const Watched<TQXTextStyle>& style : styles) {
       if (!style.Get()) continue;

@@ -285,7 +285,7 @@ Status TQXParStyleInterface::ParStrCommand(int32_t command, int32_t param, const
       case kApplyStyle: {
         // Adding selects the style, which may be what this object stands for.
         TQXRTFStyleCollection& styles = props->ParStyles();
-        const uint32_t document = editor_ ? editor_->RTFData()->InRTFProps() : 0;
+        const uint32_t document = editor_ ? editor_->RTFData()->DocumentBit() : 0;
         TQXRTFStyleElement* selected = styles.SelectedFor(document);
         const int id = styles.AddFor(document, WideView(text))->ID();
         if (!ProcessChars() && selected) styles.AddFor(document, selected->Name());

@@ -81,7 +81,7 @@ void TQXParStyleInterface::ChangeStyle(TQXTextStyle* style, const StyleChange& c
   NoteEdit(editor_->RTFData());
   TQXRTFStyleCollection& styles = style->RTFProps()->ParStyles();
   if (TQXRTFStyleElement* element = styles.GetStyle(styles.GetID(style))) {
-    TQXTextStyle& own = styles.OwnFor(*element, editor_->RTFData()->InRTFProps()).TextStyle();
+    TQXTextStyle& own = styles.OwnFor(*element, editor_->RTFData()->DocumentBit()).TextStyle();
     if (bound_.attributes.Get() == style) BindTo(&own);
     style = &own;
   }
@@ -250,7 +250,7 @@ void TQXCurrParStyleInterface::DoDeleteParagraph() {
 // ---- The selected style ----
 
 TQXTextStyle* TQXCurrTextStyleInterface::Dest() const {
-  const TQXRTFStyleElement* element = RTFProps()->ParStyles().SelectedFor(editor_->RTFData()->InRTFProps());
+  const TQXRTFStyleElement* element = RTFProps()->ParStyles().SelectedFor(editor_->RTFData()->DocumentBit());
   return element ? &element->TextStyle() : nullptr;
 }
 

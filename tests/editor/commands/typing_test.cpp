@@ -158,7 +158,7 @@ TEST(EngineCommands, FootnotesAndJoinedTables) {
 
 TEST(EngineCommands, AFootnoteLooksAsThoseOfAWordProcessor) {
   EditedInEditor text(u"a");
-  text.document.RTFProps()->ParStyles().AddFor(text.document.InRTFProps(), u"footnote text");
+  text.document.RTFProps()->ParStyles().AddFor(text.document.DocumentBit(), u"footnote text");
   text.memo.InputFootnote(u"", {qxPlaceCursorInFootnote});
   EXPECT_EQ(text.editor.ActiveStyleName(), u"footnote text");
 }

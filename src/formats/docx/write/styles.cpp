@@ -107,7 +107,8 @@ void TQXDOCXWriter::WriteStyles() {
     UseStyle(style.ABaseStyle());
     const std::u16string next = style.AGetDefStringProp(attr::NextStyle, {});
     if (const TQXRTFStyleElement* known =
-            next.empty() ? nullptr : RTFProps().ParStyles().FindFor(RTFDataCollection().InRTFProps(), next)) {
+            next.empty() ? nullptr
+                         : RTFProps().ParStyles().FindFor(RTFDataCollection().DocumentBit(), next)) {
       out.WriteValue(qxdocx_next, next);
       if (!known->TextStyle().AHasAttrib(kIsRepeatedByText)) UseStyle(&known->TextStyle());
     }

@@ -147,7 +147,7 @@ void TQXRTFWriterEx::PrepareWriting() {
   // These looks are those of all documents.
   for (int index = 1; index < looks.CharAttrCount() && !rtfOpt.noCharStyles; ++index)
     if (const auto* style = sheet.GetStyle(looks.GetCharAttr(index).Value(attr::CharStyleSheet));
-        style && !sheet.IsOfOthers(*style, document.InRTFProps()))
+        style && !sheet.IsOfOthers(*style, document.DocumentBit()))
       usedStyles.push_back(style->ID());
   if (!opt.noStyles && (!Stores(soNoStyleTable) || rtfOpt.noStyleTable)) NumberStyles(usedStyles);
   if (!file_.lists.empty()) FindRestarts();
@@ -166,7 +166,7 @@ void TQXRTFWriterEx::PrepareWriting() {
 // With their base styles and next styles, in the order of the sheet.
 void TQXRTFWriterEx::NumberStyles(const std::vector<int>& used) {
   const TQXRTFStyleCollection& sheet = RTFProps().ParStyles();
-  const uint32_t document = RTFDataCollection().InRTFProps();
+  const uint32_t document = RTFDataCollection().DocumentBit();
   std::vector<const TQXRTFStyleElement*> due;
   for (const int id : used) due.push_back(sheet.GetStyle(id));
   for (int i = 0; Stores(soAllStylesInCollection) && i < sheet.Count(); ++i)
@@ -428,7 +428,7 @@ void TQXRTFWriterEx::WriteListLevel(const TQXRTFNumberingStyle& style, int level
 void TQXRTFWriterEx::WriteStyleSheet() {
   const Restored inStyles(inStyleSheet_, true);
   const TQXRTFStyleCollection& sheet = RTFProps().ParStyles();
-  const uint32_t document = RTFDataCollection().InRTFProps();
+  const uint32_t document = RTFDataCollection().DocumentBit();
   Put("{\\stylesheet");
   for (int i = 0; i < sheet.Count(); ++i) {
     const TQXRTFStyleElement& style = *sheet.Items(i);

@@ -38,7 +38,7 @@ bool TQXCharAttrStack::Handle(const TQXTextObj* object) {
   Push(object->Tag());
   const TQXTextStyle* named = nullptr;
   if (const TQXRTFProps* props = document_ ? document_->RTFProps() : nullptr)
-    named = NamedStyleOf(*object, props->ParStyles(), document_->InRTFProps(), namesStyle);
+    named = NamedStyleOf(*object, props->ParStyles(), document_->DocumentBit(), namesStyle);
   if (document_ && HasColourOfLinks(*object, *document_)) ca.Remove(attr::CharColor);
   if (named) named->AGetCharProps(ca);
   if (object->Style()) object->Style()->AGetCharProps(ca);

@@ -58,7 +58,7 @@ bool LayChainOver(TQXCharAttr& record, const TQXTextStyle& style, bool overwrite
 TQXRTFStyleElement* FindStyleFor(const TParagraph* paragraph, const TQXRTFStyleCollection& sheet,
                                  std::u16string_view name) {
   if (!paragraph) return sheet.FindFor(0, name);
-  const uint32_t document = paragraph->Document() ? paragraph->Document()->InRTFProps() : 0;
+  const uint32_t document = paragraph->Document() ? paragraph->Document()->DocumentBit() : 0;
   const TQXParagraphType type = paragraph->ParagraphType();
   if (type != qxIsTable && type != qxIsTableRow)
     return sheet.FindFor(document, name, paragraph->Cell() ? u"td" : u"p");

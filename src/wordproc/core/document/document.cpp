@@ -86,7 +86,7 @@ void TQXRTFDataCollectionBase::SetRTFProps(TQXRTFProps* props) {
   if (props == props_) return;
   if (props_) LeaveProps(*this, *props_);
   props_ = props;
-  inRTFProps_ = props ? props->AttachRTFData(this) : 0;
+  documentBit_ = props ? props->AttachRTFData(this) : 0;
   for (const auto& block : blocks_)
     for (TParagraph* par = block->_FirstPar(); par; par = par->NextPar()) par->SetRTFData(block.get(), props);
   defaultFont_->SetParent(props ? this : nullptr);

@@ -74,9 +74,9 @@ class TQXRTFDataCollectionBase : public TPersistent {
   void _SetOwner(TPersistent* owner) { owner_ = owner; }
 
   TQXRTFProps* RTFProps() const { return props_; }
-  void SetRTFProps(TQXRTFProps* props);                // they must outlive the document
-  uint32_t InRTFProps() const { return inRTFProps_; }  // its bit in the UsedBy masks of their styles
-  TQXRTFProps* MakeRTFProps();                         // properties of its own
+  void SetRTFProps(TQXRTFProps* props);                  // they must outlive the document
+  uint32_t DocumentBit() const { return documentBit_; }  // its bit in the UsedBy masks of their styles
+  TQXRTFProps* MakeRTFProps();                           // properties of its own
 
   // ---- Parts and switches ----
 
@@ -453,7 +453,7 @@ class TQXRTFDataCollectionBase : public TPersistent {
   TPersistent* owner_ = nullptr;
   std::unique_ptr<TQXRTFProps> ownProps_;
   TQXRTFProps* props_ = nullptr;
-  uint32_t inRTFProps_ = 0;
+  uint32_t documentBit_ = 0;
 
   TQXFormatOptions formatOptions_ = {qxDisableAutosizeTables};
   TQXFormatOptionsEx formatOptionsEx_ = {qxDontAddExternalFontLeading, qxDontInheritCellAttr,

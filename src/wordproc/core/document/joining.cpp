@@ -37,7 +37,7 @@ void NoteLists(const TQXRTFDataCollectionBase& document, TParagraph& first) {
   TQXRTFNumberStyleCollection& lists = document.RTFProps()->NumberStyles();
   for (TParagraph* par = &first; par; par = par->Next())
     if (const TQXRTFNumberingStyle* list = par->GetNumberStyleEx().element)
-      lists.NoteUse(*list, document.InRTFProps());
+      lists.NoteUse(*list, document.DocumentBit());
 }
 
 // Columns last until a paragraph says otherwise.

@@ -71,7 +71,7 @@ ArrivingAs HowItArrives(const TQXCustomTextReader& reader) {
   const bool isValue = reader.load.paramObj != nullptr;
   if (!isValue && (reader.opt.dontOverwriteStyles || reader.LoadOptions().Has(loDontOverwriteExistingStyles)))
     return ArrivingAs::Guest;
-  const bool isPiece = (reader.load.bodyOnly || reader.load.isInserted) && document.InRTFProps() != 0 &&
+  const bool isPiece = (reader.load.bodyOnly || reader.load.isInserted) && document.DocumentBit() != 0 &&
                        HoldsTextBeside(document, reader.load.refilled);
   return isPiece ? ArrivingAs::Piece : ArrivingAs::Whole;
 }
@@ -454,7 +454,7 @@ class TQXRTFDataCollectionBase::Load {
       end = PasteTableIntoTable(loaded, at, options, reader_->opt.dontNestTable);
     }
     if (!end) end = document_.InsertRTFData(&loaded, dest, at, options);
-    // Mostly it has gone already.
+    // InsertRTFData has usually deleted this temporary text.
     if (document_.FindItemID(loadedID)) document_.DeleteRTFData(&loaded);
     document_.TransactionCommit(false, true);
     if (insert_ && *end && cursor_.RTFData() == dest) cursor_.SetPlace(*end);

@@ -208,7 +208,7 @@ TParagraph* TQXRTFDataBlock::FirstPar() {
   if (kind_ != qxIsBody || !RTFProps()) return par;
   par->SetLoadedCharAttr(document_->DefaultAttr()->CharAttr());
   const TQXRTFStyleCollection& styles = RTFProps()->ParStyles();
-  const int style = document_->Has(qxNoDefaultParStyles) ? 0 : styles.DefaultID(document_->InRTFProps());
+  const int style = document_->Has(qxNoDefaultParStyles) ? 0 : styles.DefaultID(document_->DocumentBit());
   if (styles.GetTextStyle(style)) par->SetStyleNr(style);
   return par;
 }

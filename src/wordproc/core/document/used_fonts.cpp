@@ -137,7 +137,8 @@ FontCharsetList FontsOf(TQXRTFDataCollectionBase& document, const TQXAttrCache& 
     for (int font = 0; font < props.FontMaxAnz(); ++font) pairs.Add(font, defaultCharset);
     return list;
   }
-  const auto charsets = CharsetsOfStyles(props, document.InRTFProps(), parts, !ignore.Has(qxgfignore_Styles));
+  const auto charsets =
+      CharsetsOfStyles(props, document.DocumentBit(), parts, !ignore.Has(qxgfignore_Styles));
   std::vector<bool> named = FontsNamedIn(parts, looks, props.FontMaxAnz());
   for (size_t font = 0; font < named.size(); ++font)
     named[font] = named[font] || static_cast<int>(font) == defaultFont || !charsets[font].empty();

@@ -53,7 +53,7 @@ std::u16string_view TypedBehindTable(const TQXRTFDataCursor& cursor, std::u16str
 
 HostStyles::HostStyles(const TQXRTFDataCollectionBase* document)
     : styles_(document && document->RTFProps() ? &document->RTFProps()->ParStyles() : nullptr),
-      outer_(styles_ ? styles_->SetScope(document->InRTFProps()) : 0) {}
+      outer_(styles_ ? styles_->SetScope(document->DocumentBit()) : 0) {}
 
 HostStyles::~HostStyles() {
   if (styles_) styles_->SetScope(outer_);

@@ -9,16 +9,16 @@
 
 namespace vexa {
 
-// An undo step knows the text as it was read.
+// Not while undo records: its step holds the style numbers from the file, which would change here.
 AppendedStyles::AppendedStyles(TQXRTFDataCollectionBase& document) : document_(document) {
-  if (document.InRTFProps() == 0 || document.Cursor()->RecordsUndo()) return;
+  if (document.DocumentBit() == 0 || document.Cursor()->RecordsUndo()) return;
   aside_.SetRTFProps(document.RTFProps());
-  separates_ = aside_.InRTFProps() != 0;
+  separates_ = aside_.DocumentBit() != 0;
   if (!separates_) return;
   paragraphsBefore_ = document.Body()->TopLevel().Count();
   lastBlockBefore_ = document.Blocks().back()->ID();
-  document.RTFProps()->ParStyles().HandOver(document.InRTFProps(), aside_.InRTFProps());
-  document.RTFProps()->NumberStyles().PassOn(document.InRTFProps(), aside_.InRTFProps());
+  document.RTFProps()->ParStyles().HandOver(document.DocumentBit(), aside_.DocumentBit());
+  document.RTFProps()->NumberStyles().PassOn(document.DocumentBit(), aside_.DocumentBit());
 }
 
 AppendedStyles::~AppendedStyles() {
@@ -39,8 +39,8 @@ AppendedStyles::~AppendedStyles() {
   } catch (const std::exception& error) {
     DebugOutput(std::string_view(error.what()));
   }
-  styles.HandOver(aside_.InRTFProps(), document_.InRTFProps());
-  lists.PassOn(aside_.InRTFProps(), document_.InRTFProps());
+  styles.HandOver(aside_.DocumentBit(), document_.DocumentBit());
+  lists.PassOn(aside_.DocumentBit(), document_.DocumentBit());
 }
 
 void AppendedStyles::Settle(TParagraph* first) {
@@ -49,10 +49,10 @@ void AppendedStyles::Settle(TParagraph* first) {
     for (int slot = 1; slot <= par->ObjectSlotCount(); ++slot) {
       TQXTextObj* object = par->GetQXTextObj(slot);
       if (!object || object->StyleName().empty()) continue;
-      const TQXRTFStyleElement* style = styles.FindFor(document_.InRTFProps(), object->StyleName());
-      if (!style) style = styles.FindFor(aside_.InRTFProps(), object->StyleName());
+      const TQXRTFStyleElement* style = styles.FindFor(document_.DocumentBit(), object->StyleName());
+      if (!style) style = styles.FindFor(aside_.DocumentBit(), object->StyleName());
       if (!style) continue;
-      const int own = styles.ForCopy(style->ID(), aside_.InRTFProps(), aside_.state.joiningLists);
+      const int own = styles.ForCopy(style->ID(), aside_.DocumentBit(), aside_.state.joiningLists);
       if (own != style->ID()) object->SetStyleName(styles.GetStyleName(own));
     }
     paragraph_tools::TakeStylesFor(*par, aside_);

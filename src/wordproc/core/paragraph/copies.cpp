@@ -99,7 +99,7 @@ void TakeStyle(TParagraph& copy, int style, const JoiningLists* joining) {
 // Documents with common properties can still have styles of one name that look different.
 void paragraph_tools::TakeStylesFor(TParagraph& copy, const TQXRTFDataCollectionBase& document) {
   TQXRTFProps& props = *copy.RTFProps();
-  const uint32_t bit = document.InRTFProps();
+  const uint32_t bit = document.DocumentBit();
   JoiningLists* joining = document.state.joiningLists;
   TakeStyles(
       copy, [&](int style) { return props.ParStyles().ForCopy(style, bit, joining); }, joining);

@@ -107,7 +107,7 @@ void SettleStylesOfPiece(TQXRTFDataCollectionBase& document, const std::vector<T
                          const TParagraph* into, bool withUnused) {
   TQXRTFProps& props = *document.RTFProps();
   TQXRTFStyleCollection& styles = props.ParStyles();
-  const uint32_t bit = document.InRTFProps();
+  const uint32_t bit = document.DocumentBit();
   const JoinedLists lists(props, bit, texts, into);
   std::vector<const TQXRTFStyleElement*> brought;
   for (int index = 0; index < styles.Count(); ++index) {

@@ -73,7 +73,7 @@ void GiveFollowingStyle(const TParagraph& first, TParagraph& second) {
   TQXRTFStyleCollection& sheet = first.RTFProps()->ParStyles();
   const TQXRTFStyleElement* style = sheet.GetStyle(first.Style());
   if (first.Style() != 0 && !style) return;
-  const uint32_t document = first.Document() ? first.Document()->InRTFProps() : 0;
+  const uint32_t document = first.Document() ? first.Document()->DocumentBit() : 0;
   if (style && !style->NextStyleName().empty()) {
     const TQXRTFStyleElement* next = sheet.FindFor(document, style->NextStyleName());
     if (!next) return;

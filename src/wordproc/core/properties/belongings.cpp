@@ -28,7 +28,7 @@ bool HasHistory(TQXRTFDataCollectionBase& document) {
 class StylesInUse {
  public:
   StylesInUse(const TQXRTFProps& props, const TQXRTFDataCollectionBase& leaving) : props_(props) {
-    const uint32_t document = leaving.InRTFProps();
+    const uint32_t document = leaving.DocumentBit();
     Note([document](const TQXRTFStyleElement& style) { return style.Outlives(document); }, &leaving,
          CharactersMatter(document));
   }
@@ -82,7 +82,7 @@ class StylesInUse {
     for (int slot = 1; slot <= par.ObjectSlotCount(); ++slot) {
       const TQXTextObj* object = par.GetQXTextObj(slot);
       if (object && !object->StyleName().empty())
-        NoteStyle(props_.ParStyles().GetID(object->StyleName(), par.Document()->InRTFProps()));
+        NoteStyle(props_.ParStyles().GetID(object->StyleName(), par.Document()->DocumentBit()));
       if (object && object->Style()) Note(*object->Style());
     }
     if (!withCharacters) return;
@@ -138,7 +138,7 @@ class StylesInUse {
 bool DependsOnOthers(const TQXRTFStyleCollection& styles, const TQXRTFDataCollectionBase& document) {
   bool depends = styles.HasStylesOf(0);  // those that texts have changed
   for (int index = 0; !depends && index < styles.Count(); ++index)
-    depends = styles.Items(index)->UsedBy() == document.InRTFProps();
+    depends = styles.Items(index)->UsedBy() == document.DocumentBit();
   return depends;
 }
 
@@ -156,8 +156,8 @@ TextArrival::TextArrival(const TQXRTFDataCollectionBase& document, ArrivingAs ho
     : props_(*document.RTFProps()),
       variables_(*document.RTFVariables()),
       outer_(props_.arrival_),
-      document_(document.InRTFProps() != 0 ? document.InRTFProps() : kAllDocuments),
-      how_(outer_ && how == ArrivingAs::Whole && document.InRTFProps() != 0 ? ArrivingAs::Piece : how) {
+      document_(document.DocumentBit() != 0 ? document.DocumentBit() : kAllDocuments),
+      how_(outer_ && how == ArrivingAs::Whole && document.DocumentBit() != 0 ? ArrivingAs::Piece : how) {
   if (!outer_) Remember(props_.NumberStyles());
   variables_.TextComes();
   props_.arrival_ = this;
@@ -218,20 +218,20 @@ bool TQXRTFProps::Shared(const TQXRTFDataCollectionBase& by) const {
 void TQXRTFProps::TextGoes(TQXRTFDataCollectionBase& document, StylesFate fate) {
   if (fate == StylesFate::Stay || locked_ || arrival_) return;
   const bool shared = Shared(document);
-  parStyles_->ForgetTaken(document.InRTFProps(), fate);
-  if (fate == StylesFate::AllGo && !shared && !parStyles_->IsMadeBeside(document.InRTFProps())) {
+  parStyles_->ForgetTaken(document.DocumentBit(), fate);
+  if (fate == StylesFate::AllGo && !shared && !parStyles_->IsMadeBeside(document.DocumentBit())) {
     parStyles_->ClearStyles(kAllDocuments);
     numberStyles_->ClearStyles();
     numStyleGroup_ = 0;
     numberStyles_->InitOutlineStyles(false);
-  } else if (parStyles_->HasStylesOf(document.InRTFProps()) ||
-             numberStyles_->HasStylesOf(document.InRTFProps())) {
+  } else if (parStyles_->HasStylesOf(document.DocumentBit()) ||
+             numberStyles_->HasStylesOf(document.DocumentBit())) {
     // A text that was joined to another has mostly given it all of them, and spares a walk through that.
     std::optional<StylesInUse> inUse;
     if (DependsOnOthers(*parStyles_, document) || DependsOnOthers(*numberStyles_, document))
       inUse.emplace(*this, document);
-    parStyles_->TextGoes(document.InRTFProps(), fate, [&](int id) { return !inUse || inUse->HasStyle(id); });
-    numberStyles_->TextGoes(document.InRTFProps(), fate,
+    parStyles_->TextGoes(document.DocumentBit(), fate, [&](int id) { return !inUse || inUse->HasStyle(id); });
+    numberStyles_->TextGoes(document.DocumentBit(), fate,
                             [&](int id) { return !inUse || inUse->HasList(id); });
   }
   if (numberStyles_->Count() == 0) numberStyles_->InitOutlineStyles(false);
@@ -244,8 +244,8 @@ void TQXRTFProps::ValuesCome() {
 }
 
 bool TQXRTFProps::MarkValues(const TQXRTFDataCollectionBase& document) {
-  const bool haveStyles = parStyles_->ValuesHaveCome(document.InRTFProps());
-  const bool haveLists = numberStyles_->ValuesHaveCome(document.InRTFProps());
+  const bool haveStyles = parStyles_->ValuesHaveCome(document.DocumentBit());
+  const bool haveLists = numberStyles_->ValuesHaveCome(document.DocumentBit());
   return haveStyles || haveLists;
 }
 

@@ -27,7 +27,7 @@ class TQXRTFStyleCollection;
 enum class StylesFate : uint8_t {
   Stay,      // as they are; the document decides later
   Kept,      // they are the environment's from now on
-  GuestsGo,  // only those of texts that had to leave existing styles alone: the others are a template's
+  GuestsGo,  // delete the styles of texts that were loaded with "-dontoverwritestyles,"; keep the template's
   TextsGo,   // those that came with the text
   AllGo,     // also the environment's, unless they are locked or another document holds a text
 };

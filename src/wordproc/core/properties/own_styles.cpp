@@ -114,7 +114,7 @@ void TQXRTFStyleCollection::LetTextFollow(uint32_t document) {
     return style ? style->ID() : 0;
   };
   for (TQXRTFDataCollectionBase* each : props_.AttachedRTFDataCollections()) {
-    if (each->InRTFProps() != document) continue;
+    if (each->DocumentBit() != document) continue;
     for (const auto& block : each->Blocks()) block->SetStyleNr(ownStyle(block->StyleNr()));
     for (TParagraph* par = each->FirstPar(); par; par = par->GlobalNext()) {
       paragraph_tools::TakeStyles(*par, ownStyle);
@@ -179,7 +179,7 @@ int TQXRTFStyleCollection::ForCopy(int id, uint32_t document, JoiningLists* join
     return true;
   };
   if (isThere(*source)) return id;
-  // One of the environment that no text there shows gives way.
+  // The name counts as free if only a style of the environment has it that this document does not use.
   const auto find = [&](std::u16string_view name) {
     TQXRTFStyleElement* style = SearchWhole(name, document);
     const bool isFree =

@@ -149,7 +149,7 @@ void TQXRTFProps::DetachRTFData(TQXRTFDataCollectionBase* document) {
     } catch (const std::bad_alloc&) {
       // Its styles stay. The document itself must not, for it may be about to end.
     }
-  if (!destroying_ && document->InRTFProps() != 0) parStyles_->Leave(document->InRTFProps());
+  if (!destroying_ && document->DocumentBit() != 0) parStyles_->Leave(document->DocumentBit());
   std::erase(documents_, document);
   std::ranges::replace(slots_, document, nullptr);
 }

@@ -34,8 +34,9 @@ constexpr uint32_t kAllDocuments = 0xFFFFFFFF;
 // Of a style that a piece brings, until SettleStylesOfPiece has found its place among those of the document.
 constexpr uint32_t kPieceBeingRead = 0x80000000;
 
-// Of a style whose look the text of its file repeats, without naming it. So does what is typed in it: other
-// programs would let a style that is called "Normal" show through in all text that names none.
+// Marks the style 0 of an RTF file. Its paragraphs do not name it, but repeat its attributes, and so does
+// what is typed in it: other programs would let a style that is called "Normal" show through in all text that
+// names none.
 constexpr uint8_t kIsRepeatedByText = attr::AParRes1;
 
 // Of a style that a merged value has brought. Those of the values before go when no text shows them.
@@ -163,7 +164,8 @@ class TQXRTFStyleCollection : public TObject {
 
   // A style that the text being read defines: one of its own, which begins as that of the name does.
   TQXRTFStyleElement* AddOfText(std::u16string_view name);
-  // Not in a piece, unless it has brought the style itself.
+  // Whether the text being read may redefine this style. An inserted piece may redefine only styles that it
+  // brought.
   bool MayTextChange(const TQXRTFStyleElement& element) const;
   // What is left of its styles when they are settled, or when it could not be read.
   void ForgetPiece(uint32_t document);
@@ -179,7 +181,7 @@ class TQXRTFStyleCollection : public TObject {
   TQXRTFStyleElement& OwnFor(TQXRTFStyleElement& element, uint32_t document);
   // Others that have taken it keep it.
   void DeleteFor(uint32_t document, std::u16string_view name);
-  // Whether it is none of the document's.
+  // True if the document does not see this style: it belongs to others, or one of its own has the same name.
   bool IsOfOthers(const TQXRTFStyleElement& element, uint32_t document) const;
   // The style for a copy of text in another document: the same one, unless the text there has another of its
   // name. Then it is one that looks alike, or a new one with a number behind its name.
@@ -250,7 +252,8 @@ class TQXRTFStyleCollection : public TObject {
   // These two throw without the CSS reader.
   virtual int SetCSS(std::u16string_view css, bool merge, TQXLoadCSSIntoStyleCollectionModes modes = {});
   void LoadCSS(std::u16string_view path, bool merge);
-  // For a rule that also changes one that goes with its text: the environment's of that name.
+  // A CSS rule that changes a document's own style must change the environment's style of that name too.
+  // Returns that one.
   TQXTextStyle* CommonBeside(const TQXTextStyle& style);
 
  protected:

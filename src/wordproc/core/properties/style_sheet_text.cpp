@@ -129,7 +129,7 @@ bool TQXRTFStyleCollection::OthersHaveStyles() const {
   return scope_ != kAllDocuments && this == &props_.ParStyles() &&
          (IsMadeBeside(scope_) || std::ranges::any_of(props_.AttachedRTFDataCollections(),
                                                       [this](TQXRTFDataCollectionBase* document) {
-                                                        return document->InRTFProps() != scope_ &&
+                                                        return document->DocumentBit() != scope_ &&
                                                                HoldsTextBeside(*document, nullptr);
                                                       }));
 }
@@ -145,8 +145,8 @@ void TQXRTFStyleCollection::LeaveToOthers() {
 
 void TQXRTFStyleCollection::DropUnused() {
   for (const TQXRTFDataCollectionBase* document : props_.AttachedRTFDataCollections()) {
-    if (document->InRTFProps() != 0) LinkOwnStyles(document->InRTFProps());
-    LetTextFollow(document->InRTFProps());
+    if (document->DocumentBit() != 0) LinkOwnStyles(document->DocumentBit());
+    LetTextFollow(document->DocumentBit());
   }
   // Also what an undo may bring back.
   props_.Attributes().EnumCharAttr([&](int, TQXCharAttr& record) {
@@ -211,7 +211,7 @@ int TQXRTFStyleCollection::SetCSS(std::u16string_view css, bool merge,
   const int count = QXCSSLoadStyleSheetHook(!merge, props_, css, modes);
   std::erase_if(taken, [](const Taken& each) { return each.style->Look() == each.look; });
   for (const TQXRTFDataCollectionBase* document : props_.AttachedRTFDataCollections()) {
-    const uint32_t other = document->InRTFProps();
+    const uint32_t other = document->DocumentBit();
     if (taken.empty() || other == scope_) continue;
     for (const Taken& each : taken) {
       if ((OthersOf(*each.style, scope_) & other) == 0) continue;

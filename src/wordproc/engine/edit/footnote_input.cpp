@@ -20,8 +20,8 @@ int FootnoteStyleNr(const TQXRTFDataCollectionBase& document) {
   constexpr float kSmallerBy = 2;  // points
   TQXRTFStyleCollection& styles = document.RTFProps()->ParStyles();
   for (const std::u16string_view name : {kName, kNameInWordProcessors})
-    if (const TQXRTFStyleElement* known = styles.FindFor(document.InRTFProps(), name)) return known->ID();
-  TQXRTFStyleElement* style = styles.AddFor(document.InRTFProps(), kName);
+    if (const TQXRTFStyleElement* known = styles.FindFor(document.DocumentBit(), name)) return known->ID();
+  TQXRTFStyleElement* style = styles.AddFor(document.DocumentBit(), kName);
   style->TextStyle().ASetFontName(QXDefaultFontName());
   style->TextStyle().ASet(attr::CharFontSize, QXStoredFontSize(QXDefaultFontSize - kSmallerBy));
   return style->ID();

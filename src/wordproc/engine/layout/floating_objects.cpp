@@ -362,7 +362,7 @@ int LayOutTextBox(const Settings& settings, const TQXVirtPage& page, TQXTextObj&
   const int widthTw = BoundedTw(box.Width()), heightTw = locked ? ownHeightTw : page.PageHeight();
   text.layout.parentTxtObject = &box;
   text.SetStyleNr(
-      settings.document.RTFProps()->ParStyles().GetID(box.StyleName(), settings.document.InRTFProps()));
+      settings.document.RTFProps()->ParStyles().GetID(box.StyleName(), settings.document.DocumentBit()));
   if (text.StandardPage().PageWidth() != widthTw || text.StandardPage().PageHeight() != heightTw)
     text.layout.needReformat = true;
   std::array<int, std::size(kBoxInsets)> insets;  // twips

@@ -153,7 +153,7 @@ void NumberFootnotes(FormatRun& run, TParagraph& par) {
     if (!text) continue;
     const int number = NextNumber(*mark, run.pages.running.footnoteCount);
     const TQXRTFDataCollectionBase& document = run.settings.document;
-    const int style = document.RTFProps()->ParStyles().GetID(mark->StyleName(), document.InRTFProps());
+    const int style = document.RTFProps()->ParStyles().GetID(mark->StyleName(), document.DocumentBit());
     measuredWithoutNumber |= mark->CParam() == 0 && number != 0;
     mark->SetCParam(number);
     // The text shows its number, and takes its font from the style.

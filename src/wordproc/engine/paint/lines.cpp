@@ -213,7 +213,7 @@ void LinePainter::PaintCaption() {
   if (caption.empty()) return;
   state_.UseFont(QXDefaultFontName(), MulDiv(11, state_.resolution.y, 72), kPaintBlack);
   if (const TQXRTFStyleElement* style =
-          state_.props.ParStyles().FindFor(par_->Document()->InRTFProps(), u"caption", u"table"))
+          state_.props.ParStyles().FindFor(par_->Document()->DocumentBit(), u"caption", u"table"))
     ApplyStyleToFont(state_, style->TextStyle(), {attr::CharFont, attr::CharColor, attr::CharFontSize});
   state_.Label({line_.x, line_.y - MulDiv(3, state_.resolution.y, 72)}, caption, kAlignBaseline);
 }

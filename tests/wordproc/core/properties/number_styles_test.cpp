@@ -177,7 +177,7 @@ TEST(NumberStyles, OfATextThatGoesTakeTimeInStepWithAllLists) {
     std::array<TQXRTFNumberingStyle*, 3> levels;
     for (int list = 0; list < lists; ++list)
       props.NumberStyles().AddOutlineGroup(levels, props.NumberStyles().AddOutlineGroup(levels, 0));
-    props.NumberStyles().Add({}, document->InRTFProps());
+    props.NumberStyles().Add({}, document->DocumentBit());
     const std::clock_t start = std::clock();
     props.TextGoes(*document, StylesFate::TextsGo);
     return static_cast<double>(std::clock() - start);
@@ -192,7 +192,7 @@ TEST(NumberStyles, OfThousandsOfJoinedTextsTakeTimeInStepWithTheirNumber) {
     joined->SetRTFProps(&props);
     const std::clock_t start = std::clock();
     for (int text = 0; text < texts; ++text) {
-      TQXRTFNumberingStyle& list = *props.NumberStyles().Add({}, source->InRTFProps());
+      TQXRTFNumberingStyle& list = *props.NumberStyles().Add({}, source->DocumentBit());
       list.SetGroup(10 + text);
       list.SetLevelInGroup(1);
       source->FirstBodyPar()->SetNumbering(list.ID(), 1, true);
