@@ -54,7 +54,8 @@ std::optional<Sign> FindIn(const InstalledFace& installed, char32_t character) {
 const InstalledFace* RegularFace(std::u16string_view family) {
   const InstalledFace* newest = nullptr;
   for (const InstalledFace* face : FacesNamed(family))
-    if (face->weight == 400 && !face->italic && face->width == 100 && (!newest || face->version > newest->version))
+    if (face->weight == 400 && !face->italic && face->width == 100 &&
+        (!newest || face->version > newest->version))
       newest = face;
   return newest;
 }
