@@ -91,35 +91,26 @@ bool IsForPrint(std::u16string_view atRule) {
   return false;
 }
 
-bool IsForScreens(std::u16string_view atRule) {
-  const bool isAny = StartsWithText(atRule, u"@layer") || StartsWithText(atRule, u"@supports");
-  return isAny || (atRule.find(u"screen") != kNowhere && atRule.find(u'(') == kNowhere);
-}
-
 // Nor the rules within rules, which are for a part of their elements only. Where a brace is missing, all that
 // follows would be within one, and they are kept.
-std::u16string WithoutAtRules(std::u16string_view sheet, bool& dropsGrounds, bool dropsInnerRules = true) {
+std::u16string WithoutAtRules(std::u16string_view sheet, bool dropsInnerRules = true) {
   std::u16string kept;
   size_t lastEnd = 0;               // in the kept text, of a declaration or selector
   int depth = 0, droppedDepth = 0;  // braces of kept rules, and of a dropped one
   bool hasInnerRules = false;       // the rule that is open
-  bool isForScreens = false;        // the one that is dropped
   for (size_t at = 0, end; at < sheet.size(); at = end) {
     const char16_t c = sheet[at];
     end = IsAtComment(sheet, at) ? BehindComment(sheet, at) : IsQuote(c) ? BehindQuoted(sheet, at) : at + 1;
     if (droppedDepth > 0) {
       droppedDepth += (c == u'{') - (c == u'}');
-      dropsGrounds |= isForScreens && c == u'b' && sheet.substr(at).starts_with(u"background");
     } else if (c == u'@' && depth == 0) {
       while (end < sheet.size() && sheet[end] != u';' && sheet[end] != u'{') end = BehindPiece(sheet, end);
       const std::u16string_view rule = sheet.substr(at, end - at);
       droppedDepth = end < sheet.size() && sheet[end] == u'{' && !IsForPrint(rule);
-      isForScreens = droppedDepth > 0 && IsForScreens(rule);
       ++end;
     } else if (c == u'{' && depth > 0 && dropsInnerRules) {
       kept.resize(lastEnd);
       droppedDepth = 1;
-      isForScreens = false;
       hasInnerRules = true;
     } else if (c != u'}' || depth > 0) {
       depth += (c == u'{') - (c == u'}');
@@ -128,7 +119,7 @@ std::u16string WithoutAtRules(std::u16string_view sheet, bool& dropsGrounds, boo
       hasInnerRules &= depth > 0;
     }
   }
-  return hasInnerRules && depth > 0 ? WithoutAtRules(sheet, dropsGrounds, false) : kept;
+  return hasInnerRules && depth > 0 ? WithoutAtRules(sheet, false) : kept;
 }
 
 }  // namespace
@@ -330,7 +321,6 @@ bool TQXCSSParserStyle::HasValue(std::u16string_view nameStart,
 
 void TQXCSSParser::SetAsString(std::u16string_view sheet) {
   Clear();
-  dropsGrounds = false;
   size_t ownLeft = sheet.size();
   const auto add = [&](std::u16string_view name, std::u16string_view definition, bool isComment) {
     const size_t own = std::min(ownLeft, definition.size()), copied = definition.size() - own;
@@ -339,7 +329,7 @@ void TQXCSSParser::SetAsString(std::u16string_view sheet) {
     copiesLeft -= copied;
     AddStyleDefinition(name, definition, isComment);
   };
-  QXCSS::ParseCSSTable(WithoutAtRules(sheet, dropsGrounds), nullptr, add, AddEmptyStyles);
+  QXCSS::ParseCSSTable(WithoutAtRules(sheet), nullptr, add, AddEmptyStyles);
 }
 
 void TQXCSSParser::AddStyleDefinition(std::u16string_view name, std::u16string_view definition,

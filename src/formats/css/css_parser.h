@@ -117,7 +117,6 @@ class TQXCSSParser {
   TQXCSSParserStyle& GetStyle(const QXCSSSelector& selector);
 
   bool AddEmptyStyles = false;  // rules without declarations are kept
-  bool dropsGrounds = false;    // on screens, what it leaves out lies behind words
   // Every selector of a list gets a copy of the declarations, so a hostile sheet could grow by its square.
   // This many letters may be copied.
   size_t copiesLeft = 4'000'000;

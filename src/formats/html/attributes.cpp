@@ -179,9 +179,7 @@ bool Reading::TextIsUnseen(Colour ground) const {
 }
 
 bool Reading::IsUnseen(CSSGround ground) const {
-  return ground == CSSGround::Unseen ||
-         (ground == CSSGround::NotSaid &&
-          (cascade_.missesGrounds || cascade_.groundOfPage == CSSGround::Unseen));
+  return (ground == CSSGround::NotSaid ? cascade_.groundOfPage : ground) == CSSGround::Unseen;
 }
 
 // Words there are chosen for another ground than the one behind them. Those that would not be seen on it take

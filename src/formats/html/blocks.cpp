@@ -238,13 +238,15 @@ void Reading::JoinItem(const TQXTextStyle& block) {
   joined->ADel(attr::IndentFirst);
   Underlay(item, *joined);
   joined->ASetBaseStyle(item.Style() != 0 ? item.Style() : block.Style());
-  KeepRoomForText(item, *joined);
   item.TakeLook(*joined);
 }
 
-// The indents of nested blocks, such as the quotations of a long thread of mails, add up only as long as
-// words have room between them. A single block may be as narrow as it says.
-void Reading::KeepRoomForText(const TQXTextStyle& outer, TQXTextStyle& block) const {
+// The indents of quotations and lists in each other, such as those of a long thread of mails, add up only as
+// long as words have room between them. All other blocks stand where they say.
+void Reading::KeepRoomForText(Element element, const TQXTextStyle& outer, TQXTextStyle& block) const {
+  const bool isNested = flow_.lists.size() > 1 || open_.Innermost({Element::Quote}) != OpenTags::kNone;
+  if (!isNested || (element != Element::Quote && element != Element::List && element != Element::Item))
+    return;
   const auto grown = [&](uint8_t code) {
     return std::max(block.AGetDefInherited(code, 0) - std::max(outer.AGetDefInherited(code, 0), 0), 0);
   };
@@ -383,7 +385,7 @@ void Reading::OpenDivision(const Tag& tag, OpenTag& open) {
   if (const BlockStyle* around = flow_.Block()) {
     if (!style->AGetInherited(attr::Alignment)) tablesAt = around->tablesAt;
     StandInside(*around->style, *style);
-    KeepRoomForText(*around->style, *style);
+    KeepRoomForText(element, *around->style, *style);
     plain = plain && around->plain;
   }
   FinishBorders(*style);
@@ -488,7 +490,7 @@ void Reading::OpenParagraph(const Tag& tag, OpenTag& open) {
   if (element == Element::Item && (hidingTags_ == 0 || !hidesWords_)) MakeItem(tag, open.look.box, par);
   if (const TQXTextStyle* around = flow_.LookOfBlock(); around && (!divTree_ || par.IsCell())) {
     StandInside(*around, par);
-    KeepRoomForText(*around, par);
+    KeepRoomForText(element, *around, par);
   }
   if (element == Element::Item && !flow_.lists.empty()) flow_.lists.back().itemIndent = StartOfText(par);
   if (element == Element::Item) HandToBlocksOfItem(*open.look.text);

@@ -31,7 +31,6 @@ void Reading::ApplyStyleSheet(std::u16string_view css) {
   sheet.copiesLeft = budget_.copiedDeclarations;
   sheet.SetAsString(css);
   budget_.copiedDeclarations = sheet.copiesLeft;
-  cascade_.missesGrounds |= sheet.dropsGrounds;
   // The sizes of the others may be parts of these.
   for (const auto isForElement : {IsForRoot, IsForBody})
     for (int i = 0; i < sheet.StyleCount(); ++i)

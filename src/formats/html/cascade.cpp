@@ -65,10 +65,9 @@ void TakeCharacters(const TQXTextStyle& rule, TQXTextStyle& characters) {
     characters.ASet(attr::CharBGColor, ground->AGetDef(attr::BGColor, 0));
 }
 
-// "li" for "li:before", if that is one of the places; empty for other selectors.
-std::u16string_view ElementWith(std::initializer_list<std::u16string_view> places,
-                                std::u16string_view selector) {
-  for (std::u16string_view place : places)
+// "li" for "li:before"; empty for other selectors.
+std::u16string_view ElementWithSign(std::u16string_view selector) {
+  for (std::u16string_view place : {u"::before", u":before", u"::marker"})
     if (selector.size() > place.size() && SameText(selector.substr(selector.size() - place.size()), place))
       return selector.substr(0, selector.size() - place.size());
   return {};
@@ -126,9 +125,7 @@ void Cascade::AddRule(TQXCSSParserStyle& rule) {
   std::u16string_view name = rule.Name;
   while (name.size() >= 3 && name.starts_with(u"..")) name.remove_prefix(1);
   if (name.empty()) return;
-  AddLayer(name, rule);
-  if (const auto element = ElementWith({u"::before", u":before", u"::marker"}, name); !element.empty())
-    return AddSign(element, rule);
+  if (const auto element = ElementWithSign(name); !element.empty()) return AddSign(element, rule);
   const int before = std::exchange(rulesRead_, rulesRead_ + 1);
   // The rule for all tables is no style of the document, which may get tables of its own.
   const bool isForTables = SameText(name, u"table");
@@ -168,15 +165,6 @@ void Cascade::AddRule(TQXCSSParserStyle& rule) {
   important->weight += kWeightOfImportant;
   rule.KeepImportant();
   ApplyRule(rule, FontShareOf(rule) ? fontShare : std::nullopt, *important->look);
-}
-
-// Behind the words of an element, which is not shown.
-void Cascade::AddLayer(std::u16string_view selector, const TQXCSSParserStyle& rule) {
-  const auto element = ElementWith({u"::before", u":before", u"::after", u":after"}, selector);
-  if (element.empty() || GroundOf(rule) == CSSGround::NotSaid || !rule.HasValue(u"position", {u"absolute"}))
-    return;
-  if (const ContextRule* owner = contextRules_.Add(element, props_, rulesRead_))
-    boxRules_[owner->look.get()].ground = CSSGround::Unseen;
 }
 
 // Many pages write it in place of the mark of an item. Before other elements it is mostly an ornament.

@@ -61,7 +61,6 @@ class Cascade {
   double rootFontSize = kMediumFontSize;
   bool bodyHasFontSize = false;  // then paragraphs have it, too
   CSSGround groundOfPage = CSSGround::NotSaid;
-  bool missesGrounds = false;  // of elements that are not known
 
  private:
   struct Rule {
@@ -90,7 +89,6 @@ class Cascade {
   CSSFontSizes FontSizesFor(const std::u16string& element, std::optional<int> around);
   const TQXRTFStyleElement* FindStyle(const std::u16string& name, std::u16string_view cssClass = {});
   void ApplyRule(const TQXCSSParserStyle& rule, std::optional<double> fontShare, TQXTextStyle& look);
-  void AddLayer(std::u16string_view selector, const TQXCSSParserStyle& rule);
   void AddSign(std::u16string_view selector, const TQXCSSParserStyle& rule);
 
   TQXHTMLReader& reader_;

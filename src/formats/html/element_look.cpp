@@ -60,7 +60,8 @@ std::optional<KeptBlanks> BlanksKeptBy(const TQXCSSParserStyleElement& d) {
   return d.HasValue(u"normal") ? std::optional(KeptBlanks::None) : std::nullopt;
 }
 
-constexpr int kBlankWidth = 60;  // twips, in text of usual size
+constexpr int kBlankWidth = 60;          // twips, in text of usual size
+constexpr int kWidthBetweenWords = 120;  // twips: less only loosens the letters of a word
 
 // How far, in twips, it keeps what stands to the left or right away. Nothing for other properties and sides.
 struct RoomBeside {
@@ -71,7 +72,7 @@ RoomBeside RoomBesideSaidBy(const TQXCSSParserStyleElement& d) {
   const int count = d.AtomCount();
   const auto room = [&d](int value) {
     const TQXCSSParserAtom& atom = d.GetAtoms(value);
-    return atom.fValue <= 0 ? 0 : atom.IsLength() ? std::max(atom.AsTwips(), 1) : kBlankWidth;
+    return atom.fValue <= 0 ? 0 : atom.IsLength() ? atom.AsTwips() : kWidthBetweenWords;
   };
   if (count == 0) return {};
   if (d.CSS() == qxcss_margin || d.CSS() == qxcss_padding)
@@ -227,17 +228,18 @@ void BoxRule::Add(const TQXCSSParserStyle& rule) {
     if (d.CSS() == qxcss_font) hasNoSize = false;
     if (d.CSS() == qxcss_float) floats = d.HasValue(u"left") || d.HasValue(u"right");
     if (d.CSS() == qxcss_position) isPlaced = d.HasValue(u"absolute") || d.HasValue(u"fixed");
+    if (d.CSS() == qxcss_left || d.CSS() == qxcss_right) saysPlaceInLine = !d.IsEqualTo(u"auto");
     if (const std::optional<bool> isLow = LowLinesSaidBy(d))
       if (!hasLowLines || d.CSS() == qxcss_line_height) hasLowLines = isLow;
     const RoomBeside beside = RoomBesideSaidBy(d);
+    if (SameText(d.Name(), u"min-width")) hasLeastWidth = beside.right > 0;
     for (const auto& [room, hasBlank] : {std::pair(beside.left, &BoxRule::hasBlankAtLeft),
                                          std::pair(beside.right, &BoxRule::hasBlankAtRight)}) {
       if (!room) continue;
-      hasRoomBeside = *room > 0 || hasRoomBeside == true;
       hasBlankBeside = *room >= kBlankWidth || hasBlankBeside == true;
       const bool isMargin =
           d.CSS() == qxcss_margin || d.CSS() == qxcss_margin_left || d.CSS() == qxcss_margin_right;
-      if (isMargin) this->*hasBlank = *room >= kBlankWidth;
+      if (isMargin) this->*hasBlank = *room >= kWidthBetweenWords;
     }
     if (d.CSS() == qxcss_color && d.AtomCount() > 0)
       takesColour = d.HasValue(u"inherit") || d.HasValue(u"currentcolor");
@@ -268,8 +270,8 @@ void BoxRule::Underlay(const BoxRule& weaker) {
   if (!hasOwnLines) hasOwnLines = weaker.hasOwnLines;
   if (!items) items = weaker.items;
   for (auto setsOff : {&BoxRule::floats, &BoxRule::isPlaced, &BoxRule::isColumn, &BoxRule::isInlineBox,
-                       &BoxRule::hasRoomBeside, &BoxRule::hasBlankBeside, &BoxRule::hasBlankAtLeft,
-                       &BoxRule::hasBlankAtRight, &BoxRule::hasLowLines})
+                       &BoxRule::saysPlaceInLine, &BoxRule::hasLeastWidth, &BoxRule::hasBlankBeside,
+                       &BoxRule::hasBlankAtLeft, &BoxRule::hasBlankAtRight, &BoxRule::hasLowLines})
     if (!(this->*setsOff)) this->*setsOff = weaker.*setsOff;
   if (place == 0) place = weaker.place;
   openSides |= weaker.openSides;
@@ -298,8 +300,9 @@ void BoxRule::Underlay(const BoxRule& weaker) {
 
 // Many an inline block only keeps a part of a word or number in one line.
 bool BoxRule::StandsApart() const {
-  const bool isWide = hasRoomBeside == true || (width && !width->IsAutomatic());
-  return floats == true || isPlaced == true || isColumn == true || (isInlineBox == true && isWide);
+  const bool hasWidth = hasLeastWidth == true || (width && !width->IsAutomatic());
+  return floats == true || (isPlaced == true && saysPlaceInLine == true) || isColumn == true ||
+         (isInlineBox == true && hasWidth);
 }
 
 void UnderlayBorders(const TQXTextStyle& weaker, TQXTextStyle& style, ClosedBy stronger) {

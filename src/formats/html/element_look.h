@@ -46,9 +46,10 @@ struct BoxRule {
   std::optional<bool> hasOwnLines = {};  // where its kind would stand in those of the text around
   std::optional<Items> items = {};
   // What sets an element within a line off from the text beside it.
-  std::optional<bool> floats = {}, isPlaced = {}, isColumn = {}, isInlineBox = {}, hasRoomBeside = {};
-  std::optional<bool> hasBlankBeside = {};                        // that room is as wide as a blank
-  std::optional<bool> hasBlankAtLeft = {}, hasBlankAtRight = {};  // outside of the element: its margin
+  std::optional<bool> floats = {}, isColumn = {}, isInlineBox = {}, hasLeastWidth = {};
+  std::optional<bool> isPlaced = {}, saysPlaceInLine = {};        // by "position", and by "left" or "right"
+  std::optional<bool> hasBlankBeside = {};                        // as much room, within it or outside
+  std::optional<bool> hasBlankAtLeft = {}, hasBlankAtRight = {};  // a margin that parts words
   std::optional<bool> hasLowLines = {};  // lower than letters, as those of cells that are lines or room
   // Of its text, in sizes of the text around it; 0 where the rule says the size itself.
   std::optional<double> fontShare = {};

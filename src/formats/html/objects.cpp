@@ -308,8 +308,6 @@ void Reading::ReadImage(const Tag& tag, const BoxRule& look) {
                       flow_.tables.empty() && EndsWithLine();
   TQXTextObj* image = reader_.opt.noImages ? nullptr : AddObject(qxobjImage, Param(tag, u"alt"));
   if (!image) return;
-  // It lies behind the words of what it stands in.
-  cascade_.missesGrounds |= look.isPlaced == true && look.width && look.width->percent >= 100;
   LoadPicture(*image, GetURLParam(tag, u"src"));
   reader_.AddProcessedImage(image);
   SizeImage(tag, look, *image);

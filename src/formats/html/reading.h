@@ -195,7 +195,7 @@ class Reading {
   bool InEmptyItem() const;
   void JoinItem(const TQXTextStyle& block);
   void IndentInItem(TQXTextStyle& par);
-  void KeepRoomForText(const TQXTextStyle& outer, TQXTextStyle& block) const;
+  void KeepRoomForText(Element element, const TQXTextStyle& outer, TQXTextStyle& block) const;
   bool IsBox(const TQXTextStyle& style, const OpenTag& open) const;
   bool HoldsBlocks(const OpenTag& open) const;
   bool EndsWithLine() const;

@@ -151,8 +151,8 @@ TEST(HtmlReader, DeeplyNestedBlocksKeepRoomForTheirWords) {
     return all;
   };
   for (const std::string_view tags :
-       {"<blockquote>"sv, "<div style='margin-left:40px'>"sv, "<ul style='margin-left:40px'><li>b"sv,
-        "<ol><li><blockquote>"sv, "<blockquote style='margin:0 0 0 9px;border-left:1px solid;padding:9px'>"sv,
+       {"<blockquote>"sv, "<ul style='margin-left:40px'><li>b"sv, "<ol><li><blockquote>"sv,
+        "<blockquote style='margin:0 0 0 9px;border-left:1px solid;padding:9px'>"sv,
         "<div style='border-left:1px solid'><blockquote>"sv}) {
     const Page page(repeated(tags) + "a");
     const TParagraph& par = page['a'];
@@ -162,8 +162,12 @@ TEST(HtmlReader, DeeplyNestedBlocksKeepRoomForTheirWords) {
     EXPECT_GE(room, width * 3 / 10) << tags;
     EXPECT_LE(room, width / 2) << tags;
   }
-  // One alone is as narrow as it says.
-  EXPECT_EQ(Page("<div style='margin-left:500pt'><p>a")['a'].AGetInherited(attr::IndentLeft), 10'000);
+  // Others stand where they say.
+  const Page far(
+      "<div style='margin-left:250pt'><ul style='margin-left:150pt'><li>b</ul><p "
+      "style='margin-left:250pt'>a");
+  EXPECT_EQ(far['a'].AGetInherited(attr::IndentLeft), 10'000);
+  EXPECT_EQ(far['b'].AGetInherited(attr::IndentLeft), 8'360);
 }
 
 TEST(HtmlReader, RoomBetweenBlocks) {

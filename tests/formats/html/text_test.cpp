@@ -64,11 +64,13 @@ TEST(HtmlText, WhatStandsApartIsPartedByABlank) {
        {"<style>.f{float:left}</style><span class=f>2</span><span class=f>30</span>c", "2 30 c"},
        {"<style>.f{float:left}.n{float:none}</style>a<b class='f n'>b</b>c", "abc"},
        {"<span style='float:left'>W</span>elcome", "Welcome"},
-       {"a<span style='position:absolute'>b</span>", "a b"},
+       {"12<span style='position:absolute'>th</span>", "12th"},
+       {"a<span style='position:absolute;left:9cm'>b</span>", "a b"},
        {"<i style='display:table-cell'>1</i><i style='display:table-cell'>2</i>", "1 2"},
        {"1<span style='display:inline-block'>.5</span>", "1.5"},
        {"1<span style='display:inline-block;width:9pt'>2</span>3", "1 2 3"},
-       {"1<span style='display:inline-block;padding:0 9px'>2</span>3", "1 2 3"},
+       {"un<span style='display:inline-block;padding:0 3px'>break</span>able", "unbreakable"},
+       {"H<sub style='margin-right:4px'>2</sub>O", "H2O"},
        {"<i style='margin-right:9px'>1</i><i>2</i><i style='padding:0 9px'>3</i>, 4", "1 2 3, 4"},
        {"<i style='padding:0 1px'>1</i><i>2</i>", "12"},
        {"<b style='margin-right:9px'>Sum:</b>84 <b style='margin:0 9px 0 0'>a</b>, b", "Sum: 84 a, b"},
@@ -141,11 +143,14 @@ TEST(HtmlText, LightTextIsDarkWhereItsGroundIsNotShown) {
         "<div style='background:url(a.png);color:#fff'>a",
         // In a white table on a dark page, and dark words on a dark page.
         "<body bgcolor=black><table bgcolor=white><td style='background:url(a.png)'><p style='color:#fff'>a",
-        "<body bgcolor=black><div style='background:url(a.png);color:#111'>a",
-        "<style>@media screen{p{background:#036}}</style><p style='color:#fff'>a",
-        "<style>p:before{position:absolute;background:#036}</style><p style='color:#fff'>a",
-        "<img src=a.png style='position:absolute;width:100%'><p style='color:#fff'>a"})
+        "<body bgcolor=black><div style='background:url(a.png);color:#111'>a"})
     EXPECT_EQ(Page(html)['a'].AGetDefInherited(attr::CharColor, 0), 0) << html;
+  // What lies behind one element is not behind others.
+  for (const std::string_view html :
+       {"<style>@media screen{.n{background:#333}}</style><p style='color:#fc0'>a",
+        "<div style='background:url(a.png)'>b</div><p style='color:#fc0'>a",
+        "<img src=a.png style='position:absolute;width:100%'><p style='color:#fc0'>a"})
+    EXPECT_NE(Page(html)['a'].AGetDefInherited(attr::CharColor, 0), 0) << html;
   const Page photo(
       "<style>p{background-image:linear-gradient(rgba(0,0,0,.5),rgba(0,0,0,.5)),url(a.png);color:#fff}</"
       "style><p>a");
