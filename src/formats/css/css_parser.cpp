@@ -321,12 +321,7 @@ bool TQXCSSParserStyle::HasValue(std::u16string_view nameStart,
 
 void TQXCSSParser::SetAsString(std::u16string_view sheet) {
   Clear();
-  size_t ownLeft = sheet.size();
   const auto add = [&](std::u16string_view name, std::u16string_view definition, bool isComment) {
-    const size_t own = std::min(ownLeft, definition.size()), copied = definition.size() - own;
-    if (copied > copiesLeft) return;
-    ownLeft -= own;
-    copiesLeft -= copied;
     AddStyleDefinition(name, definition, isComment);
   };
   QXCSS::ParseCSSTable(WithoutAtRules(sheet), nullptr, add, AddEmptyStyles);

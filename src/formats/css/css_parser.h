@@ -117,9 +117,6 @@ class TQXCSSParser {
   TQXCSSParserStyle& GetStyle(const QXCSSSelector& selector);
 
   bool AddEmptyStyles = false;  // rules without declarations are kept
-  // Every selector of a list gets a copy of the declarations, so a hostile sheet could grow by its square.
-  // This many letters may be copied.
-  size_t copiesLeft = 4'000'000;
 
  private:
   std::deque<TQXCSSParserStyle> styles_;

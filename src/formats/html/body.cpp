@@ -28,9 +28,7 @@ bool IsForBody(std::u16string_view selector) {
 
 void Reading::ApplyStyleSheet(std::u16string_view css) {
   TQXCSSParser sheet;
-  sheet.copiesLeft = budget_.copiedDeclarations;
   sheet.SetAsString(css);
-  budget_.copiedDeclarations = sheet.copiesLeft;
   // The sizes of the others may be parts of these.
   for (const auto isForElement : {IsForRoot, IsForBody})
     for (int i = 0; i < sheet.StyleCount(); ++i)
@@ -139,11 +137,9 @@ std::u16string Reading::ForItsMedium(const Tag& tag, const std::u16string& css) 
 }
 
 void Reading::LoadLinkedStyleSheet(const Tag& tag) {
-  if (!tag.ParamEqual(u"rel", u"stylesheet") || Has(loIgnoreLinkedCSSStyleSheet) || budget_.linkedBytes == 0)
-    return;
+  if (!tag.ParamEqual(u"rel", u"stylesheet") || Has(loIgnoreLinkedCSSStyleSheet)) return;
   const std::string bytes =
       document_.RequestHTTPString(&reader_, reader_.load.path, GetURLParam(tag, u"href"));
-  budget_.linkedBytes -= std::min(bytes.size(), budget_.linkedBytes);
   ApplyStyleSheet(
       ForItsMedium(tag, bytes.starts_with("\xEF\xBB\xBF") ? FromUtf8(bytes.substr(3)) : FromSystem(bytes)));
 }

@@ -112,12 +112,8 @@ int PlaceOfTablesIn(const Tag& tag) {
   return tag.NameEqual(u"center") ? kBoxCentred : align ? BoxAligned(*align) : 0;
 }
 
-Cascade::Cascade(TQXHTMLReader& reader, bool divTree, int64_t& selectorSteps)
-    : reader_(reader),
-      document_(reader.RTFDataCollection()),
-      props_(reader.RTFProps()),
-      divTree_(divTree),
-      contextRules_(selectorSteps) {}
+Cascade::Cascade(TQXHTMLReader& reader, bool divTree)
+    : reader_(reader), document_(reader.RTFDataCollection()), props_(reader.RTFProps()), divTree_(divTree) {}
 
 // ---- Style sheets
 

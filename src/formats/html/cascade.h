@@ -47,7 +47,7 @@ class Cascade {
     bool tablesTakeText = false;          // what is said of its text holds in tables, too
   };
 
-  Cascade(TQXHTMLReader& reader, bool divTree, int64_t& selectorSteps);
+  Cascade(TQXHTMLReader& reader, bool divTree);
 
   void AddRule(TQXCSSParserStyle& rule);  // none for the body, which is the reader's
   void EndSheet(OpenTags& open);          // some pages have their rules within what these are for

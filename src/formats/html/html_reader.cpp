@@ -4,7 +4,7 @@
 
 #include "formats/html/reading.h"
 #include "platform/runtime/blanks.h"
-#include "platform/runtime/scope_exit.h"
+#include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/io/registry.h"
@@ -56,20 +56,13 @@ void TQXHTMLReader::SetOptions(std::u16string_view format) {
 }
 
 TQXRTFDataBlock* TQXHTMLReader::Parse(TStream& stream) {
-  html::PageBudget budget;
-  return ParsePage(stream, budget);
-}
-
-TQXRTFDataBlock* TQXHTMLReader::ParsePage(TStream& stream, html::PageBudget& budget) {
   TQXRTFDataBlock* loaded = TQXCustomTextReader::Parse(stream);
   if (opt.unicode && !Rest().starts_with("\xFF\xFE") && !Rest().starts_with("\xFE\xFF"))
     ReadInstead("\xFF\xFE" + std::string(Rest()));
   TakeUtf16AsUtf8();
   const Restored bytes(opt.unicode, false);
-  const size_t copiesBefore = budget.copiedDeclarations;
-  const ScopeExit pays([&] { copiedDeclarations += copiesBefore - budget.copiedDeclarations; });
   try {
-    html::Reading(*this, budget).Run();
+    html::Reading(*this).Run();
   } catch (const std::bad_alloc&) {
     throw;
   } catch (const std::exception& error) {

@@ -32,19 +32,6 @@ struct ReadOptions {
   bool onlyInBodyTag = false;
 };
 
-// What a page, or all pages and texts of a message together, may cost.
-struct PageBudget {
-  // A page may link the same large sheet thousands of times.
-  size_t linkedBytes = 4'000'000;
-  // Pages whose elements are all of other kinds could take hours, and hundreds of thousands of rules fill the
-  // memory. Those of large shops need a tenth.
-  int64_t selectorSteps = 50'000'000;
-  // Letters of declarations that belong to several selectors, in all of its sheets.
-  size_t copiedDeclarations = 4'000'000;
-  // Of preformatted text. Each takes a byte of the file and 700 of memory.
-  int64_t emptyLines = 400'000;
-};
-
 }  // namespace html
 
 enum TQXHTMLReaderExMode : uint8_t { qxhtmReadTitleAnywhere, qxhtmDontExpectBookmarkPair };
@@ -60,14 +47,11 @@ class TQXHTMLReader : public TQXCustomTextReader {
 
   html::ReadOptions htmlOpt;
   TQXHTMLReaderExModes ModesEx;
-  // What the style sheets have taken of that budget. A document that has many pages in it pays for it.
-  size_t copiedDeclarations = 0;
 
  protected:
   // Given what stands between "[" and "]", changes the attributes or answers a tag. False for an unknown
   // code.
   virtual bool ProcessBBCode(std::u16string_view code, std::optional<TQXCustomHTMLTag>& tag);
-  TQXRTFDataBlock* ParsePage(TStream& stream, html::PageBudget& budget);
 
  private:
   friend class html::Reading;

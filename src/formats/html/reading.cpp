@@ -79,15 +79,14 @@ size_t EndOfHiddenScript(std::string_view text) {
 
 }  // namespace
 
-Reading::Reading(TQXHTMLReader& reader, PageBudget& budget)
+Reading::Reading(TQXHTMLReader& reader)
     : reader_(reader),
       document_(reader.RTFDataCollection()),
       props_(reader.RTFProps()),
       attr_(reader.Attr()),
       options_(reader.htmlOpt),
-      budget_(budget),
       divTree_(reader.opt.divTree || document_.Has(qxUseDIVTree)),
-      cascade_(reader, divTree_, budget.selectorSteps),
+      cascade_(reader, divTree_),
       preDepth_(reader.htmlOpt.keepText) {}
 
 void Reading::Run() {
@@ -326,7 +325,7 @@ void Reading::Text(std::u16string_view text) {
 
 void Reading::WhiteSpace(char16_t c) {
   if (preDepth_ > 0) {
-    if (c == u'\n') EndKeptLine();
+    if (c == u'\n') EndLine();
     if (c == u' ' || c == u'\t') Print({&c, 1});
     return;
   }
@@ -346,13 +345,6 @@ void Reading::WhiteSpace(char16_t c) {
   if (c != u'\r' || inBBCodeBlock_ || !(options_.useCR || (options_.use2CR && returnsInARow_ > 1))) return;
   returnsInARow_ = 0;
   if (flow_.lastWritten) EndLine();
-}
-
-void Reading::EndKeptLine() {
-  const bool isEmpty = flow_.ended;
-  if (!isEmpty || budget_.emptyLines-- > 0) return EndLine();
-  if (!std::exchange(reader_.readingError_, true))
-    reader_.Problems().Add(u"The text has too many empty lines");
 }
 
 void Reading::Print(std::u16string_view text) {

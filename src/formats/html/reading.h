@@ -118,7 +118,7 @@ struct Flow {
 
 class Reading {
  public:
-  Reading(TQXHTMLReader& reader, PageBudget& budget);
+  explicit Reading(TQXHTMLReader& reader);
   void Run();
 
  private:
@@ -140,7 +140,6 @@ class Reading {
   void ExpectText();       // also where a table expects a row or a cell
   void Text(std::u16string_view text);
   void WhiteSpace(char16_t c);
-  void EndKeptLine();  // of preformatted text
   void Print(std::u16string_view text);
   bool PrepareContent(bool isWord = false);  // false where nothing can be shown
   void SetDirection(std::u16string_view text);
@@ -315,7 +314,6 @@ class Reading {
   TQXRTFProps& props_;
   TQXStoredCharAttrInterface& attr_;
   const ReadOptions& options_;
-  PageBudget& budget_;
   const bool divTree_;
   Cascade cascade_;
 

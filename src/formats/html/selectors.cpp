@@ -12,9 +12,7 @@ namespace vexa::html {
 namespace {
 
 constexpr size_t kMostParts = 16;
-constexpr size_t kMostRulesOfElement = 100;  // the strongest
 constexpr size_t kMostKnownPaths = 10'000;
-constexpr size_t kMostPlaces = 500;  // each is asked about each element
 
 bool IsOfName(char16_t c) {
   return c > 0x7F || c == u'-' || c == u'_' || (c >= u'0' && c <= u'9') || (c >= u'a' && c <= u'z');
@@ -35,7 +33,7 @@ std::u16string Normalized(std::u16string_view selector) {
 
 }  // namespace
 
-ContextRules::ContextRules(int64_t& stepsLeft) : stepsLeft_(stepsLeft) {
+ContextRules::ContextRules() {
   KindOfNumbers({});
 }
 
@@ -60,7 +58,6 @@ bool ContextRules::Places::Has(int place) const {
 std::optional<int> ContextRules::ReadPlaces(std::u16string_view text) {
   Places places{.name = NumberOf(std::u16string(kNthChild).append(text))};
   if (std::ranges::count(places_, places.name, &Places::name) > 0) return places.name;
-  if (places_.size() == kMostPlaces) return std::nullopt;
   const size_t n = text.find(u'n');
   const auto number = [](std::u16string_view digits, int ofSign) {
     if (digits.starts_with(u'+')) digits.remove_prefix(1);
@@ -117,9 +114,6 @@ bool ContextRules::ReadPart(std::u16string_view text, ContextRule& rule, Selecto
 }
 
 ContextRule* ContextRules::Add(std::u16string_view selector, TQXRTFProps& props, int order) {
-  constexpr int kStepsOfRule = 1000;  // it takes a kilobyte of memory
-  if (stepsLeft_ <= 0) return nullptr;
-  stepsLeft_ -= kStepsOfRule;
   ContextRule rule{.order = order, .look = std::make_unique<TQXTextStyle>(&props)};
   const std::u16string text = Normalized(selector);
   bool isChild = false;
@@ -171,10 +165,8 @@ int ContextRules::KindOf(const OpenTag& element) {
 }
 
 bool ContextRules::Fits(const SelectorPart& part, char32_t kind) {
-  return std::ranges::all_of(part.names, [&](int name) {
-    --stepsLeft_;
-    return std::ranges::binary_search(*namesOfKind_[kind], name);
-  });
+  return std::ranges::all_of(part.names,
+                             [&](int name) { return std::ranges::binary_search(*namesOfKind_[kind], name); });
 }
 
 bool ContextRules::Fits(const ContextRule& rule, const Path& path) {
@@ -183,7 +175,6 @@ bool ContextRules::Fits(const ContextRule& rule, const Path& path) {
   for (size_t part = rule.parts.size() - 1; part > 0; --part) {
     const SelectorPart &inner = rule.parts[part], &outer = rule.parts[part - 1];
     do {
-      --stepsLeft_;
       if (++at == path.size()) return false;
     } while (!inner.isChild && !Fits(outer, path[at]));
     if (inner.isChild && !Fits(outer, path[at])) return false;
@@ -202,11 +193,9 @@ const std::vector<const ContextRule*>& ContextRules::For(int kind, const OpenTag
   if (!isNew) return found;
   for (const int name : *namesOfKind_[kind])
     for (const ContextRule* rule : byName_[name])
-      if (stepsLeft_ > 0 && Fits(*rule, known->first)) found.push_back(rule);
-  const auto strongest = found.begin() + std::min(found.size(), kMostRulesOfElement);
-  std::ranges::partial_sort(found, strongest, std::greater(),
-                            [](const ContextRule* rule) { return std::pair(rule->weight, rule->order); });
-  found = std::vector(found.begin(), strongest);  // without the memory for all
+      if (Fits(*rule, known->first)) found.push_back(rule);
+  std::ranges::sort(found, std::greater(),
+                    [](const ContextRule* rule) { return std::pair(rule->weight, rule->order); });
   return found;
 }
 

@@ -11,7 +11,6 @@
 // and those around it alone, so the thousands of rows of a long table are looked up once.
 #pragma once
 
-#include <cstdint>
 #include <deque>
 #include <map>
 #include <memory>
@@ -44,7 +43,7 @@ struct ContextRule {
 
 class ContextRules {
  public:
-  explicit ContextRules(int64_t& stepsLeft);
+  ContextRules();
 
   // Whether the selector has more to it than one element, class or id.
   static bool IsFor(const TQXCSSParserStyle& rule);
@@ -80,7 +79,6 @@ class ContextRules {
   std::map<std::vector<int>, int> kinds_;
   std::vector<const std::vector<int>*> namesOfKind_;
   std::unordered_map<Path, std::vector<const ContextRule*>> known_;
-  int64_t& stepsLeft_;
 };
 
 }  // namespace vexa::html

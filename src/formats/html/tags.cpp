@@ -15,10 +15,6 @@ using enum Element;
 
 namespace {
 
-// Each takes a kilobyte. Browsers give up beyond 512, so no page means what follows: its text is read all the
-// same.
-constexpr int kMostOpenTags = 50'000;
-
 // Whether browsers show a page of this type as the standards say, and not as they did before there were any.
 bool IsOfStandards(std::u16string_view documentType) {
   const std::u16string type = FoldAscii(documentType);
@@ -73,7 +69,6 @@ void Reading::Dispatch(Tag& read) {
     CloseImplied(*tag, info.element);
     if (info.element == Row) OpenImpliedBody();
     OpenTag open{tag->LowercaseName(), info};
-    if (IsInLine(open) && open_.Count() >= kMostOpenTags) return;
     LookAt(*tag, open);
     if (IsPartOfTable(open.name)) OpenTablePart(open);
     if (open.info.element >= Division && open.info.element <= Cell) flow_.blanksAhead.clear();

@@ -117,7 +117,6 @@ TQXRTFDataBlock* TQXMimeReader::ParseTexts(mail::Texts texts, const TMimePart* s
   TQXRTFDataBlock* whole = nullptr;
   TParagraph* first = nullptr;
   TStringList problems;
-  html::PageBudget budget;
   size_t textNr = 0;
   bool failed = false;
   for (const TMimePart* text : texts) {
@@ -131,7 +130,7 @@ TQXRTFDataBlock* TQXMimeReader::ParseTexts(mail::Texts texts, const TMimePart* s
     const Restored onlyBody(load.bodyOnly, load.bodyOnly || whole != nullptr);
     const int knownStyles = styles.Count();
     if (whole) Attr().Clear();
-    TQXRTFDataBlock* loaded = ParsePage(*copyOfBodyData, budget);
+    TQXRTFDataBlock* loaded = TQXHTMLReader::Parse(*copyOfBodyData);
     if (text != last) SetApart(styles, knownStyles, ++textNr);
     failed |= readingError_;
     for (int i = 0; i < Problems().Count(); ++i) problems.Add(Problems().Line(i));

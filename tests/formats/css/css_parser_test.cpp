@@ -64,12 +64,6 @@ TEST(CssParser, SheetsAreTakenApart) {
     sheet.SetAsString(css);
     EXPECT_EQ(ToUtf8(sheet.AsString()), expected);
   }
-  TQXCSSParser sheet;
-  sheet.copiesLeft = 50;  // letters, for all that it reads
-  for (const int rules : {4, 2}) {
-    sheet.SetAsString(u"a,b,c,d,e,f,g,h{color:red;color:red}");
-    EXPECT_EQ(sheet.StyleCount(), rules);
-  }
   EXPECT_FALSE(TQXCSSParserStyle(u"a:b:c").AllOK());
   EXPECT_TRUE(TQXCSSParserStyle(u"'border-top:solid'").HasValue(u"border", {u"dotted", u"solid"}));
 }

@@ -37,21 +37,6 @@ TEST(HtmlReader, StyleSheets) {
   EXPECT_EQ(document->ANSITextAttr()->GetFontSize(), 20);
 }
 
-TEST(HtmlReader, ALargeStyleSheetIsReadOnlySoOften) {
-  auto document = EmptyDocument();
-  int asked = 0;
-  document->OnRequestHTTPString = [&](auto&, auto*, auto, auto, std::string& text, bool& ok) {
-    ++asked;
-    text = "/*" + std::string(1'000'000, ' ') + "*/";
-    ok = true;
-  };
-  std::string page;
-  for (int i = 0; i < 100; ++i) page += "<link rel=stylesheet href=a.css>";
-  TMemoryStream html(page + "<p>a");
-  ASSERT_TRUE(document->LoadFromStream(html, u"HTML"));
-  EXPECT_LT(asked, 20);
-}
-
 TEST(HtmlReader, TheRulesOfAnElementAddUp) {
   const Page page(
       "<style>h1{color:red} td{padding:1pt;border-bottom:solid;color:red} .x{text-align:right;color:lime}"
@@ -149,18 +134,6 @@ TEST(HtmlReader, RulesForElementsInOthers) {
   for (const char* html : kRed) EXPECT_TRUE(isRed(html)) << html;
   for (const char* html : kOther) EXPECT_FALSE(isRed(html)) << html;
   EXPECT_EQ(Page("<div id=w><style>#w p{color:red}</style><p>a</div>")['a'].AGetColor(attr::CharColor), 0xFF);
-}
-
-// Each takes a kilobyte of memory.
-TEST(HtmlReader, TheRulesOfAPageHaveAnEnd) {
-  std::string others;
-  for (int i = 0; i < 60'000; ++i) others += ",u i";
-  const auto colourBehind = [](const std::string& rules) {
-    return Page("<style>u b" + rules + "{color:lime} .x p{color:red}</style><div class=x><p>a</div>")['a']
-        .AGetColor(attr::CharColor);
-  };
-  EXPECT_EQ(colourBehind(""), 0xFF);
-  EXPECT_NE(colourBehind(others), 0xFF);
 }
 
 TEST(HtmlReader, RulesForAClassAreNotForTheTagOfThatName) {

@@ -138,17 +138,6 @@ TEST(Mail, EachTextHasItsOwnStyleSheet) {
 }
 
 // A message of a megabyte could link a sheet of its own ten thousand times.
-TEST(Mail, ManyTextsThatLinkOneLargeStyleSheetShareItsCost) {
-  const std::string text = "Content-Type: text/html\n\n<link rel=stylesheet href=s><p class=c>a";
-  const std::string sheet = "Content-Location: s\nContent-Type: text/css\n\n.c{text-align:right}/*";
-  const auto document =
-      LoadBytes(Multipart("mixed", {text, text, text, text, sheet + std::string(2'000'000, 'x')}), u"MIME");
-  std::string alignments;
-  for (const TParagraph* par = document->FirstBodyPar(); par; par = par->NextPar())
-    alignments += std::to_string(par->AGetInherited(attr::Alignment).value_or(0));
-  EXPECT_EQ(alignments, "2200");
-}
-
 // Browsers put the rules of a page beside it, and word processors name pictures as seen from the page.
 TEST(Mail, AnArchiveBringsItsStyleSheetsAndPictures) {
   for (const auto& [page, name, location] : std::initializer_list<std::array<std::string, 3>>{

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "formats/docx/read/reading.h"
-#include "formats/html/html_reader.h"
 #include "platform/files/files.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/restored.h"
@@ -77,7 +76,6 @@ TQXRTFDataBlock* Reading::LoadInsertedFile(const std::u16string& part, bool keep
   reader->load.pictureBudget = &pictureBudget_;
   auto* package = dynamic_cast<TQXDOCXReader*>(reader.get());
   if (package) package->charactersLeft_ = &charactersLeft_;
-  constexpr int64_t kCostOfDeclaration = 8;  // for each letter
   // Each may unfold as much as a document of its own.
   constexpr int kUnfoldedBytesPerCharacter = 8;
   const ScopeExit pays([&] {
@@ -92,8 +90,6 @@ TQXRTFDataBlock* Reading::LoadInsertedFile(const std::u16string& part, bool keep
   if (loaded && !package) {
     CountPicturesIn(*loaded);
     charactersLeft_ = std::min(charactersLeft_, before - CostOf(*loaded));
-    if (const auto* page = dynamic_cast<const TQXHTMLReader*>(reader.get()))
-      charactersLeft_ -= kCostOfDeclaration * static_cast<int64_t>(page->copiedDeclarations);
   }
   if (reader->ReadingError()) ReportLoss(u"an inserted file is read only in part");
   return loaded;
