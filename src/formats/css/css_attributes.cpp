@@ -250,6 +250,10 @@ class StyleFilling {
         if (const Colour colour = NamedColourIn(d); colour != kNoColour) return Background(d, colour);
         return;
 
+      case qxcss_letter_spacing:
+        if (const int twips = d.GetTwipValue(0, 0); twips != 0)
+          Set(attr::CharSpacing, QXStoredCharSpacing(twips));
+        return;
       case qxcss_line_height: return LineHeight(d.GetAtoms(0));
       case qxcss_least_line: style_.ADel(attr::LineHeight); return Length(d, attr::SpaceBetween);
       case qxcss_text_align: return Set(attr::Alignment, KeywordIn(d, kAlignments));

@@ -311,7 +311,7 @@ void Reading::ReadImage(const Tag& tag, const BoxRule& look) {
   LoadPicture(*image, GetURLParam(tag, u"src"));
   reader_.AddProcessedImage(image);
   SizeImage(tag, look, *image);
-  if (!image->ObjRef() && !image->Name().empty()) image->Include(qxobjDrawAsText);  // in its place
+  if (!image->ObjRef()) image->Include(qxobjDrawAsText);  // the words that describe it, if there are any
   const bool right = tag.ParamEqual(u"align", u"right"), left = tag.ParamEqual(u"align", u"left");
   if (right || left) {
     image->Include(qxobjRelativeToParagraph);

@@ -225,6 +225,7 @@ class Reading {
   TQXHTMLReaderTableDef& StartTable();
   void LeaveRoomForTable(int margin);
   void KeepMargins(TParagraph& table, const TQXTextStyle* ofBox, const TQXTextStyle* own = nullptr) const;
+  void LimitWidth(TParagraph& table, const BoxRule& box) const;
   void OpenTable(const Tag& tag, ElementLook& look);
   void ReadTableParameters(const Tag& tag, const BoxRule& box, TQXHTMLReaderTableDef& def);
   bool OpenCaption();

@@ -220,6 +220,15 @@ void Reading::KeepMargins(TParagraph& table, const TQXTextStyle* ofBox, const TQ
   if (right > 0) table.ASet(attr::BoxMarginRight, right);
 }
 
+// The tables of mails fill a narrow window, and no more than this of a wide one.
+void Reading::LimitWidth(TParagraph& table, const BoxRule& box) const {
+  const int room = RoomForImages().width, most = InTwips(box.mostWidth, room).value_or(room);
+  const int ofRoom = MulDiv(room, table.AGetDef(attr::BoxWidth_PC, kWholeWidthPC), kWholeWidthPC);
+  if (most <= 0 || table.AGetDef(attr::BoxWidth, ofRoom) <= most) return;
+  table.ADel(attr::BoxWidth_PC);
+  table.ASet(attr::BoxWidth, most);
+}
+
 void Reading::OpenTable(const Tag& tag, ElementLook& look) {
   LeaveRoomForTable(look.text->AGetDefInherited(attr::SpaceBefore, 0));
   TQXHTMLReaderTableDef& def = StartTable();
@@ -231,6 +240,7 @@ void Reading::OpenTable(const Tag& tag, ElementLook& look) {
   const int ofTag = Has(loIgnoreStdHTMLParams) || tag.NameEqual(u"center") ? 0 : PlaceOfTablesIn(tag);
   if (const int place = PlaceOfBox(look.box, ofTag)) def.table->ASet(attr::Box_Align, place);
   ReadTableParameters(tag, look.box, def);
+  LimitWidth(*def.table, look.box);
   HandOpenCharactersTo(*def.table);
   if (around) {
     // The parameter "align" places the tables in an element, and not the text in them.

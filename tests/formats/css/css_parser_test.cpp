@@ -88,6 +88,8 @@ TEST(CssAttributes, DeclarationsBecomeAttributes) {
        {{BorderFlags, 13}, {BorderWidthB, 15}, {BorderTypeL, kLineDashed}}},
       {u"border-left:0.5in dotted", {{BorderFlags, 1}, {BorderTypeL, kLineDotted}, {BorderWidthL, kAbsent}}},
       {u"border-top:0", {{BorderFlags, 0}}},
+      {u"letter-spacing:2pt;letter-spacing:normal", {{CharSpacing, 40}}},
+      {u"letter-spacing:0", {{CharSpacing, kAbsent}}},
       {u"border:1px solid;border-width:2px;border-style:dotted",
        {{BorderWidthL, 30}, {BorderTypeB, kLineDotted}}},
       // Files of former versions have the width of each line, in inches.

@@ -243,8 +243,9 @@ void PaintImageRef(TQXPagePaintState& state, const Layer& layer, TQXVirtPageImag
   const PlacedObject placed{object, state.canvas, box, layer.page, ObjectPaintModes(state), look};
   TQXTextObjectPaintResult steps{qxObjPaintContents, qxObjPaintFrame};
   steps.Put(qxobjPaintSelection, &object == state.selectedObject);
-  steps.Put(qxobjPaintRedCross, object.ObjType() == qxobjImage && !object.ObjRef() &&
-                                    !object.Source().empty() && !IsSpacer(object));
+  const bool isSeen = !IsSpacer(object) && !(object.Has(qxobjDrawAsText) && object.Name().empty());
+  steps.Put(qxobjPaintRedCross,
+            object.ObjType() == qxobjImage && !object.ObjRef() && !object.Source().empty() && isSeen);
   if (engine.painterEvents.OnTextObjectPaint) {
     state.marks.Decoration();
     engine.painterEvents.OnTextObjectPaint(placed, steps);
@@ -256,8 +257,7 @@ void PaintImageRef(TQXPagePaintState& state, const Layer& layer, TQXVirtPageImag
     PaintContents(state, image, placed);
   }
   if (steps.Has(qxobjPaintRedCross))
-    object.Has(qxobjDrawAsText) && !object.Name().empty() ? DrawDescription(state, object, box)
-                                                          : DrawRedCross(state, box);
+    object.Has(qxobjDrawAsText) ? DrawDescription(state, object, box) : DrawRedCross(state, box);
   TQXTextObjFrames frames = object.Frame();
   if (frames.Empty() && !steps.Has(qxObjPaintContents)) frames = {qxframeFine};
   if (steps.Has(qxObjPaintFrame) && !frames.Empty()) {
