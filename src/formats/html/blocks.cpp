@@ -695,6 +695,24 @@ bool Reading::OpenQuote(const Tag& tag, OpenTag& open) {
   return true;
 }
 
+// For what goes on below pictures or on the next page: the rest of a paragraph or heading looks like its
+// start.
+void Reading::BreakParagraph() {
+  const bool isInParagraph =
+      open_.Innermost({Element::Paragraph}) >
+      open_.Innermost({Element::Division, Element::List, Element::Quote, Element::Cell, Element::TextBox});
+  if (!isInParagraph || divTree_ || !flow_.text || flow_.ended ||
+      flow_.text->ParagraphType() == qxIsHTML_LI || EndsWithLine())
+    return EndBlock();
+  if (flow_.unused) return;
+  TParagraph& first = *flow_.text;
+  TParagraph& rest = StartBlock();
+  rest.TakeLook(first);
+  for (const uint8_t code : {attr::ParFlags, attr::ParIsOutline}) rest.ADel(code);
+  first.ASet(attr::SpaceAfter, 0);
+  rest.ASet(attr::SpaceBefore, 0);
+}
+
 void Reading::LineBreak(const Tag& tag, const ElementLook& look) {
   int breaks = look.box.breaks;
   for (const auto& [word, sides] : {std::pair(u"left", kBelowLeftPictures),
@@ -702,10 +720,11 @@ void Reading::LineBreak(const Tag& tag, const ElementLook& look) {
                                     {u"all", kBelowPictures},
                                     {u"both", kBelowPictures}})
     if (tag.ParamEqual(u"clear", word)) breaks |= sides;
+  if (!hasFloats_) breaks &= ~kBelowPictures;
   if (breaks != 0) {
     pendingPageBreak_ |= (breaks & ~kBelowPictures) != 0;
     pendingClear_ |= breaks & kBelowPictures;
-    return EndBlock();
+    return BreakParagraph();
   }
   if (preDepth_ > 0) return EndLine();  // one more than the end of the line that often follows
   pendingSpace_ = false;

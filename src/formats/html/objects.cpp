@@ -316,6 +316,7 @@ void Reading::ReadImage(const Tag& tag, const BoxRule& look) {
   if (right || left) {
     image->Include(qxobjRelativeToParagraph);
     image->Include(qxobjMakesWay);
+    hasFloats_ = true;
     image->Include(right ? qxobjPositionAtRight : qxobjPosHRelativeToLeftMargin);
   }
   if (centre) flow_.text->ASet(attr::Alignment, kAlignedCentre);

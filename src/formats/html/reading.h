@@ -216,6 +216,7 @@ class Reading {
   void OpenPre(const Tag& tag, OpenTag& open);
   void ClosePre(const OpenTag& open);
   bool OpenQuote(const Tag& tag, OpenTag& open);
+  void BreakParagraph();
   void LineBreak(const Tag& tag, const ElementLook& look);
   void KeepEmptyItem();
 
@@ -343,6 +344,7 @@ class Reading {
   bool lastBlankEndsLine_ = false;
   bool followsWord_ = false;  // until the first paragraph: it goes on in the line of the text around it
   bool pendingPageBreak_ = false;
+  bool hasFloats_ = false;     // pictures beside which text may stand
   int pendingClear_ = 0;       // what follows begins below pictures, as attr::ParFlags
   int hidingTags_ = 0;         // what they hold is hidden text
   bool hidesWords_ = false;    // and not only its paragraph
