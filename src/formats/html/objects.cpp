@@ -384,15 +384,14 @@ void Reading::SizeImage(const Tag& tag, const BoxRule& look, TQXTextObj& image) 
   BoxRule box = look;
   box.Underlay(ofTag);
   const auto isFree = [](const std::optional<BoxRule::Length>& side) { return !side || side->IsAutomatic(); };
-  const bool heightIsSaid = !isFree(box.height);
-  // What stands for a missing picture of unknown height is as high as a line, and as wide as what describes
-  // it.
-  if (!hasShape && !heightIsSaid) {
+  const bool widthIsSaid = !isFree(box.width), heightIsSaid = !isFree(box.height);
+  // What stands for a missing picture of unknown size is as high as a line, and as wide as what describes it.
+  if (!hasShape) {
     constexpr int kRoomOfLetter = 110, kLine = 240;  // twips
     const int letters = static_cast<int>(std::min<size_t>(image.Name().size(), 200));
-    box.height = {.twips = letters > 0 && isFree(box.width) ? kLine : kUnknownImageSize};
-    if (letters > 0 && isFree(box.width))
-      box.width = {.twips = std::min(letters * kRoomOfLetter, room.width)};
+    if (letters > 0) natural = {std::min(letters * kRoomOfLetter, room.width), kLine};
+    if (letters > 0 && !widthIsSaid) box.width = {.twips = natural.cx};
+    if (!heightIsSaid) box.height = {.twips = natural.cy};
   }
   const int most = InTwips(box.mostWidth, room.width).value_or(kLargestObject);
   box.mostWidth = {.twips = isLoaded ? most : std::min(most, page.TextAreaWidth())};
@@ -406,8 +405,8 @@ void Reading::SizeImage(const Tag& tag, const BoxRule& look, TQXTextObj& image) 
   image.SetWidth(size.cx);
   image.SetHeight(size.cy);
   // The formatter would put the natural size in place of one that is in proportion to it.
-  const bool isNatural = hasShape ? isFree(box.width) && isFree(box.height) && size == natural
-                                  : isFree(box.width) || !heightIsSaid;
+  const bool isNatural =
+      hasShape ? !widthIsSaid && !heightIsSaid && size == natural : !widthIsSaid || !heightIsSaid;
   if (isNatural) image.Include(qxobjSizeToContents);
 }
 

@@ -73,7 +73,8 @@ struct TQXHTMLReaderTableDef {
   std::vector<std::pair<TQXTextObj*, TQXSize>> growingImages = {};
   size_t blockStyles = 0;  // how many there were when it opened
   bool hasBorder = false;
-  int tablesAt = 0;  // in the open row, by its parameter "align"
+  bool hasRules = false;  // lines between its cells
+  int tablesAt = 0;       // in the open row, by its parameter "align"
   bool inCaption = false;
   bool implicit = false;  // no tag opened it
 };
@@ -237,6 +238,7 @@ class Reading {
   void LeaveImplicitTable();
   void ReadColumn(const Tag& tag, const ElementLook& look);
   void OpenTablePart(OpenTag& open);
+  void EndTablePart();
   void StartRow();
   void OpenRow(const Tag& tag, ElementLook& look);
   void EndRow();

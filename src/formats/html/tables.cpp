@@ -54,7 +54,7 @@ void TakeWidthsFromBelow(TParagraph& table) {
   }
 }
 
-void TakeBorder(const TParagraph& from, TParagraph& cell, TOneBorderType side) {
+void TakeBorder(const TQXTextStyle& from, TParagraph& cell, TOneBorderType side) {
   const QXBorderCodes codes = QXBorderCodesOf(side), all = QXBorderCodesOf(BLBox);
   if (!(from.AGetDef(attr::BorderFlags, 0) & codes.flag) || (cell.AGetDef(attr::BorderFlags, 0) & codes.flag))
     return;
@@ -279,6 +279,7 @@ void Reading::ReadTableParameters(const Tag& tag, const BoxRule& box, TQXHTMLRea
   else if (box.roomBetweenCells)
     table.ASet(attr::paresE, std::clamp(*box.roomBetweenCells, 0, kMostRoomBetweenCells));
   setPixels(u"cellpadding", {attr::paresD, attr::PaddingAll});
+  def.hasRules = tag.ParamEqual(u"rules", u"all");
   if (const int border = tag.ParamValue(u"border", 0); border > 0) {
     def.hasBorder = true;
     table.ASet(attr::BorderWidth, TwipsOfPixels(border));
@@ -314,6 +315,7 @@ void Reading::CloseTable() {
 
 void Reading::EndTable() {
   EndRow();
+  EndTablePart();
   MoveFootToEnd();
   CutWideSpans();
   FillShortRows();
@@ -362,13 +364,19 @@ void Reading::ReadColumn(const Tag& tag, const ElementLook& look) {
   Table()->groundsOfColumns.resize(columns.size(), ground ? ground->AGetColor(attr::BGColor) : kNoColour);
 }
 
-// Its rows have its look.
+// Its rows have its look, and its lines stand around all of them.
 void Reading::OpenTablePart(OpenTag& open) {
   const int table = open_.Innermost({Element::Table});
   const bool isOfHiddenTable = table != OpenTags::kNone && !open_.At(table).acted;
   if (!Table() || !Table()->table || isOfHiddenTable) return;
   if (open.look.text->ACountAttr() > 0 || open.look.text->Style() != 0)
     Table()->part = std::move(open.look.text);
+  if (Table()->part) FinishBorders(*Table()->part);
+}
+
+void Reading::EndTablePart() {
+  const std::unique_ptr<TQXTextStyle> part = std::exchange(Table()->part, nullptr);
+  if (TParagraph* last = part ? Table()->table->LastChild() : nullptr) TakeBorder(*part, *last, BLBottom);
 }
 
 // A page can say it before the rows that it closes.
@@ -401,7 +409,13 @@ void Reading::OpenRow(const Tag& tag, ElementLook& look) {
   ShowThrough(GroundOf(*Table()->table), look.box, row);
   Table()->tablesAt = look.tablesAt;
   if (const int height = HeightOfRow(tag, look.box); height > 0) row.ASet(attr::BoxMinHeight, height);
-  if (const TQXTextStyle* part = Table()->part.get()) InheritFrom(*part, row, Inherit::All);
+  if (TQXTextStyle* part = Table()->part.get()) {
+    InheritFrom(*part, row, Inherit::All);
+    for (const TOneBorderType side : {BlLeft, BlTop, BlRight}) TakeBorder(*part, row, side);
+    const int top = QXBorderCodesOf(BlTop).flag;  // it is drawn
+    if (const int lines = part->AGetDef(attr::BorderFlags, 0); lines & top)
+      part->ASet(attr::BorderFlags, lines & ~top);
+  }
   InheritFrom(*Table()->table, row, Inherit::Lines);
   FinishBorders(row);
 }
@@ -467,9 +481,11 @@ void Reading::OpenCell(const Tag& tag, ElementLook& look) {
   TParagraph& cell = StartCell();
   cell.Put(paprIsHeader, tag.NameEqual(u"th"));
   TakeLook(look, cell);
-  if (def.hasBorder) {
+  const int between = (cell.PrevPar() ? QXBorderCodesOf(BlLeft).flag : 0) |
+                      (def.row->PrevPar() ? QXBorderCodesOf(BlTop).flag : 0);
+  if (const int sides = def.hasBorder ? kOuterBorderFlags : def.hasRules ? between : 0; sides != 0) {
     TQXTextStyle lines(&props_);
-    lines.ASet(attr::BorderFlags, kOuterBorderFlags);
+    lines.ASet(attr::BorderFlags, sides);
     lines.ASet(attr::BorderWidth, TwipsOfPixels(1));
     if (const std::optional<int> colour = def.table->AGet(attr::BorderColor); colour && *colour != 0)
       lines.ASet(attr::BorderColor, *colour);

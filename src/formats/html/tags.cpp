@@ -214,7 +214,7 @@ void Reading::LeaveTablePart(const Tag& tag) {
   const bool isOfHiddenTable = table != OpenTags::kNone && !open_.At(table).acted;
   if (!Table() || isOfHiddenTable) return;
   if (tag.Typ() == qxXMLOpeningTag) CloseImplied(tag, Row);
-  if (Table()) Table()->part.reset();  // the row may have been all of it
+  if (Table()) EndTablePart();  // the row may have been all of the table
 }
 
 void Reading::CloseByName(const Tag& tag, Element element) {

@@ -170,6 +170,19 @@ TEST(HtmlReader, DeeplyNestedBlocksKeepRoomForTheirWords) {
   EXPECT_EQ(far['b'].AGetInherited(attr::IndentLeft), 8'360);
 }
 
+TEST(HtmlReader, AParagraphGoesOnBelowThePicturesBesideIt) {
+  ExpectTrees({{"<p>a<br clear=all>b", "a\nb"}});
+  const Page page(
+      "<h1 style='font-family:Georgia;text-align:right'><img src=x align=left>a<br clear=all>b</h1><p>c<br "
+      "clear=all></p><p>d");
+  for (const uint8_t code : {attr::CharFont, attr::CharFontSize, attr::Alignment})
+    EXPECT_EQ(page['b'].AGetInherited(code), page['a'].AGetInherited(code));
+  EXPECT_EQ(page['b'].AGetDef(attr::ParFlags, 0), kBelowPictures);
+  EXPECT_EQ(page['a'].AGetDefInherited(attr::SpaceAfter, 0), 0);
+  EXPECT_EQ(page['b'].AGetDefInherited(attr::SpaceBefore, 0), 0);
+  EXPECT_EQ(page['d'].AGetDef(attr::ParFlags, 0), kBelowPictures);
+}
+
 TEST(HtmlReader, RoomBetweenBlocks) {
   const Page page(
       "<p style='margin:10pt'>a<p style='margin:5pt'>b<p style='margin:20pt'>c<div style='margin:30pt 0'>"

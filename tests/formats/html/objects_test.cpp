@@ -141,6 +141,7 @@ TEST(HtmlObjects, PercentagesOfPicturesCountTheRoomInTheirColumn) {
   for (const auto& [html, width] :
        {std::pair("<table width=300><td width=200><img style='width:50%' width=300></table>", 1500),
         {"<table width=300><td><img width=100%><td>a</table>", 180},
+        {"<table><td><img alt=Logo width=100%></table>", 440},
         {"<table width=300><td><img width=100%><td>&nbsp;</table>", 4500},
         {"<div style='max-width:300px'><table><td width=50%><img width=100%></table></div>", 2250}}) {
     const Page page(html);

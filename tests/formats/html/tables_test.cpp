@@ -218,6 +218,33 @@ TEST(HtmlTables, TablesStandWhereMarginsAndTheElementAroundThemSay) {
     EXPECT_EQ(Page(html)['a'].ParentTable()->AGetDef(attr::Box_Align, 0), place) << html;
 }
 
+TEST(HtmlTables, MaxWidthNarrowsATable) {
+  for (const auto& [html, width] : {std::pair("<table style='max-width:300px'><td>a</table>", 4500),
+                                    {"<table width='100%' style='max-width:300px'><td>a</table>", 4500},
+                                    {"<table width='10%' style='max-width:300px'><td>a</table>", 0},
+                                    {"<table width=200 style='max-width:300px'><td>a</table>", 3000}})
+    EXPECT_EQ(Page(html)['a'].ParentTable()->AGetDef(attr::BoxWidth, 0), width) << html;
+}
+
+TEST(HtmlTables, CellsDrawTheLinesOfTheirPartAndThoseBetweenThem) {
+  const Page page(
+      "<table><thead style='border-bottom:1pt solid red'><tr><td>a<tr><td>b</thead><tr><td>c<tfoot "
+      "style='border-top:1pt solid'><tr><td>d<tr><td>e</table>"
+      "<table rules=all><tr><td>f<td>g<tr><td>h<td>i</table>");
+  const int left = QXBorderCodesOf(BlLeft).flag, top = QXBorderCodesOf(BlTop).flag;
+  for (const auto& [c, lines] : {std::pair(u'a', 0),
+                                 {u'b', QXBorderCodesOf(BLBottom).flag},
+                                 {u'c', 0},
+                                 {u'd', top},
+                                 {u'e', 0},
+                                 {u'f', 0},
+                                 {u'g', left},
+                                 {u'h', top},
+                                 {u'i', left | top}})
+    EXPECT_EQ(BorderFlagsOf(page[c]), lines) << static_cast<char>(c);
+  EXPECT_EQ(page['b'].AGetBorderColor(BLBottom), 0xFFu);
+}
+
 TEST(HtmlTables, GroundsOfColumnsLieBehindCellsThatHaveNone) {
   const Page page(
       "<style>.c{background:#102030}</style><table><col class=c span=2><col bgcolor=red><col>"
