@@ -8,6 +8,7 @@
 #include "platform/text/code_pages.h"
 #include "support/growth.h"
 #include "wordproc/core/document/headings.h"
+#include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/properties/extra_data.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/section_props.h"
@@ -439,6 +440,15 @@ TEST(DocxWriter, FinePointsComeBack) {
   EXPECT_EQ(ofPar(attr::BorderWidthL)(
                 *LoadDocx(P("", "<w:pBdr><w:left w:val='single' w:sz='24' qx:width='15'/></w:pBdr>"))),
             "48");
+}
+
+TEST(DocxWriter, AShareOfShadingIsThatOfTheColourOfTheStyle) {
+  const auto green =
+      LoadRtf(R"({\rtf1{\colortbl;\red0\green255\blue0;}{\stylesheet{\s1\cbpat1 Green;}}\s1 a})");
+  Par(*green).ADelAllIn({attr::FGColor, attr::BGColor});
+  Par(*green).ASet(attr::ShadingValue, 20);
+  EXPECT_EQ(GroundOf(Par(*green)), 0xCCFFCCu);
+  EXPECT_EQ(GroundOf(Par(*SavedAndLoaded(*green))), 0xCCFFCCu);
 }
 
 TEST(DocxWriter, WhatWasReadComesBack) {

@@ -1,5 +1,6 @@
 // Paragraphs and their properties, in the order that the format demands.
 #include <algorithm>
+#include <array>
 
 #include "formats/docx/write/docx_writer.h"
 #include "platform/runtime/numbers.h"
@@ -391,9 +392,13 @@ void TQXDOCXWriter::WriteTabs(const TQXTextStyle& style) {
 }
 
 void TQXDOCXWriter::WriteShading(const TQXTextStyle& style) {
-  const int foreground = style.AGetDef(attr::FGColor, 0), background = style.AGetDef(attr::BGColor, 0);
+  // A share without a colour is one of the base style's colour, and the other way round.
+  const bool speaks = std::ranges::any_of(std::array{attr::FGColor, attr::BGColor, attr::ShadingValue},
+                                          [&style](uint8_t code) { return style.AHasAttrib(code); });
+  const ShadingColours colours = (speaks ? ShadingOf(style) : std::nullopt).value_or(ShadingColours{});
+  const int foreground = colours.foreground, background = colours.background;
+  const int percent = speaks ? style.AGetSaid(attr::ShadingValue).value_or(100) : 100;
   const auto type = static_cast<size_t>(style.AGetDef(attr::ShadingType, 0));
-  const int percent = style.AGetDef(attr::ShadingValue, 100);
   std::string pattern(type < std::size(kPatterns) ? kPatterns[type] : "clear");
   const bool coloured = foreground > 0 || background > 0;
   const bool partly = percent > 0 && percent < 100;  // of black, where no colour is named

@@ -6,6 +6,7 @@
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/basics/double_lines.h"
+#include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
 
@@ -51,24 +52,10 @@ std::string LineWords(size_t line) {
 }
 
 // By attr::ShadingType from 3, behind "\bg" or "\clbg".
-constexpr int kFirstPattern = 3;
 constexpr std::string_view kPatternWords[] = {"bdiag",   "cross", "dcross", "dkbdiag", "dkcross", "dkdcross",
                                               "dkfdiag", "dkhor", "dkvert", "fdiag",   "horiz",   "vert"};
 
 }  // namespace
-
-// The colour that a paragraph shows where it has a share of one on white.
-std::optional<Colour> TQXRTFWriterEx::MixedGroundOf(const TQXTextStyle& style) const {
-  const int percent = style.AGetSaid(attr::ShadingValue).value_or(0);
-  if (percent <= 0 || percent >= 100) return std::nullopt;
-  if (style.AGetSaid(attr::ShadingType).value_or(0) >= kFirstPattern) return std::nullopt;
-  const ShadingColours colours = ShadingOf(style).value_or(ShadingColours{});
-  const int ink = std::max(colours.foreground, 0), paper = std::max(colours.background, 0);
-  if (ink != 0 && paper != 0 && ink != paper) return std::nullopt;
-  // Of black, where no colour is named.
-  const int index = std::max(ink, paper);
-  return QXShadeColor(index > 0 ? RTFProps().GetColorTable(index) : 0, percent);
-}
 
 std::string TQXRTFWriterEx::BorderWords(const TQXTextStyle& style, BorderOwner owner, int moreSides,
                                         int moreWidth) const {
@@ -118,7 +105,8 @@ std::string TQXRTFWriterEx::ShadingWords(const TQXTextStyle& style, bool ofCell)
   int foreground = std::max(colours.foreground, 0), background = std::max(colours.background, 0);
   const std::optional<int> percent = style.AGetSaid(attr::ShadingValue);
   const int type = style.AGetSaid(attr::ShadingType).value_or(0);
-  const bool pattern = type >= kFirstPattern && type < kFirstPattern + std::ssize(kPatternWords);
+  const bool pattern =
+      type >= kFirstShadingPattern && type < kFirstShadingPattern + std::ssize(kPatternWords);
   if (!pattern && percent == 0) return {};
   if (!pattern && percent && background != 0 && (foreground == 0 || foreground == background))
     foreground = std::exchange(background, 0);
@@ -133,7 +121,7 @@ std::string TQXRTFWriterEx::ShadingWords(const TQXTextStyle& style, bool ofCell)
   std::string words;
   if (foreground != 0) words += (ofCell ? "\\clcfpat" : "\\cfpat") + IntToStr(MapColor(foreground));
   if (background != 0) words += (ofCell ? "\\clcbpat" : "\\cbpat") + IntToStr(MapColor(background));
-  if (pattern) words.append(ofCell ? "\\clbg" : "\\bg").append(kPatternWords[type - kFirstPattern]);
+  if (pattern) words.append(ofCell ? "\\clbg" : "\\bg").append(kPatternWords[type - kFirstShadingPattern]);
   if (type == kShadingClear && !percent) words += ofCell ? "\\clshdnil" : "\\bgbnil";
   // A ground of one colour needs no share, which other programs take for one of black.
   const bool wholeCell = ofCell && percent == 100 && background != 0 && !pattern;

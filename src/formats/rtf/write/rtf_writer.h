@@ -230,7 +230,6 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   enum class BorderOwner { Paragraph, Table, Row, Cell };
   std::string BorderWords(const TQXTextStyle& style, BorderOwner owner, int moreSides = 0,
                           int moreWidth = 0) const;
-  std::optional<Colour> MixedGroundOf(const TQXTextStyle& style) const;
   std::string ShadingWords(const TQXTextStyle& style, bool ofCell) const;
 
   // ---- Tables (tables.cpp)

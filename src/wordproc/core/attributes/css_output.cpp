@@ -17,6 +17,7 @@
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/double_lines.h"
 #include "wordproc/core/basics/units.h"
+#include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
 
@@ -91,15 +92,23 @@ class CssDeclarations {
     return TwoDecimals(static_cast<double>(twips) * QXCSSPixelsPerInch / kTwipsPerInch) + "px";
   }
 
+  // The colour that the page shows, if the style itself says anything of it.
+  std::optional<Colour> Ground() const {
+    const bool speaks = std::ranges::any_of(std::array{attr::FGColor, attr::BGColor, attr::ShadingValue},
+                                            [this](uint8_t code) { return style_.AHasAttrib(code); });
+    if (!speaks || !style_.RTFProps()) return std::nullopt;
+    if (const std::optional<Colour> mixed = MixedGroundOf(style_)) return mixed;
+    const int share = style_.AGetDef(attr::ShadingValue, 0);
+    for (const uint8_t code : {attr::FGColor, attr::BGColor})
+      if (style_.AGetDef(code, 0) != 0)
+        return share == 0 ? style_.AGetColor(code) : QXShadeColor(style_.AGetColor(code), share);
+    return std::nullopt;
+  }
+
   void WriteBackground() {
-    for (uint8_t code : {attr::FGColor, attr::BGColor}) {
-      if (!style_.RTFProps() || style_.AGetDef(code, 0) == 0) continue;
-      const int shading = style_.AGetDef(attr::ShadingValue, 0);
-      const Colour colour = style_.AGetColor(code);
-      Declare("background-color", QXColorToString(shading == 0 ? colour : QXShadeColor(colour, shading)));
-      hasBackground_ = true;
-      return;
-    }
+    const std::optional<Colour> ground = Ground();
+    if (ground) Declare("background-color", QXColorToString(*ground));
+    hasBackground_ = ground.has_value();
   }
 
   void WriteCharacterWord(uint8_t code, int value) {

@@ -29,6 +29,17 @@ Colour GroundOf(const TParagraph& par, Colour named) {
   return QXShadeColor(fill.colour == kWhite ? fill.background : fill.colour, MulDiv(fill.alpha, 100, 255));
 }
 
+std::optional<Colour> MixedGroundOf(const TQXTextStyle& style) {
+  const int percent = style.AGetSaid(attr::ShadingValue).value_or(0);
+  if (percent <= 0 || percent >= 100 || !style.RTFProps()) return std::nullopt;
+  if (style.AGetSaid(attr::ShadingType).value_or(0) >= kFirstShadingPattern) return std::nullopt;
+  const ShadingColours colours = ShadingOf(style).value_or(ShadingColours{});
+  const int ink = std::max(colours.foreground, 0), paper = std::max(colours.background, 0);
+  if (ink != 0 && paper != 0 && ink != paper) return std::nullopt;
+  const int index = std::max(ink, paper);
+  return QXShadeColor(index > 0 ? style.RTFProps()->GetColorTable(index) : 0, percent);
+}
+
 BorderIndents GroundEdgesOf(const TParagraph& par) {
   BorderIndents edges = TextEdgesOf(par);
   const TQXRTFDataCollectionBase* document = par.Document();

@@ -174,6 +174,7 @@ TEST_F(TextForms, WritesCss) {
        {},
        "font-weight:bold;font-variant: small-caps;text-transform: uppercase;vertical-align: super;"},
       {"CharBGColor:clLime;BGColor:clBlue;FGColor:clRed;", {}, "background-color:red;"},
+      {"ShadingValue:20;", {}, "background-color:#cccccc;"},
       {"CharFont:\"a'<b&\\\";CharFontSize:1050;",
        {},
        "font-family:'a\\27 \\3C b\\26 \\5C ';font-size:10.50pt;"},
