@@ -350,8 +350,8 @@ struct IQXTextCursor : IDispatch {
   virtual Status InputHTML(const char16_t* html) = 0;
   // Types with the attributes of that index: 0 for the current ones, below 0 for none.
   virtual Status InputString(const char16_t* text, int32_t charAttrIndex) = 0;
-  // A field whose html is written as it is when the document is saved as HTML. The params are what it shows
-  // elsewhere.
+  // A field whose html is written as it is when the document is saved as HTML. Elsewhere it shows the params.
+  // Put it in after VEXA_CMD_RESTORE_TEXT or pasting, which leave only the params of all but harmless tags.
   virtual Status InputCustomHTML(const char16_t* html, const char16_t* params) = 0;
   // A field that shows the value of a formula, as docs/objects.md tells.
   virtual Status InputCalculatedField(const char16_t* formula, const char16_t* params) = 0;

@@ -258,7 +258,7 @@ void TQXHTMLWriter::WriteRule(const TQXTextObj& object) {
 void TQXHTMLWriter::WriteField(const TQXTextObj& object) {
   if (object.Name() == u"HTMLCODE") {
     const std::u16string markup = object.Source();
-    if (!object.IsFromHost() && !IsHarmlessMarkup(markup, markupTags_)) return WriteEscaped(markup);
+    if (!object.IsFromHost() && !IsHarmlessMarkup(markup, markupTags_)) return WriteEscaped(object.Params());
     for (char16_t c : markup) c < 0x80 ? void(WriteString(static_cast<char>(c))) : WriteEscaped(c);
     return;
   }

@@ -528,7 +528,9 @@ TEST(HtmlWriter, NoDocumentPutsAScriptIntoThePage) {
   TQXTextObj& own = *par.AppendNewObject(qxobjTextObject, ObjectHalf::Single, 0);
   own.SetName(u"HTMLCODE");
   own.SetSource(u"<iframe src=\"a\"></iframe>");
-  EXPECT_FALSE(Holds(Written(*document, u"HTML"), "<iframe"));
+  own.SetParams(u"film");
+  const std::string saved = Written(*document, u"HTML");
+  EXPECT_TRUE(Holds(saved, "film") && !Holds(saved, "iframe")) << saved;
   own.SetIsFromHost(true);
   EXPECT_TRUE(Holds(Written(*document, u"HTML"), "<iframe src=\"a\"></iframe>"));
 
