@@ -225,10 +225,12 @@ void TQXTextObj::SetName_Spaces(std::u16string_view name) {
 }
 
 std::u16string TQXTextObj::Source() const {
-  if (!Has(qxobjReadSourceFromEmbeddedText)) return StoredSource();
-  std::u16string text = EmbeddedText();
-  const bool bareMailAddress = text.find(u'@') != text.npos && FoldAscii(text).find(u"mailto:") == text.npos;
-  return bareMailAddress ? u"mailto:" + text : text;
+  const bool isEmbedded = Has(qxobjReadSourceFromEmbeddedText);
+  const std::u16string source = isEmbedded ? EmbeddedText() : StoredSource();
+  // One with a scheme, a path or a place in the document is whole.
+  const bool isMailAddress = (isEmbedded || ObjType() == qxobjHyperlink) &&
+                             source.find(u'@') != source.npos && source.find_first_of(u":/#") == source.npos;
+  return isMailAddress ? u"mailto:" + source : source;
 }
 
 void TQXTextObj::SetSource(std::u16string_view source) {

@@ -84,6 +84,17 @@ TEST_F(TextObject, ReadsAndReplacesTheTextBetweenAPair) {
   EXPECT_THROW(field->SetEmbeddedText(u"x"), Error);
 }
 
+TEST_F(TextObject, ALinkToABareMailAddressLeadsThere) {
+  TQXTextObj link(qxobjHyperlink);
+  for (const auto& [source, target] : {std::pair(u"a@b.org", u"mailto:a@b.org"),
+                                       {u"mailto:a@b.org", u"mailto:a@b.org"},
+                                       {u"https://b.org/@a", u"https://b.org/@a"},
+                                       {u"#a@b", u"#a@b"}}) {
+    link.SetSource(source);
+    EXPECT_EQ(link.Source(), target);
+  }
+}
+
 TEST_F(TextObject, LeavesAMarkedCharacterAndNoOnlookerBehind) {
   TQXTextObj* object = par->AppendTextObject(u"PAGE", 0);
   document->Cursor()->mouse.textObjectUnderMouse = object;
