@@ -27,7 +27,6 @@
 #include "wordproc/engine/measure/field_texts.h"
 #include "wordproc/engine/merge/field_text.h"
 #include "wordproc/engine/merge/template_paragraph.h"
-#include "wordproc/engine/merge/value_room.h"
 
 namespace vexa {
 
@@ -193,20 +192,13 @@ void DropOpenColumns(TQXRTFDataBlock& value) {
   }
 }
 
-// In a report, what a value lays over the page would cover the records of others. It stands in its line. And
-// formulas outside of the value's own tables would count their rows.
-void TakeOffOthers(TQXRTFDataBlock& value) {
+// In a report, formulas outside of the value's own tables would count the rows of others.
+void KeepFormulasOffRows(TQXRTFDataBlock& value) {
   for (TParagraph* par = value._FirstPar(); par; par = par->Next())
-    for (int pos = 0; par->HasObjects() && pos < par->CharCount(); ++pos) {
-      TQXTextObj* object = par->GetObjectRef(pos);
-      if (!object) continue;
-      if (!object->Has(qxobjObjectUnderText) &&
-          (object->PositionMode() == qxotPage ||
-           (object->PositionMode() == qxotPar && object->Wrap() == qxwrNone)))
-        object->SetPositionMode(qxotChar);
-      if (object->ObjType() == qxobjTextObject && IsCalculated(*object) && !par->ParentTable())
+    for (int pos = 0; par->HasObjects() && !par->ParentTable() && pos < par->CharCount(); ++pos)
+      if (TQXTextObj* object = par->GetObjectRef(pos);
+          object && object->ObjType() == qxobjTextObject && IsCalculated(*object))
         object->MakeExtra()->Add(kFromValue);
-    }
 }
 
 // The values behind a damaged one are read without a fault, and would have it forgotten.
@@ -246,20 +238,15 @@ void TQXRTFDataBlockEd::DoMergeAfterLoadText(TQXRTFDataCollectionBase& document,
   const auto& texts = document.Blocks();
   if (contents->superMerge) {
     DropOpenColumns(*loadedText);
-    TakeOffOthers(*loadedText);
+    KeepFormulasOffRows(*loadedText);
   }
   ConfineToItself(*loadedText, contents->field.lastTextBefore);
   for (size_t index = texts.size(); index-- > 0 && texts[index]->ID() > contents->field.lastTextBefore;)
-    if (TQXRTFDataBlock& text = *texts[index]; &text != loadedText) {
-      ConfineToItself(text, contents->field.lastTextBefore);
-      KeepOffOthers(text);
-    }
+    if (texts[index].get() != loadedText) ConfineToItself(*texts[index], contents->field.lastTextBefore);
   TakeFieldFont(*first, *dest, contents->MergeAttr().CA());
   TakeLoadedLook(*dest, *first, *contents);
   if (TParagraph* last = loadedText->LastPar(); last != first) KeepOutOfLists(*last, *dest);
   ImposeFieldLook(*first, *dest, *contents);
-  KeepOffOthers(*loadedText);
-  LeaveRoomForValue(*first, *dest);
 }
 
 bool IsFormattedValue(std::string_view bytes) {
