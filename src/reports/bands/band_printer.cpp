@@ -1,7 +1,6 @@
 #include "reports/bands/band_printer.h"
 
 #include <algorithm>
-#include <map>
 #include <utility>
 #include <vector>
 
@@ -10,7 +9,8 @@
 #include "platform/runtime/restored.h"
 #include "platform/runtime/scope_exit.h"
 #include "platform/text/unicode.h"
-#include "reports/bands/heading_rows.h"
+#include "reports/bands/marker_anchors.h"
+#include "reports/bands/report_functions.h"
 #include "wordproc/core/document/natural_heights.h"
 #include "wordproc/core/document/text_start.h"
 #include "wordproc/core/paragraph/edit_tools.h"
@@ -40,16 +40,6 @@ std::vector<const TQXTextObj*> ObjectsOf(const TParagraph& row) {
     for (int pos = 0; par->HasObjects() && pos < par->CharCount(); ++pos)
       if (const TQXTextObj* object = par->GetObjectRef(pos)) objects.push_back(object);
   return objects;
-}
-
-// Whether two copies of a row show the same. Pictures, boxes and ticks that fill its fields count like words;
-// copies of one picture share it.
-bool ShowTheSame(const TParagraph& row, const TParagraph& other, bool hasFields) {
-  const auto alike = [](const TQXTextObj* a, const TQXTextObj* b) {
-    return a->ObjType() == b->ObjType() && a->ObjRef() == b->ObjRef() && a->Params() == b->Params();
-  };
-  return row.GetAllText() == other.GetAllText() &&
-         (!hasFields || std::ranges::equal(ObjectsOf(row), ObjectsOf(other), alike));
 }
 
 template <class Visit>
@@ -94,6 +84,8 @@ void NameFormFields(TParagraph& copy, const TQXTextCombineStack& level) {
   });
 }
 
+constexpr std::u16string_view kCallOfSumAbove = u"SUMABOVE(";  // in upper case
+
 bool SumsAbove(std::u16string_view formula) {
   return UpperAscii(formula).find(kCallOfSumAbove) != std::u16string::npos;
 }
@@ -120,6 +112,18 @@ TParagraph* LastPrinted(const TQXRTFDataBlock& block) {
   return last && last->ParagraphType() == qxIsTable && last->HasChildren() ? last->LastChild() : last;
 }
 
+bool HasFields(const TParagraph& row, TQXTextObjTypes kinds) {
+  return paragraph_tools::AnyInSubtree(row, [&](const TParagraph& par) { return par.HasObjects(kinds); });
+}
+
+// What a heading says, such as a year, is no amount, but what a field puts there may be one.
+void MarkHeading(TParagraph& copy, const TParagraph& source, const TParagraph* band) {
+  const bool isHeading = source.Has(paprIsHeader) || (band && band->ParagraphType() == qxIsReportHeaderBand);
+  if (!isHeading || HasFields(source, {qxobjMergeField, qxobjTextObject})) return;
+  for (TParagraph* cell = copy.ChildPar(); cell; cell = cell->NextPar())
+    cell->ASetAdd(attr::ParFlags, kHoldsNoAmount);
+}
+
 int CountOf(const ColumnsStart& columns) {
   return std::max(columns.front().value_or(1), 1);
 }
@@ -127,8 +131,7 @@ int CountOf(const ColumnsStart& columns) {
 }  // namespace
 
 bool HasMergeFields(const TParagraph& row) {
-  return paragraph_tools::AnyInSubtree(
-      row, [](const TParagraph& par) { return par.HasObjects({qxobjMergeField}); });
+  return HasFields(row, {qxobjMergeField});
 }
 
 void BandPrinter::TakeBreaksOf(TParagraph& source) {
@@ -219,62 +222,30 @@ void BandPrinter::MarkRepetition(TParagraph& copy, const TParagraph& source, Row
   if (header && rows == Rows::OnlyRepeated) copy.Include(paprIsCollapsed);
 }
 
-// A heading that returns with each run is repeated by the pages as its first copy only, and not at all when
-// it names the run: the next page may show another one.
-void BandPrinter::RepeatOnce(const TQXTextCombineStack& level, TParagraph& copy, const TParagraph& source,
-                             Rows rows) {
-  if (!copy.ParentPar()) return;
-  const int depth = NoteRuns(level);
+// A heading that returns with each record is repeated by the pages as its first copy only, and not at all
+// when it names the record: the next page may show another one.
+void BandPrinter::RepeatOnce(TParagraph& copy, const TParagraph& source) {
   if (!copy.Has(paprIsHeader)) return;
-  TParagraph& table = *copy.ParentPar();
-  RepeatedRow& first = repeated_[&source];
-  const bool isFirst = first.table != &table;
-  if (isFirst)
-    first = {.table = &table, .number = copy.SiblingNr(), .depth = HasMergeFields(source) ? 0 : depth};
-  const bool isForAllRuns = level.band_ && level.band_->ParagraphType() == qxIsReportHeaderBand &&
-                            (rows != Rows::Repeated || engine_.suppressAutomaticHeaderFooter);
-  for (const auto* open = isForAllRuns ? level.previous_ : &level; open; open = open->previous_) {
-    if (!open->repeats_) continue;
-    first.runs.insert(open->run_);
-    if (isFirst) first.groups.push_back(open->group_);
-  }
-  if (isFirst) return;
+  const auto [first, isNew] = repeated_.try_emplace(&source, copy.SiblingNr());
+  if (isNew) return;
   copy.Exclude(paprIsHeader);
-  TParagraph* row = first.number < table.ChildrenCount() ? table.Children(first.number) : nullptr;
-  if (row && row->Has(paprIsHeader) && !ShowTheSame(*row, copy, HasMergeFields(source)))
-    row->Exclude(paprIsHeader);
+  TParagraph* const other = copy.Sibling(first->second);  // unless the host has deleted rows
+  if (other && HasMergeFields(source)) other->Exclude(paprIsHeader);
 }
 
-// Returns how many groups are open.
-int BandPrinter::NoteRuns(const TQXTextCombineStack& level) {
-  int depth = 0;
-  for (const auto* open = &level; open; open = open->previous_) depth += open->repeats_ ? 1 : 0;
-  for (const auto* open = &level; open; open = open->previous_) {
-    if (!open->repeats_) continue;
-    RunInTable& run = runs_[open->run_];
-    run = {open->group_, std::max(run.depth, depth)};
+// What is anchored at the marker of a group or of its data comes with the first record, and with each that
+// begins a page.
+void BandPrinter::PutAnchored(TQXTextCombineStack& level, TParagraph& copy) {
+  for (auto* open = &level; open; open = open->previous_) {
+    if (open->previous_ && !open->repeats_) continue;
+    if (open->runStart_ == &copy && copy.Has(paprNewPage)) open->anchored_.clear();
+    for (const TParagraph* marker : {open->band_, open->group_}) {
+      if (!marker || !HasAnchored(*marker) || !open->anchored_.insert(marker).second) continue;
+      const ParagraphPtr own = TParagraph::Create(copy.RTFData());
+      own->Assign(marker, {.textToo = true});
+      MoveAnchored(*own, copy);
+    }
   }
-  return depth;
-}
-
-// The pages repeat a heading above all rows of its table, also above those of a record that has not printed
-// it. Rows further out, such as the name and the sum of a record without a list, need none, but one with
-// fields can name another record.
-void BandPrinter::EndTable() {
-  std::map<std::pair<const TParagraph*, int>, size_t> runsOf;  // by group and depth
-  for (const auto& [number, run] : runs_) ++runsOf[{run.group, run.depth}];
-  for (const auto& [source, heading] : repeated_) {
-    if (!engine_.ownTables_.contains(heading.table) || heading.number >= heading.table->ChildrenCount())
-      continue;
-    size_t runs = 0;
-    for (const TParagraph* group : heading.groups)
-      for (auto at = runsOf.lower_bound({group, heading.depth});
-           at != runsOf.end() && at->first.first == group; ++at)
-        runs += at->second;
-    if (runs > heading.runs.size()) heading.table->Children(heading.number)->Exclude(paprIsHeader);
-  }
-  repeated_.clear();
-  runs_.clear();
 }
 
 // The next record begins its table again, in the middle of the one that is printed.
@@ -303,9 +274,11 @@ void BandPrinter::PrintOne(TQXTextCombineStack& level, TParagraph& source, Rows 
     engine_.SnapTableColumns(*copy);
     MarkRepetition(*copy, source, rows, level.band_);
     SumOwnRecordOnly(level, *copy);
+    MarkHeading(*copy, source, level.band_);
     JoinToRecordAbove(*copy, source);
   }
   PutBreaks(*copy);
+  PutAnchored(level, *copy);
   level.parProps_.TabstopAssign(copy);
   LayParPropsOver(*copy, level.parProps_);
   if (block->UsedForSectionID() != engine_.kSectionOfPageBands) FillFields(*block, copy);
@@ -315,7 +288,7 @@ void BandPrinter::PrintOne(TQXTextCombineStack& level, TParagraph& source, Rows 
   if (copy) {
     engine_.Pay(ReportCosts::OfTextFrom(copy));
     LayParPropsOver(*copy, level.parProps_);
-    if (copy->ParagraphType() == qxIsTableRow) RepeatOnce(level, *copy, source, rows);
+    if (copy->ParagraphType() == qxIsTableRow) RepeatOnce(*copy, source);
     for (TParagraph* each = copy; each; each = each->NextWithin(copy)) {
       each->Pack();
       each->Optimize();
@@ -395,7 +368,7 @@ TParagraph* BandPrinter::AppendCopy(TQXTextCombineStack& level, TQXRTFDataBlock&
   if (engine_.begunBlocks_.insert(block.ID()).second && block.Empty()) block.Clear(true);
   TParagraph* table = nullptr;
   if (source.ParagraphType() == qxIsTableRow && NeedsOwnTable(block, source)) {
-    if (block.Kind() == qxIsBody) EndTable();
+    repeated_.clear();
     table = block.AppendTable();
     engine_.ownTables_.insert(table);
     TakeLookOfTable(*table, *source.ParentPar());

@@ -2,10 +2,7 @@
 // section breaks that wait for the next paragraph.
 #pragma once
 
-#include <map>
 #include <unordered_map>
-#include <unordered_set>
-#include <vector>
 
 #include "reports/bands/super_merge.h"
 
@@ -15,7 +12,7 @@ bool HasMergeFields(const TParagraph& row);  // itself, or its cells
 
 class BandPrinter {
  public:
-  // Which rows the pages repeat. In the end only those that say the same in all their copies of one table.
+  // Which rows the pages repeat.
   enum class Rows {
     Headings,      // header rows of the template without fields
     AsInTemplate,  // as they are marked there
@@ -40,7 +37,6 @@ class BandPrinter {
   void FillFields(TQXRTFDataBlock& block, TParagraph* only);  // nullptr for all of them
   void EndPage(TQXTextCombineStack& level);                   // with the last text of its run
   void LeadToOwnBookmarks(TQXTextCombineStack& level);        // the references of its run
-  void EndTable();  // its pages repeat only the headings that all its records have
 
   bool pageBreak = false;
   bool breakIsOfLeftOut = false;  // it stands before a band that a condition leaves out
@@ -52,8 +48,8 @@ class BandPrinter {
   void PrintOne(TQXTextCombineStack& level, TParagraph& source, Rows rows);
   void MarkRepetition(TParagraph& copy, const TParagraph& source, Rows rows, const TParagraph* band) const;
   void JoinToRecordAbove(TParagraph& copy, const TParagraph& source);
-  void RepeatOnce(const TQXTextCombineStack& level, TParagraph& copy, const TParagraph& source, Rows rows);
-  int NoteRuns(const TQXTextCombineStack& level);
+  void RepeatOnce(TParagraph& copy, const TParagraph& source);
+  static void PutAnchored(TQXTextCombineStack& level, TParagraph& copy);
   static void ExtendRanges(TQXTextCombineStack& level, TParagraph* first, TParagraph* last);
   void Collect(TQXTextCombineStack& level, TParagraph& source);
   TParagraph* AppendCopy(TQXTextCombineStack& level, TQXRTFDataBlock& block, TParagraph& source);
@@ -84,21 +80,8 @@ class BandPrinter {
   int sourceOfMarginTexts_ = 0;  // the section of the template that has the last ones
   int recordInHeaders_ = 0;      // the run whose fields the last ones show
 
-  // The copy of a header row that its table repeats, by the row of the template.
-  struct RepeatedRow {
-    TParagraph* table = nullptr;
-    int number = 0;
-    int depth = 0;                          // of the rows that need it
-    std::vector<const TParagraph*> groups;  // each of whose runs should print it
-    std::unordered_set<int> runs;           // that did
-  };
-  std::map<const TParagraph*, RepeatedRow> repeated_;
-  // The runs with rows in the last table, by their numbers.
-  struct RunInTable {
-    const TParagraph* group = nullptr;
-    int depth = 0;  // of its innermost row
-  };
-  std::map<int, RunInTable> runs_;
+  // The numbers of the rows in the last table that its pages repeat, by the rows of the template.
+  std::unordered_map<const TParagraph*, int> repeated_;
   const TParagraph* endedTable_ = nullptr;  // of the template, if its last row was printed last
 };
 

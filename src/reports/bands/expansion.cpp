@@ -33,7 +33,6 @@ void BandExpansion::Run(TParagraph& start) {
 
   FinishBand(base);
   printer_.LeadToOwnBookmarks(base);
-  printer_.EndTable();
   for (const TQXPagePropertyKind kind : {qxIsHeader, qxIsFooter})
     if (blankOnFirstPage_.Has(kind))
       engine_.GetDestination()->Get(kind, qxraOnFirstPage, engine_.sectionOfPages);

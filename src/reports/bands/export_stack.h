@@ -5,6 +5,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 #include "wordproc/core/attributes/text_style.h"
@@ -113,6 +114,7 @@ class TQXTextCombineStack {
   bool hasDataInGroup_ = false;  // it has printed its first headers, and content if it has any
   bool hasDataInRun_ = false;    // likewise in this run, or it has come to a group inside
   bool abort_ = false;
+  std::unordered_set<const TParagraph*> anchored_;  // markers whose boxes have been printed
 
   std::optional<ReportTarget> target_;
   PrintedRange bandRange_, groupRange_;

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "platform/text/code_pages.h"
-#include "reports/bands/heading_rows.h"
 #include "reports/bands/super_merge.h"
 #include "reports/formula/engine.h"
 #include "reports/formula/function_table.h"
@@ -164,21 +163,17 @@ int64_t WorkOfReading(const TParagraph& cell) {
   return work;
 }
 
-// Folds the numbers of the cells that `next` leads to. An argument limits their count, or names a field or
-// the headings that do not count.
+// Folds the numbers of the cells that `next` leads to. An argument limits their count, or names a field.
 template <class Next, class Combine>
 void FoldCells(Call& call, Next next, Combine combine) {
   const auto* field = As<CalculatedField>(call.Engine()->FDestinationObj);
   const TParagraph* cell = field && field->par && field->par->ParentRow() ? field->par->Cell() : nullptr;
   if (!cell) return call.SetFloatValue(0);
   std::vector<std::u16string> names;
-  std::u16string headings;
   int limit = INT32_MAX;
   for (int index = 1; index <= call.ParamCount(); ++index) {
     const TQXEvalValue argument = call.GetParams(index).Value();
-    if (argument.type == qxevString && NamesHeadings(argument.text))
-      headings = argument.text;
-    else if (argument.type == qxevString)
+    if (argument.type == qxevString)
       names.push_back(argument.text);
     else if (argument.type == qxevInteger)
       limit = argument.integer;
@@ -188,8 +183,7 @@ void FoldCells(Call& call, Next next, Combine combine) {
   std::optional<double> result;
   for (; limit > 0 && (cell = next(*cell)); --limit) {
     call.Engine()->Spend(WorkOfReading(*cell));
-    if (!headings.empty()) call.Engine()->Spend(WorkOfReading(*cell->ParentPar()));
-    if (IsNamedHeading(*cell->ParentPar(), headings)) continue;
+    if (cell->AGetDef(attr::ParFlags, 0) & kHoldsNoAmount) continue;
     if (const auto number = QXRepExtractNumber(*cell, names))
       result = result ? combine(*result, *number) : *number;
   }

@@ -19,6 +19,9 @@ struct CalculatedField : TObject {
   TParagraph* par;
 };
 
+// In attr::ParFlags of a cell that belongs to a heading. Sums pass over it.
+constexpr int kHoldsNoAmount = 0x1;
+
 // The number in the first merge field with one of the names; without names, in the whole text.
 std::optional<double> QXRepExtractNumber(const TParagraph& par, std::span<const std::u16string> fieldNames);
 

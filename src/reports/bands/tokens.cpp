@@ -7,15 +7,16 @@
 #include "platform/runtime/blanks.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
-#include "reports/bands/heading_rows.h"
 #include "reports/bands/marker_anchors.h"
 #include "wordproc/core/basics/exception_log.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/paragraph/field_marks.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/place_edits.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/objects/band.h"
 
 namespace vexa {
@@ -74,8 +75,7 @@ class TokenConverter {
     if (errors_.HasAny({kGroupNotClosed, kWrongGroupEnd, kTooManyGroupsAround})) return errors_;
     if (options_.Has(kConvertBands)) ForEachMarker(FoundToken::Band, &TokenConverter::ConvertBand);
     if (options_.Has(kConvertGroups)) ForEachMarker(FoundToken::Group, &TokenConverter::ConvertGroup);
-    anchors_.Settle();
-    if (options_.Has(kConvertGroups)) NameHeadingsInSums(block_);
+    for (TParagraph* line : anchored_) JoinToNextText(*line);
     return errors_;
   }
 
@@ -221,7 +221,6 @@ class TokenConverter {
       TQXBand& band = MakeBand(par, qxIsReportDataBand, qxmShowAll, text);
       band.options = {qxpStretchable};
       ApplyTokenText(text, kDataWords, band.options, band);
-      anchors_.Note(par);
     } else if (!ConvertHeaderOrFooter(par, text, u"HEADER", qxIsReportHeaderBand) &&
                !ConvertHeaderOrFooter(par, text, u"FOOTER", qxIsReportFooterBand)) {
       Fail(par, kUnknownBand);
@@ -229,12 +228,27 @@ class TokenConverter {
     return par.Next();
   }
 
-  static bool ConvertHeaderOrFooter(TParagraph& par, const TokenText& text, std::u16string_view stem,
-                                    TQXParagraphType type) {
+  // What is anchored at a marker that is not printed in its place gets a line behind it.
+  void KeepAnchored(TParagraph& marker, TParagraph& place) {
+    if (!HasAnchored(marker)) return;
+    anchored_.push_back(place.SetNextPar(TParagraph::Create(marker.RTFData())));
+    MoveAnchored(marker, *anchored_.back());
+  }
+
+  static void JoinToNextText(TParagraph& line) {
+    TParagraph* next = line.NextPar();
+    if (!next || !(IsTextParagraph(*next) || next->IsTable()) || AsksForNewPage(HolderOfBreaks(*next)))
+      return;
+    MoveAnchored(line, *next);
+    line.DeleteParagraph();
+  }
+
+  bool ConvertHeaderOrFooter(TParagraph& par, const TokenText& text, std::u16string_view stem,
+                             TQXParagraphType type) {
     if (!StartsWithText(text.name, stem)) return false;
     const auto suffix = std::ranges::find(kPageSuffixes, UpperAscii(text.name.substr(stem.size())));
     if (suffix == std::end(kPageSuffixes)) return false;
-    MarkerAnchors::MoveBehind(par);
+    KeepAnchored(par, par);
     TQXBand& band = MakeBand(par, type, static_cast<TQXMergeShowOptions>(suffix - kPageSuffixes), text);
     band.cond = {qxmOutsideData};
     ApplyTokenText(text, kHeaderWords, band.cond, band);
@@ -260,7 +274,6 @@ class TokenConverter {
     TQXBand& band = *GetBandObj(&par);
     ApplyTokenText(text, kDataWords, band.options, band);
     band.startCode.formula = text.formula;
-    anchors_.Note(par);
     return par.Next();
   }
 
@@ -307,7 +320,7 @@ class TokenConverter {
     band.finishCode.formula = text.formula;
     if (marker.NextPar()) group->SetNextPar(marker.NextPar()->UnlinkParagraphList());
     HandOnBreaks(marker, *group, band);
-    anchors_.NoteEnd(marker, *group);
+    KeepAnchored(marker, *group);
     marker.DeleteParagraph();
     return group->NextAfter();
   }
@@ -318,7 +331,7 @@ class TokenConverter {
   TokenErrors errors_;
   std::vector<std::pair<TParagraph*, std::u16string>> openGroups_;
   std::unordered_map<const TParagraph*, const TParagraph*> groupEnds_;
-  MarkerAnchors anchors_;
+  std::vector<TParagraph*> anchored_;  // lines of their own
 };
 
 }  // namespace

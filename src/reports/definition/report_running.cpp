@@ -4,7 +4,6 @@
 #include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 #include "reports/bands/band_printer.h"
-#include "reports/bands/heading_rows.h"
 #include "reports/bands/template_display.h"
 #include "reports/bands/tokens.h"
 #include "reports/definition/report.h"
@@ -133,7 +132,6 @@ int TQXReport::Run() {
   TQXRTFDataCollectionBase& result = *engine_->GetDestination();
   engine_->PrepareLayout();
   TellOfLetterFormulas(*engine_->GetSource());
-  if (TQXRTFDataBlock* body = engine_->GetSource()->FindBody()) RenewHeadingsInSums(*body);
   const bool finished = engine_->Execute(false);
   NoteNamingPageTexts();
   TCharacterAttr& fieldMarks = *result.SpecialTextAttr(qxInsertpoints);

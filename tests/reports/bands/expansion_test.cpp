@@ -124,60 +124,6 @@ TEST(Expansion, PagesRepeatAHeadingOnceAndNoSums) {
   EXPECT_EQ(RepeatedRows(text), "[[*h]|[a1]|[h]|[a2]]");
 }
 
-// The first customer has orders, and the second has payments.
-struct OrdersAndPayments : TestReport {
-  explicit OrdersAndPayments(std::string_view pattern, int customers = 2) : TestReport(pattern) {
-    runs[u"Customer"] = customers;
-    engine.BeforeProcessGroup = [this](TQXBand& band, GroupRun& run) {
-      if (band.name == u"Customer") customer = run.count;
-      const int mostRuns = band.name == u"Customer"   ? runs[band.name]
-                           : band.name == u"Orders"   ? (customer == 1 ? 2 : 0)
-                           : band.name == u"Payments" ? (customer == 2 ? 2 : 0)
-                                                      : 1;
-      run.processGroup = run.count <= mostRuns;
-      run.isLastRun = run.count >= mostRuns;
-    };
-  }
-  int customer = 0;
-};
-
-TEST(Expansion, PagesRepeatNoHeadingThatARecordLacks) {
-  const auto heading = [](const std::string& text) {
-    return R"(\trowd\trhdr\cellx2000\pard\intbl )" + text + R"(\cell\row\pard )";
-  };
-  const auto row = [](const std::string& text) {
-    return R"(\trowd\cellx2000\pard\intbl )" + text + R"(\cell\row\pard )";
-  };
-  const std::string orders =
-      "<<#Orders>>|<<:HEADER>>|" + heading("orders") + "<<:DATA>>|" + row("o") + "<<#/Orders>>|";
-  const std::string payments =
-      "<<#Payments>>|<<:HEADER>>|" + heading("payments") + "<<:DATA>>|" + row("p") + "<<#/Payments>>|";
-  const std::string items = "<<#Items>>|" + row("i") + "<<#/Items>>|";
-  const struct {
-    std::string customer;
-    int customers;
-    const char* printed;
-  } cases[] = {
-      {orders + payments, 2, "[[orders]|[o]|[o]|[payments]|[p]|[p]]"},
-      // Those of one customer, whose name and sum stand around them.
-      {row("name") + orders + row("sum"), 1, "[[name]|[*orders]|[o]|[o]|[sum]]"},
-      {row("name") + orders + row("sum"), 2, "[[name]|[*orders]|[o]|[o]|[sum]|[name]|[sum]]"},
-      {"<<:HEADER +between ?customer=\"1\">>|" + heading("VIP") + "<<:DATA>>|" + items, 2, "[[VIP]|[i]|[i]]"},
-      {"<<:DATA ?customer=\"2\">>|" + heading("VIP") + "<<:DATA>>|" + items, 2, "[[i]|[VIP]|[i]]"},
-      {row("name") + "<<#Orders>>|<<:HEADER>>|" + heading("<<of>>") + "<<:DATA>>|" + row("o") +
-           "<<#/Orders>>|",
-       2, "[[name]|[1]|[o]|[o]|[name]]"},
-      {"<<:DATA>>|" + row("name") + heading("all") + items, 2, "[[name]|[*all]|[i]|[name]|[all]|[i]]"},
-  };
-  for (const auto& test : cases) {
-    OrdersAndPayments report("<<#Customer>>|" + test.customer + "<<#/Customer>>", test.customers);
-    report.engine.OnMailMergeGetText = [&](std::u16string_view, TQXMMInsertTextContents& contents) {
-      contents.SetWideStringValue(IntToStr16(report.customer));
-    };
-    EXPECT_EQ(RepeatedRows(report), test.printed) << test.customer;
-  }
-}
-
 TEST(Expansion, RowsDoNotJoinATableThatCameWithAValue) {
   TestReport report("<<#A>>|<<a>>|" + RtfRow("x", "y") + "<<#/A>>");
   report.runs[u"A"] = 2;
@@ -267,14 +213,11 @@ TEST(Expansion, ASubtotalAddsUpItsOwnRecord) {
       // Of two lists that follow each other, the first counts in the second total unless it has its own.
       {"<<#A>>|" + lines + summedLines + "<<#/A>>", "20 20 "},
       {"<<#A>>|" + summedLines + summedLines + "<<#/A>>", "10 10 10 10 "},
-      // The years and rates of headings are no amounts, but what each invoice has there is one.
+      // The years and rates of headings are no amounts, but what a field has there is one.
       {"<<#A>>|" + heading + lines + sum + "<<:FOOTER>>|" + sum + "<<#/A>>", "10 10 20 "},
-      {"<<#A>>|<<:HEADER +between>>|" + year + RtfRow("fee", "1") + "<<:DATA>>|" + lines + "<<:FOOTER>>|" +
-           sum + "<<#/A>>",
-       "22 "},
-      {"<<#A>>|<<:HEADER>>|" + RtfRow("fee", "2000.00") + "<<:DATA>>|" + lines + "<<:FOOTER>>|" + sum +
-           "<<#/A>>",
-       "2020 "}};
+      {"<<#A>>|<<:HEADER +between>>|" + year + RtfRow("fee", "<<N (EUR)>>") + "<<:DATA>>|" + lines +
+           "<<:FOOTER>>|" + sum + "<<#/A>>",
+       "30 "}};
   for (const auto& [pattern, sums] : cases) {
     TestReport report(pattern);
     report.runs[u"A"] = report.runs[u"B"] = 2;

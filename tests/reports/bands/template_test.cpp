@@ -35,7 +35,7 @@ TEST(Tokens, BecomeGroupsAndBandsOrErrors) {
 }
 
 // Word processors anchor what is drawn in the nearest paragraph.
-TEST(Tokens, BoxesAtMarkersStandOnceOrInEachRecordThatBeginsAPage) {
+TEST(Tokens, BoxesAtMarkersComeWithTheFirstRecordAndWithEachThatBeginsAPage) {
   const std::string box =
       R"({\shp{\*\shpinst\shpright900\shpbottom900{\sp{\sn shapeType}{\sv 202}}{\shptxt x\par}}})";
   const std::string row = RtfRow("<<r>>", "1"), sum = RtfRow("all", "");
@@ -43,15 +43,13 @@ TEST(Tokens, BoxesAtMarkersStandOnceOrInEachRecordThatBeginsAPage) {
     std::string text;
     const char* printed;
   } cases[] = {
-      {"top|@<<#A>>|" + row + "<<#/A>>|" + sum + "end", "top|<TXTBOX_1/>|[[r1|1]|[r2|1]|[all|]]|end"},
-      {"top|" + sum + "<<#A>>|@<<:DATA>>|" + row + "<<#/A>>|end",
-       "top|<TXTBOX_1/>|[[all|]|[r1|1]|[r2|1]]|end"},
-      {"<<:HEADER>>|head|<<:DATA>>|top|@<<#A>>|<<r>>|<<#/A>>|end", "top|<TXTBOX_1/>|r1|r2|end"},
+      {"top|@<<#A>>|" + row + "<<#/A>>|" + sum + "end", "top|[[<TXTBOX_1/>r1|1]|[r2|1]|[all|]]|end"},
+      {"<<#A>>|one|@<<:DATA ?x=\"x2\">>|two|<<#/A>>|end", "one|one|<TXTBOX_1/>two|end"},
       {"top|<<#A>>|" + row + "@<<#/A>>|" + sum + "end", "top|[[r1|1]|[r2|1]|[<TXTBOX_1/>all|]]|end"},
       {"<<#A>>|@<<:HEADER>>|head|<<:DATA>>|<<r>>|<<#/A>>|end", "<TXTBOX_1/>head|r1|r2|end"},
       {"<<#A>>|<<r>>|@<<#/A>>|\\page end", "r1|r2|<TXTBOX_1/>|^end"},
-      {"@<<#A +ff>>|<<r>>|<<#B>>|" + row + "@<<#/B>>|@<<#/A>>",
-       "<TXTBOX_1/>r1|[[r1.1|1]]|<TXTBOX_2/><TXTBOX_3/>|^<TXTBOX_1/>r2|[[r2.1|1]]|<TXTBOX_2/><TXTBOX_3/>"},
+      {"@<<#A +ff>>|<<r>>|@<<#B>>|" + row + "@<<#/B>>|<<#/A>>",
+       "<TXTBOX_1/>r1|[[<TXTBOX_2/>r1.1|1]]|<TXTBOX_3/>|^<TXTBOX_1/>r2|[[<TXTBOX_2/>r2.1|1]]|<TXTBOX_3/>"},
   };
   for (const auto& test : cases) {
     std::string text = test.text;

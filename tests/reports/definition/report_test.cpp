@@ -53,28 +53,6 @@ TEST_F(Definition, TextBehindABandOfThePagesStandsInTheBody) {
   EXPECT_EQ(PrintBody(report.result), "one|two");
 }
 
-// A template is stored with the headings that its sums leave out, and edited in the next year.
-TEST(StoredTemplate, LeavesOutANewYearInItsHeading) {
-  TestReport report("<<#A>>|<<:HEADER>>|" + RtfRow("net", "2025") + "<<:DATA>>|" + RtfRow("a", "<<N>>") +
-                    "<<:FOOTER>>|" + RtfRow("sum", R"({\field{\*\fldinst CALC SumAbove()}{\fldrslt }})") +
-                    "<<#/A>>");
-  report.values[u"N"] = u"5";
-  TQXReport definition;
-  definition.SetReport(&report.engine);
-  std::string sums;
-  for (const char16_t* year : {u"2025", u"2026", u"net"}) {
-    report.source.FirstBodyPar()->ChildPar()->NextPar()->GetCell(0, 1)->SetText(year);
-    ASSERT_EQ(definition.CreateReport(), 0);
-    report.result.LoopAllObj([&](TQXRTFDataBlock*, TParagraph* par, TQXTextObj* object) {
-      if (object->ObjType() != qxobjTextObject || object->Source().empty()) return;
-      TQXExTextObjectPaintCalcEventParams params{.pobj = object, .par = par};
-      report.result.DoCALCObjectPaintEvent(params);
-      sums += ToUtf8(params.resultText) + " ";
-    });
-  }
-  EXPECT_EQ(sums, "5 5 5 ");
-}
-
 TEST_F(Definition, IsStoredInItsTemplateAndCanBeShownItself) {
   struct : ReportEditor {
     TQXRTFDataCollectionBase* document = nullptr;

@@ -30,7 +30,7 @@ constexpr int BoxAligned(int alignment) {
 // attr::BoxWidth_PC and attr::COLWIDTH_PC count hundredths of a percent.
 constexpr int kWholeWidthPC = 10000;
 
-// The bits of attr::ParFlags. Files keep them.
+// The bits of attr::ParFlags. Files keep them. The lowest is kHoldsNoAmount of reports.
 constexpr int kNaturalHeights = 0x2, kOwnHeights = 0x8;  // of lines, where the document's are others
 constexpr int kNoSpellCheck = 0x4;
 constexpr int kNoJoining = 0x10;
