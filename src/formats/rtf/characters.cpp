@@ -193,7 +193,7 @@ void Reading::SetCharValue(uint8_t code, int value) {
 // Off is stored too: it must hold against a style that says on.
 void Reading::SetCharStyle(TOneWrtStyle style, int value) {
   if (style_) return style_->ASetCharStyle(value > 0, {style});
-  if (style == afsHidden && par_ && par_ == showsText_) return;
+  if (style == afsHidden && par_ && par_ == hiddenForOthers_) return;
   if (rtfOpt_.ignoreFontStyles && WrtStyle{afsBold, afsItalic, afsUnderline}.Has(style)) return;
 
   const bool on = value != 0;

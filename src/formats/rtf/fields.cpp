@@ -15,22 +15,15 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/field_results.h"
 #include "wordproc/core/io/formula_field.h"
+#include "wordproc/core/textobjects/field_around_result.h"
 #include "wordproc/core/textobjects/form_text.h"
 #include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/core/textobjects/nested_fields.h"
 #include "wordproc/core/textobjects/object.h"
-#include "wordproc/core/textobjects/page_formulas.h"
 #include "wordproc/core/textobjects/stored_place.h"
 
 namespace vexa::rtf {
 namespace {
-
-// The formatter works their text out.
-bool IsComputedField(std::u16string_view word) {
-  constexpr std::u16string_view kWords[] = {u"PAGE",     u"NEXTPAGE", u"PRIORPAGE", u"PARNUM",
-                                            u"NUMPAGES", u"DATE",     u"TIME"};
-  return std::ranges::find(kWords, word) != std::end(kWords);
-}
 
 // The number right behind a switch.
 std::optional<int> GetFieldSwitchValue(std::u16string_view switches, std::u16string_view name) {
@@ -56,17 +49,6 @@ void ApplyIncludePictureSwitches(TQXTextObj& image, std::u16string_view switches
 // One that says "above" or "below" stays the text that it was.
 bool IsPageNumber(std::u16string_view word, std::u16string_view arguments) {
   return word == u"PAGEREF" && arguments.find(u"\\p") == arguments.npos;
-}
-
-// Some files have the switches of a reference before its bookmark, where few programs look for them.
-std::u16string WithBookmarkFirst(std::u16string_view word, std::u16string_view arguments) {
-  if (!word.ends_with(u"REF") || !Trim(arguments).starts_with(u'\\')) return std::u16string(arguments);
-  arguments = Trim(arguments);
-  size_t bookmark = 0;
-  while (bookmark < arguments.size() && arguments[bookmark] == u'\\')
-    bookmark = std::min(arguments.find_first_not_of(u' ', arguments.find(u' ', bookmark)), arguments.size());
-  return std::u16string(arguments.substr(bookmark)) + u' ' +
-         std::u16string(Trim(arguments.substr(0, bookmark)));
 }
 
 std::u16string BookmarkOfReference(std::u16string_view arguments) {
@@ -196,7 +178,7 @@ void Reading::TakeLooseFieldText(std::u16string_view text) {
 void Reading::BeginFieldResult() {
   Field* field = OpenField();
   if (field && field->inert && group_->destination == Destination::Nowhere) {
-    // Its text goes where the text around it does.
+    // This field stands inside another one. Its result is added to what is being read there.
     group_->destination = field->around;
     group_->openFields = field->outerFields;
     if (field->around == Destination::FieldInstruction)
@@ -214,17 +196,16 @@ void Reading::BeginFieldResult() {
   Begin(Destination::FieldResult);
   if (std::exchange(field->hasResult, true)) return;
   field->waitsForInsertPoint = false;
-  const bool computed = IsComputedField(word);
-  if ((computed && !field->locked) || word == u"SYMBOL" || IsButtonField(word) ||
-      IsPageNumber(word, instruction.GetString()))
-    return;
+  const bool isPageNumber = IsPageNumber(word, instruction.GetString());
+  const bool staysText = field->locked && KeepsResultWhenLocked(word);
+  if (word == u"SYMBOL" || IsButtonField(word) || (isPageNumber && !staysText)) return;
 
   field->resultIsText = true;
   const bool holdsDrawing = word == u"SHAPE";
-  if (field->opening || computed || holdsDrawing) return;
+  if (field->opening || staysText || holdsDrawing) return;
   if (word == u"HYPERLINK") {
     PrintLink(*field, ObjectHalf::Opening)->NewTag();
-  } else if (rtfOpt_.hiEditFields && !origin_.IsSigned()) {
+  } else if (rtfOpt_.hiEditFields && !origin_.IsSigned() && !KeepsResultWhenLocked(word)) {
     OpenMergeField(*field, instruction.GetString(), instruction.GetRest());
   } else if (word == u"MERGEFIELD" || word == u"FORMTEXT") {
     const bool isNamedByForm = word == u"FORMTEXT" && !field->formName.empty();
@@ -236,17 +217,19 @@ void Reading::BeginFieldResult() {
   } else if (word == u"TOC") {
     OpenMergeField(*field, kContentsFieldName, instruction.GetRest());
   } else {
-    field->resultIsText = false;
+    const bool isPicture = word == u"INCLUDEPICTURE";
     field->parameters.clear();
-    field->object = word == u"INCLUDEPICTURE"
+    field->object = isPicture
                         ? PrintLinkedPicture(instruction)
                         : PrintObject(qxobjTextObject, word, WithBookmarkFirst(word, instruction.GetRest()));
+    // Files of ours have the letters of the object there, unless they say otherwise.
+    field->resultIsText = !isPicture && (habits_.breaksResults || field->standsAroundResult);
+    if (field->resultIsText) field->position = par_->CharCount() - 1;
   }
 }
 
-// One object cannot be broken into lines, so a result that another program worked out becomes text.
+// What is no text of the document.
 void Reading::CollectFieldResult(std::u16string_view text) {
-  constexpr size_t kLongestInOnePiece = 40;
   Field& field = *OpenField();
   if (field.object && field.object->ObjType() == qxobjImage && !field.object->ObjRef() &&
       !Trim(text).empty()) {
@@ -256,22 +239,7 @@ void Reading::CollectFieldResult(std::u16string_view text) {
     return PrintText(text);
   }
   if (!field.resultLook) field.resultLook = attr_.CharAttr();
-  const size_t before = field.parameters.size();
   field.parameters += text;
-  const bool isText = field.standsAroundResult ||
-                      (habits_.breaksResults &&
-                       (field.parameters.size() > kLongestInOnePiece ||
-                        (BreaksIntoLines(field.object ? field.object->Name() : u"", field.parameters) &&
-                         !IsPageFormula(field.withNestedFields))));
-  if (!isText || style_ || !field.object || field.object->ObjType() != qxobjTextObject) return;
-  field.resultIsText = true;
-  const std::u16string result = std::exchange(field.parameters, {});
-  const TQXCharAttr look = attr_.CA();
-  attr_.SetCA(props_.Attributes().GetCharAttr(*field.resultLook));
-  PrintText(std::u16string_view(result).substr(0, before));
-  reader_.FlushBufferedChars();
-  attr_.SetCA(look);
-  PrintText(text);
 }
 
 TQXTextObj* Reading::OpenMergeField(Field& field, std::u16string_view name, std::u16string_view source) {
@@ -291,8 +259,9 @@ TQXTextObj* Reading::OpenMergeField(Field& field, std::u16string_view name, std:
 TQXTextObj* Reading::PrintLink(Field& field, ObjectHalf part) {
   field.instruction.GetFirstWord();
   std::u16string target = field.instruction.GetSecondParam();
-  while (target == u"\\o" || target == u"\\t") {  // with their values
-    field.instruction.GetSecondParam();
+  while (target == u"\\m" || target == u"\\n" || target == u"\\o" || target == u"\\t") {
+    const bool hasValue = target == u"\\o" || target == u"\\t";
+    if (hasValue) field.instruction.GetSecondParam();
     target = field.instruction.GetSecondParam();
   }
   int parameter = 0;
@@ -316,15 +285,16 @@ void Reading::EndField() {
   if (field.inert && field.around == Destination::FieldInstruction)
     fields_[field.outerFields - 1].instruction.AppendChar(kNestedFieldEnd);
   if (field.inert || field.ignored) return;
+  const bool staysText = field.object && field.resultIsText && !TakeResultOf(field);
   if (Trim(field.parameters).empty()) field.parameters = ChosenEntryOf(field);
-  if (field.object && field.parameters.empty()) field.parameters = TextOfFormula(*field.object);
-  if (field.object) {
+  if (field.object && !staysText) {
+    if (field.parameters.empty()) field.parameters = TextOfFormula(*field.object);
     if (field.parameters.empty()) field.parameters = NumberInText(*field.object);
     field.object->SetParams(field.parameters);
   }
-  TQXTextObj* last = !field.object                                    ? CloseField(field)
-                     : field.resultIsText && field.parameters.empty() ? CloseTextResult(*field.object)
-                                                                      : field.object;
+  TQXTextObj* last = !field.object ? CloseField(field)
+                     : staysText   ? CloseTextResult(*field.object)
+                                   : field.object;
   if (last)
     KeepNestedFields(*(field.object    ? field.object
                        : field.opening ? field.opening
@@ -339,6 +309,19 @@ void Reading::EndField() {
   if (last) ApplyObjectFlags(*last);
   objectParameters_ = {};
   reader_.objectRenderMode_ = 0;
+}
+
+// False where the result is to stay text.
+bool Reading::TakeResultOf(Field& field) {
+  reader_.FlushBufferedChars();
+  // Before the result moves: a formula with page numbers is known by its fields.
+  KeepNestedFields(*field.object, field.withNestedFields);
+  const bool isEmpty = par_ == field.object->ParentPar() && par_->CharCount() == field.position + 1;
+  if ((field.standsAroundResult && !isEmpty) ||
+      !TakeResult(*field.object, field.position, par_, !habits_.breaksResults))
+    return false;
+  field.parameters = field.object->Params();
+  return true;
 }
 
 std::u16string Reading::NumberInText(const TQXTextObj& field) {
@@ -364,8 +347,7 @@ TQXTextObj* Reading::CloseField(Field& field) {
   if (word == u"INCLUDEPICTURE")
     return field.hasResult || std::exchange(ignoreNextPicture_, false) ? nullptr
                                                                        : PrintLinkedPicture(instruction);
-  const bool staysText = field.resultIsText && (field.locked || !IsComputedField(word));
-  if (word == u"TOC" || word.empty() || staysText) return nullptr;
+  if (word == u"TOC" || word.empty() || field.resultIsText) return nullptr;
   if (IsButtonField(word)) {
     instruction.GetNext();
     const std::u16string shown = TextOfButton(instruction.GetRest());
@@ -381,7 +363,7 @@ TQXTextObj* Reading::CloseField(Field& field) {
   if (word == u"FORMCHECKBOX") return PrintObject(qxobjTextObject, word, u"\u00E0");
   TQXTextObj* object = PrintObject(qxobjTextObject, word, rest);
   object->SetParams(field.parameters.empty() ? NumberInText(*object) : field.parameters);
-  if (!IsComputedField(word)) SetFromAttributeText(*object, rest);
+  if (!KeepsResultWhenLocked(word)) SetFromAttributeText(*object, rest);
   return object;
 }
 

@@ -135,7 +135,7 @@ void Reading::ApplyParStructure(const ControlWord& word, int value) {
       return SetOwnValue(static_cast<uint8_t>(word.detail), value);
     case ParWord::Protect: return SetOwnValue(attr::ParProtected, 1);
     case ParWord::Hide: return HideParagraph(value);
-    case ParWord::ShowsText: showsText_ = &PrepareParagraph(); return;
+    case ParWord::ShowsText: hiddenForOthers_ = &PrepareParagraph(); return;
     case ParWord::OwnBox: return PrepareParagraph().Include(qxstLoadedFromHTML);
     case ParWord::NoLine:
       DeleteFormat(attr::SpaceBetween);

@@ -78,14 +78,14 @@ void Reading::GiveGroupFormat(TParagraph& par) {
     if (own[i]) par.ASet(kOwnCodes[i], *own[i]);
   par.SetStyleNr(group_->paragraph.Style());
   par.Put(paprRightToLeft, group_->rightToLeft);
-  if (&par != rest_) return;
+  if (&par != secondHalf_) return;
   par.ASet(attr::SpaceBefore, 0);
   if (par.IsNumbered()) par.ASetAdd(attr::NumberFLAGS, kNumberSkip);
 }
 
 // Some words write to the paragraph alone; the group learns of them here.
 void Reading::KeepParagraphFormat() {
-  if (flow_.takeGroupFormat || !TextParagraph() || par_ == rest_) return;
+  if (flow_.takeGroupFormat || !TextParagraph() || par_ == secondHalf_) return;
   TQXTextStyle& format = group_->paragraph;
   const std::optional<int> widowWords = format.AGet(attr::ParFlags);
   format.Assign(par_);
@@ -125,7 +125,7 @@ void Reading::EndParagraphWithText() {
 // The rest of the paragraph becomes one of its own, without a second number.
 void Reading::GoOnInNewParagraph() {
   EndParagraph();
-  rest_ = par_;
+  secondHalf_ = par_;
   GiveGroupFormat(*par_);
 }
 

@@ -32,7 +32,8 @@
 
 namespace vexa::rtf {
 
-// Names the override that an item belongs to, where that starts its list anew, until the text has been read.
+// While reading: the number of the \listoverride that restarts the list at this paragraph. Removed at the
+// end.
 constexpr uint8_t kOverrideCode = attr::Number_RES3;
 
 class Reading {
@@ -219,6 +220,7 @@ class Reading {
   void TakeLooseFieldText(std::u16string_view text);
   TQXTextObj* OpenMergeField(Field& field, std::u16string_view name, std::u16string_view source);
   void EndField();
+  bool TakeResultOf(Field& field);
   std::u16string NumberInText(const TQXTextObj& field);
   TQXTextObj* CloseField(Field& field);
   TQXTextObj* CloseMergeField(Field& field);
@@ -264,10 +266,12 @@ class Reading {
   const QXFormatOptions& opt_;
   const ReadOptions& rtfOpt_;
   const TLoadOptions loadOptions_;
-  TQXStoredCharAttrInterface& attr_;       // of the next character
-  TParagraph*& par_;                       // the reader's current paragraph
-  const TParagraph* rest_ = nullptr;       // of the paragraph before it; only to compare with
-  const TParagraph* showsText_ = nullptr;  // the latest whose text is hidden for other programs alone
+  TQXStoredCharAttrInterface& attr_;  // of the next character
+  TParagraph*& par_;                  // the reader's current paragraph
+  // Of a paragraph that a break has split. Compare only: it may have been deleted.
+  const TParagraph* secondHalf_ = nullptr;
+  // The last paragraph that the file hides from other programs, but that we show.
+  const TParagraph* hiddenForOthers_ = nullptr;
 
   Scanner scanner_;
   std::deque<Group> groups_;  // those beyond depth_ wait to be used again

@@ -251,6 +251,7 @@ struct Field {
   bool waitsForInsertPoint = false, ignored = false, standsAroundResult = false;
   TQXTextObj* opening = nullptr;  // the half that stands before the result
   TQXTextObj* object = nullptr;   // that waits for the result
+  int position = 0;               // of this one, where the result is text behind it
 };
 
 // Our own words for the next text object.

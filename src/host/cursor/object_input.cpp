@@ -7,7 +7,7 @@
 #include "platform/files/debug_output.h"
 #include "platform/files/files.h"
 #include "platform/text/unicode.h"
-#include "wordproc/core/basics/field_words.h"
+#include "wordproc/core/basics/known_fields.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/textobjects/markup_box.h"
 #include "wordproc/core/textobjects/object_env.h"
@@ -140,7 +140,8 @@ TQXTextObj* TQXTextCursor::InputNamedField(std::u16string_view name, std::u16str
 Status TQXTextCursor::InputFieldObject(const char16_t* name, const char16_t* source, const char16_t* params,
                                        int64_t* object) {
   return Type(object, [&] {
-    return Pin(InputNamedField(CanonicalFieldName(WideView(name)), WideView(source), WideView(params)));
+    return Pin(InputNamedField(KnownNameOf(WideView(name), {FieldTrait::InCapitals}), WideView(source),
+                               WideView(params)));
   });
 }
 

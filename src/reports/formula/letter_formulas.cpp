@@ -13,6 +13,7 @@
 #include "reports/formula/shown_text.h"
 #include "wordproc/core/basics/exception_log.h"
 #include "wordproc/core/basics/field_words.h"
+#include "wordproc/core/basics/known_fields.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/textobjects/field_around_result.h"
@@ -41,16 +42,11 @@ bool IsFieldOfOthers(const TQXTextObj& object) {
 // its paragraph or "above", and for fields of other kinds.
 std::optional<std::u16string> BookmarkShownBy(const TQXTextObj& field) {
   constexpr std::u16string_view kOtherSwitches[] = {u"\\n", u"\\r", u"\\w", u"\\p"};
-  constexpr std::u16string_view kNoBookmarks[] = {u"AUTHOR",   u"COMMENTS", u"DATE", u"FILENAME", u"INDEX",
-                                                  u"INFO",     u"KEYWORDS", u"PAGE", u"SECTION",  u"SUBJECT",
-                                                  u"TEMPLATE", u"USERNAME", u"TIME", u"TITLE"};
   const std::u16string& source = field.StoredSource();
   if (std::ranges::any_of(kOtherSwitches, [&](auto other) { return source.find(other) != source.npos; }))
     return std::nullopt;
   if (!field.NameIs(u"REF"))
-    return std::ranges::any_of(kNoBookmarks, [&](auto name) { return field.NameIs(name); })
-               ? std::nullopt
-               : std::optional(FoldAscii(field.Name()));
+    return IsKnownField(field.Name()) ? std::nullopt : std::optional(FoldAscii(field.Name()));
   const TQXWordCommands words(source);
   return words.Count() > 0 ? FoldAscii(words.Line(0)) : u"";
 }

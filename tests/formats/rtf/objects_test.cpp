@@ -20,7 +20,7 @@ TEST(RtfFields, BecomeObjectsOrPairsAroundTheirResult) {
       {FieldOf(R"(page\\* MERGEFORMAT)", "3") + FieldOf("ref x", "y"), "<PAGE/><REF>y</REF>"},
       {FieldOf(R"(TOC \\h)", "a" + FieldOf(R"(PAGEREF "m" \\h)", "3") + R"(\par b)"),
        "<__TOC__>a<m/>|b</__TOC__>"},
-      {FieldOf("INDEX", R"(a\par b)"), "<INDEX/>|b"},
+      {FieldOf("INDEX", R"(a\par b)"), "<INDEX>a|b</INDEX>"},
       {FieldOf("Own text", "a"), "<Own text>a</Own text>", u"RTF-hieditfields,"},
       {R"({\field\fldlock{\*\fldinst DATE}{\fldrslt 1 May}})", "1 May"},
       {R"({\field{\*\fldinst MACROBUTTON None Type here}})" + FieldOf("GOTOBUTTON None a", "b"),
@@ -62,7 +62,7 @@ TEST(RtfFields, KeepTheirArgumentsAndResults) {
   }
   auto document =
       LoadRtf(FieldOf(R"(HYPERLINK \\l "mark")", "a") + FieldOf(R"(DATE \\@ "d")", "\\'e9") +
-              FieldOf("IF " + FieldOf("MERGEFIELD x", "1") + " = 1", "y" + FieldOf("PAGE", "2")) +
+              FieldOf("IF " + FieldOf("MERGEFIELD x", "1") + " = 1", "y") +
               R"({\field{\*\fldinst INCLUDEPICTURE "c:\\\\no.png" \\w1440 \\h720 \\pm2 \\px100 \\pw3}})");
   const TParagraph& par = Par(*document);
   EXPECT_EQ(ObjectAt(par, 0).Source(), u"mark");
@@ -71,7 +71,7 @@ TEST(RtfFields, KeepTheirArgumentsAndResults) {
   EXPECT_EQ(ObjectAt(par, 3).Source(), uR"(\@ "d")");
   EXPECT_EQ(ObjectAt(par, 3).Params(), u"é");
   EXPECT_EQ(ObjectAt(par, 4).Source(), u"1 = 1");
-  EXPECT_EQ(ObjectAt(par, 4).Params(), u"y2");
+  EXPECT_EQ(ObjectAt(par, 4).Params(), u"y");
 
   const TQXTextObj& image = ObjectAt(par, 5);
   EXPECT_EQ(image.Source(), u"c:\\no.png");
@@ -149,19 +149,15 @@ TEST(RtfFields, LookLikeTheirResult) {
   }
 }
 
-TEST(RtfFields, ALongResultIsTextUnlessWeWroteIt) {
+TEST(RtfFields, AResultThatIsTextComesBackFromOurFiles) {
   const std::string words(50, 'a'), field = R"({\field{\*\fldinst REF x}{\fldrslt b{)" + words + "}c}}";
-  EXPECT_EQ(PrintBody(*LoadRtf(field)), "<REF>b" + words + "c</REF>");
-  EXPECT_EQ(PrintBody(*LoadRtf(FieldOf("TITLE", "two words"))), "<TITLE>two words</TITLE>");
-  EXPECT_EQ(PrintBody(*LoadRtf(FieldOf("IF 1=1", R"(a\line )"))), "<IF>a\n</IF>");
-  EXPECT_EQ(PrintBody(*LoadRtf(FieldOf("SAVEDATE", "1 May"))), "<SAVEDATE>1 May</SAVEDATE>");
-  // It stays a field for other programs, and comes back.
   const std::string saved = LoadRtf(FieldOf("TITLE", "two words"))->AsANSIString(u"RTF");
   EXPECT_NE(saved.find("\\fldinst{TITLE"), saved.npos);
   EXPECT_EQ(PrintBody(*LoadRtf(saved)), "<TITLE>two words</TITLE>");
   const auto note = LoadRtf(FieldOf("NOTEREF x", R"({\super 1}{ above})"));
   EXPECT_TRUE(LookAt(Par(*note), 1).StylesOn().Has(afsSuper));
   EXPECT_FALSE(LookAt(Par(*note), 3).StylesOn().Has(afsSuper));
+  // Where it stands in a file of ours without a mark, it belongs to the object.
   EXPECT_EQ(PrintBody(*LoadRtf(R"({\*\generator Vexa 1;})" + field)), "<REF/>");
 }
 

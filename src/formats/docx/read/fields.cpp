@@ -17,18 +17,17 @@
 #include "wordproc/core/basics/string_builder.h"
 #include "wordproc/core/io/field_results.h"
 #include "wordproc/core/io/formula_field.h"
+#include "wordproc/core/textobjects/field_around_result.h"
 #include "wordproc/core/textobjects/form_text.h"
 #include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/core/textobjects/link_target.h"
 #include "wordproc/core/textobjects/nested_fields.h"
-#include "wordproc/core/textobjects/page_formulas.h"
 #include "wordproc/core/textobjects/stored_place.h"
 #include "wordproc/objects/band.h"
 
 namespace vexa::docx {
 namespace {
 
-constexpr int kLongestResult = 60;    // one object cannot be broken over lines
 constexpr size_t kDeepestField = 50;  // each reaches around the results of all within; deeper ones are text
 
 constexpr std::pair<std::u16string_view, TQXTextObjType> kNamedPairs[] = {
@@ -42,12 +41,6 @@ std::u16string_view Unquoted(std::u16string_view text) {
 bool ShowsDate(std::u16string_view instruction) {
   const std::u16string folded = FoldAscii(instruction);
   return folded.find(u"yy") != folded.npos || instruction.find(u"MM") != instruction.npos;
-}
-
-// The formatter works their text out.
-bool IsComputed(std::u16string_view instruction) {
-  constexpr std::u16string_view kWords[] = {u"PAGE", u"NUMPAGES", u"SECTIONPAGES", u"DATE", u"TIME"};
-  return std::ranges::find(kWords, instruction.substr(0, instruction.find(u' '))) != std::end(kWords);
 }
 
 }  // namespace
@@ -140,7 +133,8 @@ void Reading::BeginField(std::u16string_view instruction) {
 
 // What stands in the instruction of a field, however deep, belongs to its text.
 void Reading::TakeInstruction(std::u16string_view text) {
-  // Inert ones have only such within them, and a file may open hundreds of thousands.
+  // Fields inside an instruction hold only fields of that kind, so a binary search finds the one around them.
+  // Hostile files open hundreds of thousands.
   const auto field =
       std::ranges::partition_point(flow_.fields, [](const Field& open) { return !open.inert; }) - 1;
   field->instruction += text;
@@ -178,7 +172,7 @@ void Reading::BeginFieldResult(Field& field) {
       std::exchange(field.instruction, CanonicalInstruction(WithResultsOfFields(field.instruction)));
   const std::u16string_view instruction = field.instruction;
   if (instruction.empty() || (field.isBand = MakeBand(instruction))) return;
-  if (field.locked && IsComputed(instruction)) return;
+  if (field.locked && KeepsResultWhenLocked(instruction.substr(0, instruction.find(u' ')))) return;
   field.object = PrintField(field);
   if (!field.object) return;
   KeepNestedFields(*field.object, whole);
@@ -231,7 +225,7 @@ TQXTextObj* Reading::PrintField(const Field& field) {
   Spend(std::ssize(rest));  // each layout reads it
   const std::u16string_view source = Trim(std::u16string_view(rest).substr(0, rest.find(u"\\* MERGEFORMAT")));
   return &PrintObject(qxobjTextObject, word == u"TIME" && ShowsDate(source) ? u"DATE" : word,
-                      Unquoted(source));
+                      Unquoted(WithBookmarkFirst(word, source)));
 }
 
 TQXTextObj& Reading::PrintStoredObject(std::u16string_view name, std::u16string_view digits) {
@@ -290,7 +284,7 @@ void Reading::EndField() {
   if (!field.object) return PrintTextOfButton(field);
   CountOpen(*field.object, -1);
   if (!field.object->Has(qxobjUsedPairwise)) {
-    const bool taken = TakeResult(field);
+    const bool taken = TakeResultOf(field);
     SetLanguageOfDate(*field.object, language_ != 0 ? language_ : defaultLanguage_);
     if (field.width > 0) field.object->SetIParam(field.width);
     if (field.object->NameIs(u"FORMDROPDOWN")) StoreDropDown(*field.object, field.entries);
@@ -306,34 +300,17 @@ void Reading::EndField() {
   ClosePair(*field.object);
 }
 
-// Moves the text behind a single object into it. False when that text is more than the object could show.
-bool Reading::TakeResult(const Field& field) {
+// False where the result is to stay text.
+bool Reading::TakeResultOf(const Field& field) {
   TQXTextObj& object = *field.object;
-  TParagraph& par = *object.ParentPar();
-  const int start = field.position + 1, length = par.CharCount() - start;
-  const bool isEntry = IsEntryField(object);
-  if (&par != at_.par || (length > kLongestResult && !isEntry) || field.standsAroundResult) return false;
-  std::u16string result;
-  for (int pos = start; pos < par.CharCount(); ++pos) {
-    const TQXTextObj* inner = par.GetObjectRef(pos);
-    const bool isText = par.CharItem(pos) >= u' ' || (isEntry && par.CharItem(pos) == u'\n');
-    if (inner ? inner->ObjType() != qxobjBookmark : !isText) return false;
-    if (!inner) result += par.CharItem(pos);
-  }
-  if (result.empty()) result = TextOfFormula(object);
-  if (result.empty())
-    result = numbersInText_.NumberOf(object, par.AGetDefInherited(attr::NumberStyle, 0) > 0);
-  if (result.empty()) return true;
-  if (habits_.breaksResults && object.ObjType() == qxobjTextObject &&
-      BreaksIntoLines(object.Name(), result) && !IsPageFormula(InstructionWithFields(object)))
+  if (field.standsAroundResult || !TakeResult(object, field.position, at_.par, !habits_.breaksResults))
     return false;
-
-  object.ObjType() == qxobjReference ? object.SetSource(result) : object.SetParams(result);
-  for (int pos = par.CharCount(); pos-- > start;) {
-    if (par.IsCharObject(pos)) continue;
-    par.SetCharAttr(field.position, CharAttrIndex(par.CharAttr(pos)));
-    par.DeleteChars(pos, 1);
-  }
+  const std::u16string& result = object.ObjType() == qxobjReference ? object.StoredSource() : object.Params();
+  if (!result.empty()) return true;
+  std::u16string text = TextOfFormula(object);
+  if (text.empty())
+    text = numbersInText_.NumberOf(object, object.ParentPar()->AGetDefInherited(attr::NumberStyle, 0) > 0);
+  if (!text.empty()) object.SetParams(text);
   return true;
 }
 

@@ -407,7 +407,7 @@ class Reading {
   TQXTextObj& PrintStoredObject(std::u16string_view name, std::u16string_view digits);
   bool MakeBand(std::u16string_view instruction);
   void EndField();
-  bool TakeResult(const Field& field);
+  bool TakeResultOf(const Field& field);
   bool InHiddenResult() const;
   bool InVisibleLink() const;
   void CountOpen(const TQXTextObj& field, int change);

@@ -7,6 +7,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/field_words.h"
+#include "wordproc/core/basics/known_fields.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/field_results.h"
 #include "wordproc/core/io/missing_picture.h"
@@ -84,7 +85,7 @@ std::string DropDownData(const TQXTextObj& object) {
 std::u16string InstructionOf(const TQXTextObj& object) {
   const std::u16string& source = object.StoredSource();
   if (!object.NameIs(u"REF") && !object.NameIs(u"NOTEREF"))
-    return WithNestedFields(object, Joined(object.Name(), source));
+    return WithNestedFields(object, InstructionOfField(object));
   const size_t end = std::min(source.find(u' '), source.size());
   return Joined(object.Name(), CleanBookmarkName(source.substr(0, end)) + source.substr(end));
 }
@@ -309,7 +310,10 @@ void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, const TQXCharAt
 
 void TQXDOCXWriter::BeginField(const TQXCharAttr& look, std::u16string_view instruction,
                                std::string_view attributeText, std::string_view formData, bool aroundResult) {
-  WriteFieldChar(look, "begin", formData, docxOpt.lockFields || ShowsDateOfFile(instruction), aroundResult);
+  WriteFieldChar(
+      look, "begin", formData,
+      docxOpt.lockFields || HasTrait(instruction.substr(0, instruction.find(u' ')), FieldTrait::DateOfFile),
+      aroundResult);
   // Objects of our own have no fields in theirs.
   const std::vector<InstructionPart> parts = attributeText.empty()
                                                  ? PartsOfInstruction(instruction)

@@ -139,9 +139,9 @@ void TQXRTFWriterEx::WriteLinkStart(const TQXTextObj& link) {
 }
 
 void TQXRTFWriterEx::WriteFieldAroundResult(const TQXTextObj& field) {
-  Put(ShowsDateOfFile(field.Name()) ? "{\\field\\fldlock" : "{\\field");
+  Put(HasTrait(field.Name(), FieldTrait::DateOfFile) ? "{\\field\\fldlock" : "{\\field");
   Put("\\qxresult{\\*\\fldinst{");
-  WriteInstruction(WithNestedFields(field, field.Name() + u' ' + field.Source()));
+  WriteInstruction(WithNestedFields(field, InstructionOfField(field)));
   Put("}}");
 }
 
@@ -250,11 +250,11 @@ void TQXRTFWriterEx::WriteSingleField(const TQXTextObj& field) {
   const std::u16string source = field.Source();
   const bool isSymbol = field.Name() == u"SYMBOL";
   WriteObjectParameters(field);
-  Put(ShowsDateOfFile(field.Name()) ? "{\\field\\fldlock" : "{\\field");
+  Put(HasTrait(field.Name(), FieldTrait::DateOfFile) ? "{\\field\\fldlock" : "{\\field");
   // In the font of the symbol other programs could not read it. That of emoji is always there.
   if (isSymbol) Put("{\\*\\fldinst{\\f", EmojiFont());
   WriteString(isSymbol ? " " : "{\\*\\fldinst{");
-  WriteInstruction(WithNestedFields(field, source.empty() ? field.Name() : field.Name() + u' ' + source));
+  WriteInstruction(WithNestedFields(field, InstructionOfField(field)));
   Put("}");
   // Other programs show both the symbol or box and any text that stands in its result.
   const bool isCheckBox = field.IsFORMCHECKBOX();

@@ -8,6 +8,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/characters.h"
 #include "wordproc/core/basics/emoji.h"
+#include "wordproc/core/basics/known_fields.h"
 
 namespace vexa {
 namespace {
@@ -16,26 +17,13 @@ constexpr uint32_t kFirstHair = 0x1F9B0;
 constexpr uint32_t kLastHair = 0x1F9B9;
 constexpr uint32_t kToneBits = 0xF;
 
-// Other programs write these, and the readers make something else of them.
-constexpr std::u16string_view kNamesOfOthers[] = {
-    u"MERGEFIELD", u"HYPERLINK", u"TOC", u"PAGEREF",        u"MACROBUTTON", u"FORMTEXT",     u"FORMDROPDOWN",
-    u"SYMBOL",     u"PARNUM",    u"REF", u"INCLUDEPICTURE", u"GOTOBUTTON",  u"ADDRESSBLOCK", u"GREETINGLINE"};
-
 }  // namespace
-
-std::u16string_view CanonicalFieldName(std::u16string_view name) {
-  for (const std::u16string_view known :
-       {u"PAGE", u"NEXTPAGE", u"PRIORPAGE", u"NUMPAGES", u"DATE", u"TIME", u"SECTIONPAGES", u"FORMCHECKBOX"})
-    if (SameText(name, known)) return known;
-  return name;
-}
 
 std::u16string CanonicalInstruction(std::u16string_view instruction) {
   instruction = Trim(instruction);
   const size_t end = std::min(instruction.find_first_of(u" \t\r\n\\\""), instruction.size());
-  std::u16string_view name = CanonicalFieldName(instruction.substr(0, end));
-  for (const std::u16string_view known : kNamesOfOthers)
-    if (SameText(name, known)) name = known;
+  const std::u16string_view name =
+      KnownNameOf(instruction.substr(0, end), {FieldTrait::InCapitals, FieldTrait::InCapitalsInFiles});
   std::u16string rest(instruction.substr(end));
   if (!name.empty() && (rest.starts_with(u'\\') || rest.starts_with(u'"'))) rest.insert(0, u" ");
   // {MERGEFIELD Name\* MERGEFORMAT}

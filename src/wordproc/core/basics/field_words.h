@@ -11,11 +11,8 @@
 
 namespace vexa {
 
-// Fields whose text the pages give are found by their names in capitals, whatever way these were typed. All
-// other names stay.
-std::u16string_view CanonicalFieldName(std::u16string_view name);
-// The same for the first word of an instruction, which also ends at a switch or a quotation mark: {Page\*
-// ARABIC}. So does the name of a merge field.
+// With the name of the field in capitals, where it is known by that. The name also ends at a switch or a
+// quotation mark: {Page\* ARABIC}. So does that of a merge field.
 std::u16string CanonicalInstruction(std::u16string_view instruction);
 // What word processors put into each letter by themselves, ADDRESSBLOCK and GREETINGLINE, the host fills as a
 // merge field of that name.

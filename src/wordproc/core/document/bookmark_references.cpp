@@ -4,6 +4,7 @@
 
 #include "platform/runtime/blanks.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/basics/known_fields.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/textobjects/field_around_result.h"
@@ -13,9 +14,8 @@ namespace {
 
 // A field that shows something of a bookmark: REF total \h
 bool NamesBookmark(const TQXTextObj& object) {
-  constexpr std::u16string_view kNames[] = {u"REF", u"NOTEREF", u"PAGEREF"};
   const bool isField = object.ObjType() == qxobjTextObject || IsFieldAroundResult(object);
-  return isField && std::ranges::find(kNames, object.Name()) != std::end(kNames);
+  return isField && HasTrait(object.Name(), FieldTrait::NamesBookmark);
 }
 
 }  // namespace

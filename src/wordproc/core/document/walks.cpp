@@ -4,6 +4,7 @@
 
 #include "platform/runtime/blanks.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/basics/known_fields.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/paragraph_object.h"
@@ -11,10 +12,6 @@
 
 namespace vexa {
 namespace {
-
-constexpr std::u16string_view kBuiltInFieldNames[] = {u"PAGE",     u"UNICODEC",  u"TEXTNR", u"NUMPAGES",
-                                                      u"NEXTPAGE", u"PRIORPAGE", u"PARNUM", u"DATE",
-                                                      u"TIME",     u"SYMBOL"};
 
 // Calls visit(object, pos) for the objects of a paragraph while it returns true.
 template <class Visit>
@@ -148,9 +145,7 @@ void TQXRTFDataCollectionBase::ListNamesAndCommands(TQXGetCellCommandNamesModes 
     add(qxListParCommands, Trim(par->AGetDefStringProp(attr::PAR_COMMAND, {})));
     ForObjectsOf(*par, [&](const TQXTextObj& object, int) {
       if (object.ObjType() != qxobjTextObject) return true;
-      if (std::ranges::none_of(kBuiltInFieldNames,
-                               [&](std::u16string_view name) { return object.NameIs(name); }))
-        add(qxListTxtObjectNames, object.Name());
+      if (!HasTrait(object.Name(), FieldTrait::BuiltIn)) add(qxListTxtObjectNames, object.Name());
       add(qxListTxtObjectCommands, object.Source());
       return true;
     });

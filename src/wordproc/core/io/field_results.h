@@ -1,4 +1,4 @@
-// What other programs need to show for a field what our pages show.
+// The results of fields: how readers keep them, and what other programs need to show the same.
 #pragma once
 
 #include <algorithm>
@@ -6,29 +6,31 @@
 #include <string_view>
 #include <vector>
 
+#include "wordproc/core/basics/known_fields.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
-#include "wordproc/core/textobjects/field_around_result.h"
+#include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
 
-// These are dates of a file that was saved before this one. A locked field keeps its result.
-inline bool ShowsDateOfFile(std::u16string_view instruction) {
-  constexpr std::u16string_view kWords[] = {u"SAVEDATE", u"PRINTDATE", u"CREATEDATE"};
-  return std::ranges::any_of(kWords, [&](std::u16string_view word) { return instruction.starts_with(word); });
-}
+// Readers print the result of a field as text behind its object. This moves the text into the object, where
+// the pages, the clock or a form fill the field, or where it is one word of one look. False where it is to
+// stay text, which breaks into lines and may hold signs, links and fields of its own.
+//
+// The result ends with the last paragraph that was read. In files of ours every short text belongs to the
+// object.
+bool TakeResult(TQXTextObj& field, int position, const TParagraph* lastPar, bool isOurFile);
 
-// Whether a field's result has room between words, or breaks of its own. Only what word processors fill in by
-// themselves breaks there: what pages, forms or hosts fill stays in one piece.
-inline bool BreaksIntoLines(std::u16string_view field, std::u16string_view result) {
-  constexpr std::u16string_view kFilled[] = {u"TITLE",       u"SUBJECT", u"AUTHOR",  u"COMMENTS", u"FILENAME",
-                                             u"DOCPROPERTY", u"REF",     u"NOTEREF", u"STYLEREF", u"IF"};
-  if (field == u"REF" && !result.empty()) return true;  // merged letters bring longer ones
-  const size_t start = result.find_first_not_of(u' '), end = result.find_last_not_of(u' ');
-  const size_t blank = result.find(u' ', std::min(start, result.size()));
-  const bool hasBreak = std::ranges::any_of(result, [](char16_t c) { return c < u' '; });
-  return (hasBreak || (blank < end && end != result.npos)) &&
-         (ShowsDateOfFile(field) || std::ranges::find(kFilled, field) != std::end(kFilled));
+// Some files have the switches of a reference before its bookmark, where few programs look for them.
+std::u16string WithBookmarkFirst(std::u16string_view field, std::u16string_view arguments);
+
+// For a file. Other programs take an argument of several words only in quotation marks.
+std::u16string InstructionOfField(const TQXTextObj& field);
+
+// A locked one keeps the result with which the file was saved.
+inline bool KeepsResultWhenLocked(std::u16string_view field) {
+  const FilledBy filler = FillerOf(field);
+  return filler == FilledBy::Pages || filler == FilledBy::Clock;
 }
 
 // Dates name their months and days in the language of their text.

@@ -1,6 +1,6 @@
 // What may be changed at a place in the text, and the pairs of objects that this depends on.
-#include <algorithm>
 
+#include "wordproc/core/basics/known_fields.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/text_paragraph.h"
@@ -13,9 +13,6 @@ namespace {
 constexpr TQXProtectedMode kNoChange{qxNoOverwrite, qxNoDeleteChar};
 constexpr TQXProtectedMode kNoInsert{qxNoInsertPar, qxNoInsertChar};
 constexpr TQXProtectedMode kNothingAllowed = kNoChange | kNoInsert | TQXProtectedMode{qxNoDeletePar};
-
-constexpr std::u16string_view kBuiltInFields[] = {u"ERROR",     u"PAGE",         u"NUMPAGES", u"NEXTPAGE",
-                                                  u"PRIORPAGE", u"SECTIONPAGES", u"DATE",     u"TIME"};
 
 bool IsParagraphProtected(const TParagraph* par) {
   if (par->IsTable()) return par->ParProtected();
@@ -84,8 +81,7 @@ bool IsObjectProtected(TQXRTFEngineBasis& engine, TQXTextObj& object) {
     case qxobjImage: return settings.Has(ppIsImageObject);
     case qxobjTextObject:
       if (!settings.Has(ppIsTextObjectCustom)) return settings.Has(ppIsTextObject);
-      return std::ranges::none_of(kBuiltInFields,
-                                  [&](std::u16string_view name) { return object.NameIs(name); });
+      return !HasTrait(object.Name(), FieldTrait::FreeInProtection);
     default: return false;
   }
 }

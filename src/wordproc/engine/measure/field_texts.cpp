@@ -10,6 +10,7 @@
 #include "platform/text/languages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/field_words.h"
+#include "wordproc/core/basics/known_fields.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/pages/page.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -308,9 +309,7 @@ bool IsCalculated(const TQXTextObj& field) {
 
 bool CountsPages(const TQXTextObj& field) {
   if (field.ObjType() != qxobjTextObject) return false;
-  const std::u16string& name = field.Name();
-  return name == u"NUMPAGES" || name == u"SECTIONPAGES" || name == u"NEXTPAGE" ||
-         IsPageFormula(InstructionWithFields(field));
+  return HasTrait(field.Name(), FieldTrait::CountsAllPages) || IsPageFormula(InstructionWithFields(field));
 }
 
 std::u16string DurationText(uint64_t milliseconds) {

@@ -1,0 +1,89 @@
+// Fields of word processors, which RTF and DOCX files have alike.
+#include <gtest/gtest.h>
+
+#include "formats/docx/packages.h"
+#include "platform/text/code_pages.h"
+#include "support/rtf.h"
+
+namespace vexa::test {
+namespace {
+
+struct Result {
+  std::string rtf, docx;
+};
+
+const Result kSeven{"77", R("77")}, kWords{"two words", R("two words")}, kWord{"word", R("word")};
+const Result kTwoLines{R"(a\line b)", "<w:r><w:t>a</w:t><w:br/><w:t>b</w:t></w:r>"};
+const Result kTwoLooks{R"(w{\b o}rd)", R("w") + R("o", "<w:b/>") + R("rd")};
+const Result kTick{R"({\field{\*\fldinst SYMBOL 254 \\f Wingdings}{\fldrslt }})",
+                   Field("SYMBOL 254 \\f Wingdings", "")};
+const Result kPageNumber{R"(Page {\field{\*\fldinst PAGE}{\fldrslt 7}})", R("Page ") + Field("PAGE", R("7"))};
+const Result kLink{R"({\field{\*\fldinst HYPERLINK "http://a.b"}{\fldrslt go}})",
+                   Field("HYPERLINK \"http://a.b\"", R("go"))};
+
+struct FieldCase {
+  std::string instruction;
+  Result result;
+  std::string body, locked = "";  // the latter where it is another one
+};
+
+// The text, with what the first object holds in its parameters.
+std::string TextOf(TQXRTFDataCollectionBase& document) {
+  const TQXTextObj* first = Par(document).GetObjectRef(0);
+  const std::string held =
+      first ? ToUtf8(first->Params().empty() && first->ObjType() == qxobjReference ? first->StoredSource()
+                                                                                   : first->Params())
+            : "";
+  return PrintBody(document) + (held.empty() ? "" : " " + held);
+}
+
+TEST(FieldsOfWordProcessors, AreReadAlikeFromRtfAndDocx) {
+  const FieldCase cases[] = {
+      // What the pages and the clock fill is one object, and as saved where it is locked.
+      {"PAGE", kSeven, "<PAGE/> 77", "77"},
+      {"SECTIONPAGES", kSeven, "<SECTIONPAGES/> 77", "77"},
+      {"PARNUM", kSeven, "<PARNUM/> 77", "77"},
+      {"PAGEREF mark \\h", kSeven, "<mark/> 77", "77"},
+      {"DATE", kWords, "<DATE/> two words", "two words"},
+      // Of all others one word is held by the object, and the rest is text.
+      {"TITLE", kWord, "<TITLE/> word"},
+      {"TITLE", kWords, "<TITLE>two words</TITLE>"},
+      {"DOCVARIABLE \"Client Name\"", kTwoLines, "<DOCVARIABLE>a\nb</DOCVARIABLE>"},
+      {"CITATION x", kWords, "<CITATION>two words</CITATION>"},
+      {"KEYWORDS", kTwoLooks, "<KEYWORDS>word</KEYWORDS>"},
+      {"REF mark", kWord, "<REF>word</REF>"},
+      {"IF 1 = 1", kTick, "<IF><SYMBOL/></IF>"},
+      {"IF 1 = 1", kPageNumber, "<IF>Page <PAGE/></IF>"},
+      {"AUTHOR", kLink, "<AUTHOR><>go</></AUTHOR>"},
+      {"= 2 + 3", kWords, "<=/> two words"},
+      {"HYPERLINK \\m \\l \"mark\"", kWord, "<>word</>"},
+  };
+  for (const FieldCase& test : cases) {
+    std::string rtf;
+    for (const char c : test.instruction) rtf += c == '\\' ? "\\\\" : std::string(1, c);
+    for (const bool locked : {false, true}) {
+      const auto fromRtf = LoadRtf(std::string("{\\field") + (locked ? "\\fldlock" : "") + "{\\*\\fldinst " +
+                                   rtf + "}{\\fldrslt " + test.result.rtf + "}}");
+      std::string field = Field(test.instruction, test.result.docx);
+      if (locked) field.replace(field.find("'begin'"), 7, "'begin' w:fldLock='1'");
+      const auto fromDocx = LoadDocx(P(field));
+      const std::string& body = locked && !test.locked.empty() ? test.locked : test.body;
+      EXPECT_EQ(TextOf(*fromRtf), body) << test.instruction;
+      EXPECT_EQ(TextOf(*fromDocx), body) << test.instruction;
+    }
+  }
+}
+
+TEST(FieldsOfWordProcessors, KeepTheirArgumentsWhenSaved) {
+  const std::pair<std::string, std::string> cases[] = {
+      {"STYLEREF \"Heading 1\"", "STYLEREF &quot;Heading 1&quot;"},
+      {"REF \\h mark", "REF mark \\h"},
+      {"FOOBAR a b", "FOOBAR a b"}};
+  for (const auto& [instruction, saved] : cases) {
+    const std::string package = LoadDocx(P(Field(instruction, R("word"))))->AsANSIString(u"DOCX");
+    EXPECT_NE(PartOf(package, "word/document.xml").find(">" + saved + "<"), std::string::npos) << instruction;
+  }
+}
+
+}  // namespace
+}  // namespace vexa::test
