@@ -14,7 +14,7 @@
 #include "vexa/convert.h"
 #include "wordproc/core/document/contents.h"
 #include "wordproc/core/paragraph/appended_styles.h"
-#include "wordproc/core/paragraph/legible.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/undo/document_undo.h"
 
 namespace vexa {
@@ -79,6 +79,7 @@ template <class Read>
 void AppendText(TQXDllRichText& editor, std::u16string_view format, Read read) {
   const UndoStep step(*editor.RTFData(), editor.Has(qxActivateUndo));
   TParagraph* const added = GoBehindText(editor);
+  editor.TextCursor()->GoOnFromLastWords();
   const TParagraph& last = *editor.ActivePar();
   const int list = last.AGetDefInherited(attr::NumberStyle, 0);
   std::u16string& words = editor.Memo()->files.textLoadSaveOptions;
@@ -95,8 +96,7 @@ void AppendText(TQXDllRichText& editor, std::u16string_view format, Read read) {
   // An empty last line joins what is left of the text before.
   TParagraph& end = *editor.ActivePar();
   const bool isOfList = list > 0 && end.AGetDefInherited(attr::NumberStyle, 0) == list;
-  if (&end == &last || end.CharCount() > 0) return;
-  isOfList ? MakeLine(end) : PutOnPaper(end);
+  if (&end != &last && end.CharCount() == 0 && isOfList) LeaveList(end);
 }
 
 template <class Read>

@@ -3,7 +3,6 @@
 #include "editor/objects/editor_change.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/attributes/char_stack.h"
-#include "wordproc/core/cursor/legible_input.h"
 #include "wordproc/core/interfaces/kept_typing_attr.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/textobjects/nested_fields.h"
@@ -24,10 +23,7 @@ TextSpan EditorObjects::RoomForPair(TQXTextObjType code, TQXInputCodeOptions opt
   if (!CheckHasBody()) return {};
   const auto atCursor = [&] { return TextSpan{cursor.Place(), cursor.Place()}; };
   cursor.SetPlace(room ? room.start : PlaceInText(cursor.Place()));
-  if (!room) {
-    LetBeSeen(cursor);
-    room = atCursor();
-  }
+  if (!room) room = atCursor();
 
   const auto indent = [&](int tabs) {
     if (tabs > 0) InputString(std::u16string(tabs, u'\t'));

@@ -4,6 +4,7 @@
 #include "editor/editor.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/document/page_bound.h"
+#include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/textobjects/object.h"
 #include "wordproc/core/textobjects/object_env.h"
 #include "wordproc/core/undo/document_undo.h"
@@ -75,10 +76,12 @@ TParagraph* EditorText::InputParagraph(int count) {
   {
     const UndoStep step(*RTFData(), Has(qxActivateUndo));
     for (; count > 0; --count) {
+      const Colour ground = ActiveParagraph() ? GroundOf(*ActiveParagraph()) : kNoColour;
       par = NewParagraphAtCursor();
       par->Include(paprMustInit);
       CheckHasBody();
       TextCursor()->MoveTo(par, 0);
+      TextCursor()->LeaveGround(ground);
     }
   }
   DelayedReformat(false);

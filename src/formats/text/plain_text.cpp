@@ -9,9 +9,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/characters.h"
 #include "wordproc/core/document/page_bound.h"
-#include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/registry.h"
-#include "wordproc/core/paragraph/legible.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/text_paragraph.h"
@@ -49,22 +47,10 @@ std::u16string ReadUnits(TQXCustomTextReader& reader, bool highByteFirst) {
 TParagraph& StartLine(TQXCustomTextReader& reader, LookPart part) {
   TParagraph& par = *reader.NewParagraph();
   const TQXTextStyle* style = reader.load.destParagraph;
-  if (style) {
-    par.TakeLook(*style, part);
-    PutOnPaper(par);
-    LeaveRoomForLetters(par);
-  }
+  if (style) par.TakeLook(*style, part);
   const auto* cell = dynamic_cast<const TParagraph*>(style);
   if (cell && cell->Has(paprIsTable)) LeaveBorders(par);  // they go round all its lines
   return par;
-}
-
-// Behind the end of a text.
-void StartOwnLine(TQXCustomTextReader& reader) {
-  TParagraph& par = StartLine(reader, LookPart::Borders);
-  MakeLine(par);
-  reader.Attr().SetCA(Legible(reader.Attr().CA(), par));
-  par.SetLoadedCharAttr(reader.Attr().CharAttr());
 }
 
 void StartPage(TQXCustomTextReader& reader, LookPart part) {
@@ -201,7 +187,8 @@ void TQXTextReader::PrintLines(std::u16string_view text) {
         Problems().Add(u"The text has too many empty lines");
         return;
       }
-      isAppended_ ? StartOwnLine(*this) : void(StartLine(*this, LookPart::Borders));
+      TParagraph& line = StartLine(*this, LookPart::Borders);
+      if (isAppended_) LeaveList(line);
     }
     if (c == u'\r') afterReturn = true;
     if (c == u'\f') StartPage(*this, LookPart::Borders);

@@ -10,7 +10,6 @@
 #include "platform/text/unicode.h"
 #include "vexa/host/paragraph.h"
 #include "wordproc/core/basics/units.h"
-#include "wordproc/core/cursor/legible_input.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/contents.h"
 #include "wordproc/core/document/insertion_undo.h"
@@ -18,6 +17,7 @@
 #include "wordproc/core/interfaces/kept_typing_attr.h"
 #include "wordproc/core/interfaces/selection_attr.h"
 #include "wordproc/core/io/text_bytes.h"
+#include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/core/textobjects/object_env.h"
 #include "wordproc/core/undo/margin_texts_undo.h"
@@ -140,14 +140,15 @@ Status TQXTextCursor::Clear() {
 
 // An empty text has one paragraph from the start. The first that a host wants is that one.
 TParagraph* TQXTextCursor::ParagraphHere() {
-  LeaveTableAtEnd(Cursor());
+  const bool endsText = StandsBehindTable(Cursor());
+  if (editor_.InTable()) LeaveTableAtEnd(Cursor());
   TQXRTFDataBlock& block = *editor_.CheckActiveText(true);
   const bool unused = block.Empty() && (!lastMade_.Get() || lastMade_.Get() != block._FirstPar());
   TParagraph* par = unused ? block.FirstPar() : editor_.InputParagraph();
   // Where styles decide how typed text looks, they do so for its number, too.
   if (unused && Document().DefaultAttr()->CharAttr() == 0) par->SetLoadedCharAttr(0);
-  LetBeSeen(*par);
   GoTo(par);
+  if (endsText) Cursor().GoOnFromLastWords();
   lastMade_ = par;
   return par;
 }
@@ -179,6 +180,7 @@ TParagraph* TQXTextCursor::NewParagraph(int mode) {
 Status TQXTextCursor::InputParagraph(int32_t mode, const char16_t* styleName) {
   return Add([&] {
     Pin(nullptr);
+    const Colour ground = GroundOf(*editor_.ActivePar());
     TParagraph& par = *NewParagraph(mode);
     lastMade_ = &par;
     if (mode & kParTextBox) par.SetParagraphType(qxIsTextBoxPar);
@@ -188,6 +190,7 @@ Status TQXTextCursor::InputParagraph(int32_t mode, const char16_t* styleName) {
     PutFlag(par, paprNewPage, mode & kParNewPage && par.Prev());
     if (mode & kParBefore) PutFlag(par, paprCanRemoveInAppend, true);
     PlaceCaret(par, par.CharCount());
+    Cursor().LeaveGround(ground);
     if (par.Cell() && !par.Has(paprIsTable)) par.Include(paprTypedInCell);
   });
 }
@@ -243,6 +246,7 @@ void TQXTextCursor::EnterText(TQXRTFDataBlock& block) {
 void TQXTextCursor::InputMarginText(TQXPagePropertyKind kind, int range, std::u16string_view name,
                                     std::u16string_view text) {
   Pin(nullptr);
+  const ScopeExit leaveGround([&, ground = GroundOf(*editor_.ActivePar())] { Cursor().LeaveGround(ground); });
   const Restored likeText(Document().state.typingAttr);
   const KeptTypingAttr kept(Document());
   const bool meansThisPage = range == kGivenPage && name.empty();

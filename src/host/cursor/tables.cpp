@@ -4,7 +4,6 @@
 #include "host/paragraph/tree_edits.h"
 #include "host/references/host_values.h"
 #include "vexa/host/paragraph.h"
-#include "wordproc/core/paragraph/legible.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/tables/cell_places.h"
 #include "wordproc/core/tables/column_width.h"
@@ -35,14 +34,6 @@ struct CellOffer {
   int tag;
   bool closesFrame;  // the last data row has the table's bottom line
 };
-
-// In a loaded document the style may be one that hides its words. White ones may get their ground later.
-void StayLegible(TParagraph& cell) {
-  if (!cell.IsNonSpace()) return;  // it may only keep a distance
-  TQXCharAttr look = Legible({}, cell);
-  look.Remove(attr::CharColor);
-  if (!look.Empty()) FillLook(cell, look);
-}
 
 void PutBottomLine(const TParagraph* row, bool on) {
   for (TParagraph* cell = row ? row->ChildPar() : nullptr; cell; cell = cell->NextPar())
@@ -137,7 +128,6 @@ Status TQXTextCursor::InputCell(const char16_t* text, const char16_t* styleName)
       cell.ASet(attr::BorderWidth, kCellLineWidth);
     }
     cell.SetText(WithLineBreaks(WideView(text)));
-    StayLegible(cell);
     PlaceCaret(cell, cell.CharCount());
   });
 }

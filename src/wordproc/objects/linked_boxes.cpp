@@ -12,7 +12,6 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/number_format.h"
 #include "wordproc/core/paragraph/edit_tools.h"
-#include "wordproc/core/paragraph/legible.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/properties/number_styles.h"

@@ -195,43 +195,33 @@ TEST(HostAttributes, TextTypedBesideBoldTextAndLinksLooksAsItsPlace) {
   EXPECT_EQ(lookOfTyped(added + 1), IQXAttrInterface::kItalic);
 }
 
-// Unless a program hides it itself, or puts it into the midst of what is hidden.
-TEST(HostAttributes, TextTypedBehindHiddenOrTinyTextCanBeRead) {
-  using C = IQXTextCursor;
+TEST(HostAttributes, TextTypedBehindHiddenOrTinyTextLooksAsThat) {
   TestHost host(R"({\b\v hid}\par\fs2 end)");
-  const auto typedAt = [&](int pos) {
-    if (pos >= 0) host.Cursor().Set_CPPosition(pos);
+  const auto typeAt = [&](int pos) {
+    host.Cursor().Set_CPPosition(pos);
     host.Cursor().InputText(Wide("x"));
-    return Ask(host.Cursor(), &C::Get_CPPosInPar) - 1;
+    return Ask(host.Cursor(), &IQXTextCursor::Get_CPPosInPar) - 1;
   };
-  const int hidden = IQXAttrInterface::kBold | IQXAttrInterface::kHidden;
-  EXPECT_EQ(Ask(host.Par(), &P::GetCharStyleAt, typedAt(1)), hidden);
-  EXPECT_EQ(Ask(host.Par(), &P::GetCharStyleAt, typedAt(4)), IQXAttrInterface::kBold);
-  EXPECT_EQ(Ask(host.Par(), &P::GetCharSizeAt, typedAt(9)), 1100);
-  host.Objects().writingTextAttr.HostInterface()->SetStyles(IQXAttrInterface::kHidden);
-  EXPECT_EQ(Ask(host.Par(), &P::GetCharStyleAt, typedAt(-1)), IQXAttrInterface::kHidden);
-  EXPECT_EQ(Ask(host.Par(), &P::GetCharStyleAt, typedAt(11)), IQXAttrInterface::kHidden);
+  EXPECT_EQ(Ask(host.Par(), &P::GetCharStyleAt, typeAt(3)),
+            IQXAttrInterface::kBold | IQXAttrInterface::kHidden);
+  EXPECT_EQ(Ask(host.Par(), &P::GetCharSizeAt, typeAt(8)), 100);
 }
 
-// The words of the file are white on a dark band, and the new line has none.
-TEST(HostAttributes, WhatIsPutBesideWhiteWordsCanBeRead) {
-  TestHost host(R"({\colortbl;\red255\green255\blue255;\red0\green0\blue0;}\cbpat2\cf1 white)");
-  host.Cursor().GotoEnd();
-  const int white = Ask(host.Par(), &P::GetCharColorAt, 0);
-  host.Objects().writingTextAttr.HostInterface()->SetStyles(IQXAttrInterface::kBold);
-  host.Cursor().InputText(Wide("\rApproved"));
-  EXPECT_NE(Ask(host.Par(), &P::GetCharColorAt, 0), white);
-  EXPECT_EQ(Ask(host.Par(), &P::GetCharStyleAt, 0), IQXAttrInterface::kBold);
-
-  TestHost other(R"({\colortbl;\red255\green255\blue255;\red0\green0\blue0;}\cbpat2\cf1 white)");
-  other.Cursor().InputHeader(0, nullptr, nullptr);
-  other.Cursor().InputText(Wide("head"));
-  EXPECT_NE(Ask(other.Par(), &P::GetCharColorAt, 0), white);
-  other.Cursor().GotoBody();
-  other.Cursor().GotoEnd();
-  other.Cursor().InputParagraph(0, nullptr);
-  Ask(other.Cursor(), &IQXTextCursor::InputField, Wide("NAME"), Wide("name"), 0);
-  EXPECT_NE(Ask(other.Par(), &P::GetCharColorAt, 1), white);
+// A new line behind a dark band with white words is white, and would hide them.
+TEST(HostAttributes, ALineThatLeavesAGroundLeavesTheColourOnIt) {
+  const std::string band = R"({\colortbl;\red255\green255\blue255;\red0\green0\blue0;})",
+                    words[] = {R"(\cbpat2\cf1 white)",
+                               R"(\trowd\clcbpat2\cellx900\intbl\cf1 white\cell\row\pard\par)"};
+  for (const std::string& text : words)
+    for (const bool typed : {true, false}) {
+      TestHost host(band + text);
+      host.Cursor().GotoEnd();
+      host.Objects().writingTextAttr.HostInterface()->IncludeStyles(IQXAttrInterface::kBold);
+      if (!typed) host.Cursor().InputParagraph(0, nullptr);
+      host.Cursor().InputText(Wide(typed ? "\rApproved" : "Approved"));
+      EXPECT_EQ(Ask(host.Par(), &P::GetCharColorAt, 0), static_cast<int>(kNoColour)) << text << typed;
+      EXPECT_EQ(Ask(host.Par(), &P::GetCharStyleAt, 0), IQXAttrInterface::kBold) << text << typed;
+    }
 }
 
 TEST(HostAttributes, ANewRowLooksAsTheOneThatItCopiesUnlessTheHostHasChosenALook) {

@@ -9,7 +9,10 @@
 #include "wordproc/core/interfaces/char_changes.h"
 #include "wordproc/core/interfaces/selection_attr.h"
 #include "wordproc/core/interfaces/stored_attr.h"
-#include "wordproc/core/paragraph/legible.h"
+#include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/paragraph/ground.h"
+#include "wordproc/core/paragraph/look.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/undo/document_undo.h"
 
@@ -126,10 +129,30 @@ TextPlace BesideFootnoteMark(TextPlace place) {
   return previous ? InsideText({previous, previous->CharCount() - 1}) : place;
 }
 
-// What goes into its midst is hidden with it, unless the whole paragraph is hidden.
-bool IsAmidHidden(TextPlace place) {
-  return !place.par->Has(paprHidden) && place.pos > 0 && place.pos < place.par->CharCount() &&
-         place.par->IsCharStyle(place.pos - 1, {afsHidden}) && place.par->IsCharStyle(place.pos, {afsHidden});
+// The last one in the paragraph, or before it. Behind a link that is its end, since what is added is no part
+// of it.
+TextPlace LastPrintedWord(TParagraph* par) {
+  constexpr char16_t kNoBreakSpace = 0xA0;
+  for (; par; par = par->Prev()) {
+    if (par->IsTable() || IsOutOfSight(*par)) continue;
+    TQXCharAttr around;
+    par->AGetCharProps(around);
+    for (int pos = par->CharCount() - 1; pos >= 0; --pos) {
+      const char16_t c = par->CharItem(pos);
+      if (par->IsCharObject(pos) || c <= u' ' || c == kNoBreakSpace || IsHidden(*par, pos, around)) continue;
+      return {par, IsEndOfLink(par->GetObjectRef(pos + 1)) ? pos + 1 : pos};
+    }
+  }
+  return {};
+}
+
+void TakeLineHeight(TParagraph& par, const TParagraph& source) {
+  const LineSpacing lines = LineSpacingOf(source);
+  if (lines == LineSpacingOf(par)) return;
+  paragraph_tools::SaveUndo(par, qxuReplaceParTotal, qxutInput);
+  par.ASet(attr::LineHeight, lines.percent);  // 0 says none
+  par.ASet(attr::SpaceBetween, lines.twips);
+  par.MarkStale();
 }
 
 }  // namespace
@@ -174,15 +197,34 @@ void TQXRTFDataCursor::GetCharAttr(TThreeState lock) {
   TextPlace place = anchor_ && !reversed_ && caret_ == reach_ ? anchor_ : caret_;
   const bool behindLink = IsEndOfLink(place.pos == place.par->CharCount() ? ObjectAt(place, -1) : nullptr);
   place.pos = std::max(std::min(place.pos, place.par->CharCount() - 1), 0);
-  const bool ofHost = !TypesLikeText();
   TypeLike(owner_.DefaultAttr()->CA());  // what a host has chosen comes back with the next text
   const uint32_t word =
       behindLink ? place.par->CharAttr(place.pos) : AttrForTyping(BesideFootnoteMark(place));
-  const TQXCharAttr look = owner_.RTFProps()->Attributes().GetCharAttr(word),
-                    legible = IsAmidHidden(caret_) ? look : Legible(look, *place.par);
-  // A host that has typed so itself goes on.
-  if (ofHost && legible != look && look == owner_.DefaultAttr()->CA()) return owner_.state.typingAttr.reset();
-  TypeLike(legible);
+  TypeLike(owner_.RTFProps()->Attributes().GetCharAttr(word));
+}
+
+void TQXRTFDataCursor::GoOnFromLastWords() {
+  const TextPlace word = LastPrintedWord(caret_.par->LastInnerChild());
+  if (TypesLikeText())
+    TypeLike(word ? owner_.RTFProps()->Attributes().GetCharAttr(word.par->CharAttr(word.pos))
+                  : TQXCharAttr());
+  if (!word || word.par == caret_.par) return;
+  LeaveGround(GroundOf(*word.par));
+  if (caret_.par->IsTable()) return;
+  TakeLineHeight(*caret_.par, *word.par);
+  if (caret_.par->CharCount() == 0) caret_.par->SetLoadedCharAttr(owner_.DefaultAttr()->CharAttr());
+}
+
+void TQXRTFDataCursor::LeaveGround(Colour before) {
+  const Colour here = caret_.par->IsTable() ? kNoColour : GroundOf(*caret_.par);  // text goes behind a table
+  auto& typing = owner_.state.typingAttr;
+  TQXCharAttr look = owner_.DefaultAttr()->CA();
+  const bool isOfText = typing && typing->ofText.Get(attr::CharColor) == look.Get(attr::CharColor);
+  if (before == kNoColour || before == here || !isOfText) return;
+  look.Remove(attr::CharColor);
+  typing->ofText.Remove(attr::CharColor);
+  owner_.DefaultAttr()->SetCA(look);
+  if (caret_.par->CharCount() == 0) caret_.par->SetLoadedCharAttr(owner_.DefaultAttr()->CharAttr());
 }
 
 void TQXRTFDataCursor::TypeLike(const TQXCharAttr& text, bool takesItsPlace) {

@@ -263,6 +263,13 @@ class TQXRTFDataCursor {
   // Takes the attributes for typing from the text at the caret. tsTRUE keeps them until a call with tsFALSE.
   void GetCharAttr(TThreeState lock = {});
   void LockGetCharAttr(bool lockAtCurrPos);  // GetCharAttr changes nothing while the caret stays here
+  // For what a program adds at the end of the text, where the caret stands: unless a host has chosen a look,
+  // it looks as the last words that are printed. Paragraphs that are hidden, empty or hold only blanks are
+  // passed over, with their line heights.
+  void GoOnFromLastWords();
+  // Where the caret's new paragraph has not taken the ground of the one before, what is typed does not take
+  // the colour of the words on it either.
+  void LeaveGround(Colour before);
   // What is typed looks like that of the text, until the text goes or a host chooses another look.
   void TypeLike(const TQXCharAttr& text, bool takesItsPlace = false);
   void TypeLikeSelection();    // in its place

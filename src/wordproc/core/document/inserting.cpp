@@ -11,7 +11,6 @@
 #include "wordproc/core/document/insertion_undo.h"
 #include "wordproc/core/document/table_pasting.h"
 #include "wordproc/core/paragraph/edit_tools.h"
-#include "wordproc/core/paragraph/legible.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/paragraph/text_paragraph.h"
@@ -42,7 +41,7 @@ void HandOnStart(const TParagraph& item) {
   if (next && !next->AHasAttrib(attr::NumberStart)) next->ASet(attr::NumberStart, *start);
 }
 
-// The value of a field amid hidden text is hidden with it.
+// What goes into the midst of hidden text is hidden with it.
 void HideLike(const TParagraph& around, TParagraph& first) {
   for (TParagraph* par = &first; par; par = par->NextPar()) {
     if (around.Has(paprHidden)) par->Include(paprHidden);
@@ -70,9 +69,7 @@ class Insertion {
     for (TParagraph* par = &first; par; par = par->NextPar())
       par->IncludeProps({paprMustInit, paprMustReformat});
     if (options_.splitDestPar && alone) return AsOwnParagraph();
-    const bool isValue = dest_->Document()->Cursor()->switches.noManualChange;
-    if (isValue && !InCell() && pos_ < dest_->CharCount()) HideLike(*dest_, first);
-    if (!isValue) KeepLegible(first);
+    if (!InCell() && pos_ < dest_->CharCount()) HideLike(*dest_, first);
     if (FillsTextBox()) return AsTextOfBox();
     if (alone && first.ParagraphType() == qxIsTable) return AsTable();
     if (alone && !first.HasChildren()) return AsCharacters(first);
@@ -88,18 +85,6 @@ class Insertion {
 
  private:
   bool InCell() const { return dest_->Has(paprIsTable); }
-
-  // What says nothing of its look takes that of the paragraph or its style.
-  void KeepLegible(TParagraph& first) {
-    if (first.CharCount() > 0) {
-      PutOnPaper(*dest_);
-      LeaveRoomForLetters(*dest_);
-    }
-    const TQXCharAttr legible = Legible({}, *dest_);
-    if (legible.Empty()) return;
-    for (TParagraph* par = &first; par; par = par->Next())
-      if ((par == &first && !mergeSource_) || par->Style() == dest_->Style()) FillLook(*par, legible);
-  }
 
   TextPlace AsOwnParagraph() {
     TParagraph* added = source_._FirstPar();

@@ -10,6 +10,7 @@
 #include "platform/runtime/scope_exit.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/exception_log.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/cursor/text_walk.h"
@@ -21,7 +22,6 @@
 #include "wordproc/core/interfaces/selection_attr.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/reader.h"
-#include "wordproc/core/paragraph/legible.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/piece_styles.h"
 #include "wordproc/core/paragraph/place_edits.h"
@@ -103,23 +103,6 @@ void GiveFieldsTheLookOfTheirText(const TQXRTFDataBlock& text) {
         par->SetCharAttr(pos, WithCharAttrIndex(par->CharAttr(pos), par->CharAttr(first)));
     }
   }
-}
-
-// Of the look of a text's plain words, what a program adds takes the font, the size and the language. Hidden,
-// light, tiny or in signs for letters, a header of its own could not be read.
-TQXCharAttr PlainLookForAll(const TQXCharAttr& ofText, const TQXCharAttr& before, const TQXRTFProps& fonts) {
-  constexpr int kLargest = 7200;  // hundredths of a point
-  const bool isSymbols = IsSymbols(ofText, fonts);
-  TQXCharAttr look = before;
-  for (const int code : {attr::CharFont, attr::CharCharset, attr::CharFontSize, attr::TextLanguage}) {
-    if (isSymbols && (code == attr::CharFont || code == attr::CharCharset)) continue;
-    const std::optional<int> value = ofText.Get(code);
-    if (!value)
-      look.Remove(code);
-    else if (code != attr::CharFontSize || (*value >= kSmallestLegibleSize && *value <= kLargest))
-      look.Set(code, *value);
-  }
-  return look;
 }
 
 // Takes back what a reader has added to the document, unless it is told to keep it.
@@ -542,11 +525,15 @@ TQXRTFDataBlock* TQXRTFDataCollectionBase::LoadFromStreamWithReader(
     parsed = reader.Parse(stream);
     if (parsed) reader.BlockDone(*parsed);
     if (parsed) {
-      const TQXCharAttr ofText = ansiTextAttr_->CA(),
-                        forAll = PlainLookForAll(ofText, plainText, *RTFProps());
-      if (!onlyBody && forAll != ofText) {
-        reader.load.plainText = ofText;
-        ansiTextAttr_->SetCA(forAll);
+      // Web pages take the size from all words, and give it only to some. What a host adds is not for it to
+      // hide.
+      constexpr int kOnePoint = 100;
+      TQXCharAttr plain = ansiTextAttr_->CA();
+      if (!onlyBody && plain.GetDef(attr::CharFontSize, kOnePoint) < kOnePoint) {
+        reader.load.plainText = plain;
+        plain.Set(attr::CharFontSize,
+                  plainText.GetDef(attr::CharFontSize, QXStoredFontSize(QXDefaultFontSize)));
+        ansiTextAttr_->SetCA(plain);
       }
       const std::unordered_set<int> emptied =
           PutInnerNotesBehindTexts(traces.Texts(*parsed), reader.load.destKind);

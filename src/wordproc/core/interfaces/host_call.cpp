@@ -6,6 +6,7 @@
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/page_bound.h"
 #include "wordproc/core/interfaces/busy_text.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
@@ -16,6 +17,13 @@ namespace {
 
 TQXRTFDataCursor* CursorOfText(const TQXRTFDataCollectionBase* document) {
   return document && !BusyText::Holds(document) ? document->Cursor() : nullptr;
+}
+
+// Word processors demand it at the end of a text, and often make it one point high.
+bool IsLineBehindTable(const TParagraph& par) {
+  const TParagraph* before = par.PrevPar();
+  return par.IsEmpty() && !par.Next() && before && before->ParagraphType() == qxIsTable &&
+         IsLoaded(par.Document()->state);
 }
 
 // Typing there would go into the first cell.
@@ -34,15 +42,22 @@ void LeaveBareTable(TQXRTFDataCursor& cursor) {
 
 void StandBehindTable(TQXRTFDataCursor& cursor) {
   const TParagraph* par = cursor.IsSelected() ? nullptr : cursor.ActiveParagraph();
-  cursor.host.endOfTable = par && par->FirstLevelPar()->ParagraphType() == qxIsTable ? par->IDPTR() : 0;
+  const bool stands = par && (par->FirstLevelPar()->IsTable() || IsLineBehindTable(*par));
+  cursor.host.endOfTable = stands ? par->IDPTR() : 0;
+}
+
+bool StandsBehindTable(const TQXRTFDataCursor& cursor) {
+  const TParagraph* par = cursor.IsSelected() ? nullptr : cursor.ActiveParagraph();
+  return par && par->IDPTR() == cursor.host.endOfTable;
 }
 
 bool LeaveTableAtEnd(TQXRTFDataCursor& cursor) {
-  TParagraph* par = cursor.ActiveParagraph();
-  const uint32_t end = std::exchange(cursor.host.endOfTable, 0);
-  if (end == 0 || !par || par->IDPTR() != end || cursor.IsSelected()) return false;
-  cursor.SetPlace({par->FirstLevelPar(), 0});
-  return true;
+  const bool stands = StandsBehindTable(cursor);
+  cursor.host.endOfTable = 0;
+  if (!stands) return false;
+  cursor.SetPlace({cursor.ActiveParagraph()->FirstLevelPar(), 0});
+  cursor.GoOnFromLastWords();
+  return cursor.ActiveParagraph()->IsTable();
 }
 
 std::u16string_view TypedBehindTable(const TQXRTFDataCursor& cursor, std::u16string_view text) {

@@ -16,8 +16,10 @@ bool RecordsHostEdits(const TQXRTFDataCollectionBase& document);
 void RememberBodyPosition(TQXRTFDataCursor& cursor);
 
 // At the end of a text that ends with a table, the cursor stands in the last cell, for calls that are about
-// rows and cells. What is put in next is none of that cell, and gets a paragraph behind the table.
+// rows and cells. What is put in next is none of that cell, and gets a paragraph behind the table. The empty
+// line that files have there goes on from the words before it.
 void StandBehindTable(TQXRTFDataCursor& cursor);
+bool StandsBehindTable(const TQXRTFDataCursor& cursor);
 bool LeaveTableAtEnd(TQXRTFDataCursor& cursor);  // for the table itself, when that is so
 // The text without its first return, when that is the new paragraph.
 std::u16string_view TypedBehindTable(const TQXRTFDataCursor& cursor, std::u16string_view text);

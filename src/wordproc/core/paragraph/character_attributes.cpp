@@ -10,7 +10,6 @@
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/habits.h"
-#include "wordproc/core/paragraph/legible.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/style_sheet.h"
@@ -163,6 +162,16 @@ void KeepCharacterLook(TParagraph& par, const TParagraph& home, bool plainToo, i
   });
 }
 
+// The style of an empty paragraph is for what comes.
+TQXCharAttr WholeLook(const TQXCharAttr& look, const TParagraph& par) {
+  TQXCharAttr around = par.Document()->ANSITextAttr()->CA();
+  par.AGetStyleCharAttr(around, {.useInherited = par.CharCount() > 0, .clear = false});
+  const int number = look.GetDef(attr::CharStyleSheet, around.Value(attr::CharStyleSheet));
+  if (const TQXTextStyle* style = par.RTFProps()->ParStyles().GetTextStyle(number))
+    style->AGetCharProps(around);
+  return TQXAttrCache::MergeCharAttr(around, look);
+}
+
 void KeepGroundOfLightText(TParagraph& par, const TParagraph& home) {
   const Colour ground = GroundOf(par);
   if (ground == kNoColour || IsLightAsPaper(ground) || !home.Document()) return;
@@ -196,12 +205,6 @@ void DarkenLightText(TQXRTFDataBlock& text, Colour shown) {
         record.Set(attr::CharColor, kNotChosen);
     });
   }
-}
-
-void FillLook(TParagraph& par, const TQXCharAttr& look) {
-  if (par.NeedAttr())
-    ChangeRecords(par, par.CharAttr(),
-                  [&](TQXCharAttr& record) { record = TQXAttrCache::MergeCharAttr(look, record); });
 }
 
 void KeepPlainLook(TParagraph& par, const TQXCharAttr& plain) {

@@ -138,6 +138,13 @@ void TakeLookOfTable(TParagraph& table, const TParagraph& source) {
   for (const TParOneProp flag : {paprReadFromHTML, paprDisableAutoFit}) table.Put(flag, source.Has(flag));
 }
 
+void LeaveList(TParagraph& par) {
+  if (par.AGetDefInherited(attr::NumberStyle, 0) == 0) return;
+  par.ADelAllIn(
+      {attr::NumberStyle, attr::NumberLevel, attr::NumberStart, attr::IndentLeft, attr::IndentFirst});
+  if (par.AGetDefInherited(attr::NumberStyle, 0) > 0) par.ASet(attr::NumberStyle, 0);
+}
+
 void LeaveBorders(TParagraph& par) {
   par.ADelAllFromTo(attr::kFirstBorder, attr::BorderFlags);
   if (BorderFlagsOf(par) != 0) par.ASet(attr::BorderFlags, 0);

@@ -32,6 +32,7 @@ const TParagraph* ShadedBy(const TParagraph& par);
 struct LineSpacing {
   int percent = 0;  // one of the two is 0
   int twips = 0;    // negative: exactly this height
+  bool operator==(const LineSpacing&) const = default;
 };
 LineSpacing LineSpacingOf(const TQXTextStyle& style);
 
@@ -62,9 +63,12 @@ void TakeLookOfContent(TParagraph& par, const TParagraph& content);
 void TakeLookOfTable(TParagraph& table, const TParagraph& source);
 // A paragraph inside a cell, or behind a frame, repeats neither lines nor paddings.
 void LeaveBorders(TParagraph& par);
+void LeaveList(TParagraph& par);  // with the indents of its items
 // Characters that move to another paragraph take along what they have from theirs and its styles. With
 // plainToo, what only the other paragraph decides is written as the document's plain look.
 void KeepCharacterLook(TParagraph& par, const TParagraph& home, bool plainToo = false, int firstPos = 0);
+// What characters say, with what stands around them, as they are painted.
+TQXCharAttr WholeLook(const TQXCharAttr& look, const TParagraph& par);
 // Light words that leave their ground for paper take it along, as in browsers.
 void KeepGroundOfLightText(TParagraph& par, const TParagraph& home);
 void HideCharacter(TParagraph& par, int pos);
@@ -73,8 +77,6 @@ void HideOnlyWords(TParagraph& par);
 // Before the text of another paragraph joins one. Only where both are hidden is the whole; else the words of
 // the hidden one are hidden by themselves.
 void MeetHidden(TParagraph& par, TParagraph& joining);
-// For all that its characters do not say themselves.
-void FillLook(TParagraph& par, const TQXCharAttr& look);
 // Text that comes from elsewhere, where text without attributes looks like `plain`, goes on doing so.
 void KeepPlainLook(TParagraph& par, const TQXCharAttr& plain);
 

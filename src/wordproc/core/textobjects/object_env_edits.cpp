@@ -7,7 +7,6 @@
 #include "wordproc/core/basics/texts.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/cursor/cursor.h"
-#include "wordproc/core/cursor/legible_input.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/engine_link.h"
@@ -15,7 +14,8 @@
 #include "wordproc/core/interfaces/selection_attr.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/pages/page.h"
-#include "wordproc/core/paragraph/legible.h"
+#include "wordproc/core/paragraph/edit_tools.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/textobjects/object.h"
@@ -52,6 +52,15 @@ struct ReplacedLayout {
   TQXSize size;
   TQXPoint place;
 };
+
+// A line of exact height shows only a strip of a higher picture.
+void LeaveRoomFor(TParagraph& par, int height) {
+  const int exact = -LineSpacingOf(par).twips;
+  if (exact <= 0 || exact >= height) return;
+  paragraph_tools::SaveUndo(par, qxuReplaceParTotal, qxutInput);
+  par.ASet(attr::SpaceBetween, exact);
+  par.MarkStale();
+}
 
 std::unique_ptr<TQXTextObj> TextObjectFor(std::unique_ptr<TQXObject> object, const QXInsertedObject& as) {
   const auto* field = dynamic_cast<const TQXObjectField*>(object.get());
@@ -170,7 +179,6 @@ bool TQXObjectEnv::MakeRoom() {
     TParagraph* text = TextParagraphFrom(par);
     cursor.SetPlace({text ? text : par->FirstLevelPar()->AppendNewPar(), 0});
   }
-  LetBeSeen(cursor);
   return cursor.ActiveParagraph() != nullptr;
 }
 
@@ -195,7 +203,6 @@ TQXTextObj* TQXObjectEnv::InsertNewObject(TQXTextObjType type, ObjectHalf half) 
   if (!MakeRoom()) return nullptr;
   TQXRTFDataCursor& cursor = *document_.Cursor();
   const TextPlace at = cursor.Place();
-  if (type == qxobjTextObject) LeaveRoomForLetters(*at.par);
   TQXTextObj* object = at.par->InsertNewObject(at.pos, type, half, cursor.WritingTextAttr().CharAttr());
   if (object) cursor.SetActivePosInPar(object->ParentPosInPar() + 1);
   return object;

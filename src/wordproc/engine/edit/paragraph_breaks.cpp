@@ -2,6 +2,7 @@
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/headings.h"
 #include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/tables/cell_places.h"
 #include "wordproc/engine/edit/typist.h"
@@ -47,6 +48,7 @@ bool Typist::BreakParagraph(bool pageBreak) {
 
   if (!engine_.editOptionsEx3.Has(qxDontClearNumberingInEmptyPar)) EndEmptyNumbering();
   const bool endsHidden = EndsHidden(Par());
+  const Colour ground = GroundOf(Par());
   TParagraph* created = NewParagraph(pageBreak);
   if (!split_) state_.needFullReformat = true;
   if (!created) return true;
@@ -57,6 +59,7 @@ bool Typist::BreakParagraph(bool pageBreak) {
   const TParagraph* cell = created->Cell();
   const bool isMergedAway = cell && cell->Has(paprColMerge);
   if (isMergedAway || !cursor_.MoveTo(created, 0)) cursor_.SetPlace({created, 0});
+  cursor_.LeaveGround(ground);
   created->SetLoadedCharAttr(document_.DefaultAttr()->CharAttr());
   return true;
 }

@@ -5,10 +5,8 @@
 
 #include "platform/runtime/restored.h"
 #include "wordproc/core/basics/characters.h"
-#include "wordproc/core/cursor/legible_input.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/interfaces/stored_attr.h"
-#include "wordproc/core/paragraph/legible.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/engine/base/custom_syntax.h"
 #include "wordproc/engine/edit/typist.h"
@@ -188,7 +186,6 @@ TQXProtectedMode Typist::RefusedInput(TQXProtectedModeFlag afterProtectedText) c
 }
 
 bool Typist::TypeText(std::u16string_view text) {
-  LetBeSeen(cursor_);
   cursor_.switches.showCAtLineEnd = AtEnd() && Pos() < document_.settings.maxParLength && text != u"\n";
   TQXCharAttr attributes = document_.DefaultAttr()->CA();
   if (cursor_.switches.inserting && attributes.StylesOn().Has(afsProtected) &&
@@ -204,7 +201,6 @@ bool Typist::Put(std::u16string_view text, const TQXCharAttr& attributes) {
   const bool inserting = cursor_.switches.inserting;
   const TQXProtectedMode refused = RefusedInput(qxNoInsertChar);
   if (refused.Has(inserting ? qxNoInsertChar : qxNoOverwrite)) return false;
-  if (HoldsWords(text)) LeaveRoomForLetters(par, attributes);
 
   // Overwriting stops at objects and protected text, and the rest goes in before them.
   int pos = Pos(), covered = 0;
@@ -255,7 +251,6 @@ bool TQXRTFEngineEdit::InsertWideString(std::u16string_view input, bool handlePa
   typing.needFullReformat = false;
   typist.ClearSelection(!text.empty());
   typist.LeaveLockedText();
-  if (!text.empty()) LetBeSeen(*Cursor());
   if (typist.Put(text, RTFData()->DefaultAttr()->CA()) && !typing.needFullReformat)
     typing.needFullReformat = !typist.MendLines();
   if (handlePaint) AskForLayout(*this);
