@@ -27,7 +27,7 @@ struct IQXDataBlock : IDispatch {
   virtual Status Set_SectionID(int32_t value) = 0;
   virtual Status Get_WorkOnText(WordBool* value) = 0;  // the cursor is in this block
   virtual Status Set_WorkOnText(WordBool value) = 0;   // false does nothing
-  // In any format that is known by its content; plain behind a blank.
+  // In any format that is known by its content.
   virtual Status Set_Text(const char16_t* value) = 0;
   virtual Status Delete() = 0;  // the interface ends with its block
   virtual Status AppendParagraph(IQXParInterface** paragraph) = 0;

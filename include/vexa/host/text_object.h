@@ -172,8 +172,7 @@ struct IQXTextObj : IDispatch {
   virtual Status SetPtr(int64_t object, WordBool* done) = 0;
   // The text of a pair, footnote or text box, in a format.
   virtual Status GetEmbText(const char16_t* format, char16_t** text) = 0;
-  // Replaces it. That of a footnote or text box, and any without a format, is read as its content shows, but
-  // behind a blank it is plain.
+  // Replaces it. That of a footnote or text box, and any without a format, is read as its content shows.
   virtual Status SetEmbText(const char16_t* text, const char16_t* format) = 0;
   // The reference of its paragraph.
   virtual Status GetParentParPtr(int64_t* paragraph) = 0;

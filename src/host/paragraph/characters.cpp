@@ -182,10 +182,10 @@ Status TQXParStyleInterface::LoadFromString(const char16_t* text, const char16_t
     options.Put(qxloadpar_ClearIndents, mode & kStringNoIndents);
     options.Put(qxloadpar_ClearShading, mode & kStringNoShading);
     options.Put(qxloadpar_UseWritingAttr, mode & kStringWritingAttr);
-    const std::u16string_view read = FormatOfText(WideView(text), WideView(format));
-    TMemoryStream stream(BytesForReader(WideView(text), read));
-    ChangeText(
-        [&](TParagraph& par) { RequireText(RequireIdle(par)).LoadFromStream(stream, read, {}, options); });
+    TMemoryStream stream(BytesForReader(WideView(text), WideView(format)));
+    ChangeText([&](TParagraph& par) {
+      RequireText(RequireIdle(par)).LoadFromStream(stream, WideView(format), {}, options);
+    });
   });
 }
 

@@ -145,7 +145,7 @@ Status TQXCurrObjInterface::SetEmbText(const char16_t* text, const char16_t* for
     else if (MarkupBox* box = AsMarkupBox(object.ObjRef()))
       SetMarkup(object, *box, WideView(text));
     else
-      ReplaceTextOfPair(object, WideView(text), FormatOfText(WideView(text), WideView(format)));
+      ReplaceTextOfPair(object, WideView(text), WideView(format));
   });
 }
 

@@ -26,7 +26,7 @@ TEST(RtfText, SplitsWordsAndText) {
   });
 }
 
-// A host puts a blank before what strangers have typed.
+// A host puts a blank before merged values that strangers have typed.
 TEST(RtfText, IsKnownInUtf16AndBehindEmptyLinesButNotBehindABlank) {
   EXPECT_EQ(PrintBody(*LoadBytes("\r\n\n{\\rtf1 a}", u"AUTO")), "a");
   EXPECT_EQ(PrintBody(*LoadBytes({"\xFE\xFF\0{\0\\\0r\0t\0f\0 \0a\0}", 18}, u"AUTO")), "a");

@@ -50,7 +50,7 @@ bool TQXRTFDataContents::LoadFromString(std::string_view bytes, std::u16string_v
 }
 
 void TQXRTFDataContents::SetHostText(std::u16string_view text) {
-  LoadFromString(BytesForReader(text), FormatOfText(text));
+  LoadFromString(BytesForReader(text));
 }
 
 bool TQXRTFDataContents::LoadFromFile(std::u16string_view fileName, std::u16string_view format) {

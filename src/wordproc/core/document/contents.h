@@ -34,7 +34,7 @@ class TQXRTFDataContents : public TPersistent {
   virtual std::string AsANSIString(std::u16string_view format) const;
   std::string AsString() const { return AsANSIString(format_); }
   void SetAsString(std::string_view bytes) { LoadFromString(bytes); }  // the contents choose the reader
-  void SetHostText(std::u16string_view text);                          // in the format of FormatOfText
+  void SetHostText(std::u16string_view text);
   void Assign(const TPersistent* source) override;
 
  private:

@@ -83,11 +83,6 @@ std::string BytesForReader(std::u16string_view text, std::u16string_view format)
   return {reinterpret_cast<const char*>(text.data()), text.size() * sizeof(char16_t)};
 }
 
-std::u16string_view FormatOfText(std::u16string_view text, std::u16string_view format) {
-  const bool isOpen = format.empty() || SameText(format, u"AUTO");
-  return isOpen && text.starts_with(u' ') ? u"ANSI" : format;
-}
-
 std::u16string FormatForText(std::u16string_view format) {
   const std::u16string_view name = NameIn(format);
   const bool plain = SameText(name, u"ANSI") || SameText(name, u"TXT");

@@ -23,9 +23,6 @@ bool IsUtf16Format(std::u16string_view format);
 
 // A host's texts are UTF-16 in every format. For the reader of a format:
 std::string BytesForReader(std::u16string_view text, std::u16string_view format);
-// Without a format the contents of such a text choose its reader, but behind a blank it is always plain: so
-// hosts can put in what strangers have typed.
-std::u16string_view FormatOfText(std::u16string_view text, std::u16string_view format = {});
 // For a writer: what to have written in place of a plain format, so that no letter is lost, and its text.
 std::u16string FormatForText(std::u16string_view format);
 std::u16string TextOfWriter(std::string_view bytes, std::u16string_view format);
