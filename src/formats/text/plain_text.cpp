@@ -117,32 +117,26 @@ bool AnotherFollows(const TParagraph& cell, bool onlySelectedCells) {
   return next && (!onlySelectedCells || !cell.Has(paprCellIsSelected) || next->Has(paprCellIsSelected));
 }
 
-constexpr std::u16string_view kStruckOut = u"~~";
+constexpr bool IsBetween(char16_t c, char16_t first, char16_t last) {
+  return c >= first && c <= last;
+}
 
 // In place of what code pages lack.
 std::u16string_view Substitute(char16_t c) {
+  if (IsBetween(c, u'\u2002', u'\u200A') || c == u'\u202F') return u" ";
   switch (c) {
     case u'\u25A1':
     case u'\u2610': return u"[ ]";
     case u'\u2611':
     case u'\u2612': return u"[x]";
     case u'\u03BC': return u"\u00B5";
-    default: return {};
+    case u'\u2756':
+    case u'\u2B9A': return u"\u2022";
+    default: return IsBetween(c, u'\u25A0', u'\u25FF') ? u"\u2022" : u"";
   }
 }
 
 }  // namespace
-
-std::u16string WordsForReaders::Of(char16_t c, const TParagraph& par, int pos) {
-  const TQXCharAttr& own = par.RTFProps()->Attributes().GetCharAttr(par.CharAttr(pos));
-  const bool struckOut = own.StylesOn().HasAny({afsStrikeOut, afsDoubleStrikeOut});
-  return std::u16string(std::exchange(struckOut_, struckOut) != struckOut ? kStruckOut : u"") +
-         signs_.Of(c, par, pos);
-}
-
-std::u16string WordsForReaders::End() {
-  return std::u16string(std::exchange(struckOut_, false) ? kStruckOut : u"");
-}
 
 void TQXTextReader::SetOptions(std::u16string_view format) {
   mayGuess_ = !StartsWithText(format, u"ANSI");
@@ -223,7 +217,7 @@ bool TQXTextWriter::WriteNumberBefore(const TParagraph& par) {
 }
 
 bool TQXTextWriter::WriteParagraphEnd(TParagraph&, TQXParagraphType, bool needEnd) {
-  return WriteShown(words_.End()) && (!needEnd || WriteString(noLineFeed ? "\r" : "\r\n"));
+  return !needEnd || WriteString(noLineFeed ? "\r" : "\r\n");
 }
 
 bool TQXTextWriter::LeavesOut(const TParagraph* par) const {
@@ -246,13 +240,22 @@ bool TQXTextWriter::WriteChar(char16_t c) {
                       (leavesOutHidden && writingPar_ && IsHidden(*writingPar_, writingPosInPar_, around_));
   if (hidden) return true;
   if (!writingPar_ || !IsForReaders()) return TQXCustomTextWriter::WriteChar(c);
-  return WriteShown(words_.Of(c, *writingPar_, writingPosInPar_));
+  const std::u16string sign = signs_.Of(c, *writingPar_, writingPosInPar_);
+  // In Symbol, "a" stands for alpha.
+  const bool isLostGreek =
+      IsBetween(sign[0], u'\u0391', u'\u03D6') && !HasCode(sign[0]) && Substitute(sign[0]).empty();
+  return isLostGreek ? TQXCustomTextWriter::WriteChar(c) : WriteShown(sign);
+}
+
+bool TQXTextWriter::HasCode(char16_t c) const {
+  bool lost = false;
+  if (c >= 0x80 && !opt.utf8) EncodeText({&c, 1}, opt.codePage, &lost);
+  return !lost;
 }
 
 bool TQXTextWriter::WriteShown(std::u16string_view text) {
-  const bool hasAllSigns = opt.utf8 || opt.codePage == kUtf8CodePage;
   return std::ranges::all_of(text, [&](char16_t c) {
-    const std::u16string_view substitute = hasAllSigns ? std::u16string_view() : Substitute(c);
+    const std::u16string_view substitute = HasCode(c) ? std::u16string_view() : Substitute(c);
     return substitute.empty() ? TQXCustomTextWriter::WriteChar(c) : WriteShown(substitute);
   });
 }
@@ -306,8 +309,7 @@ bool TQXUNITextWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType) {
 }
 
 bool TQXUNITextWriter::WriteParagraphEnd(TParagraph& par, TQXParagraphType, bool needEnd) {
-  return WriteUnits(words_.End()) &&
-         (!needEnd || !EndsLine(par) || IsLeftOutOfFiles(&par, *this) || WriteUnits(u"\r\n"));
+  return !needEnd || !EndsLine(par) || IsLeftOutOfFiles(&par, *this) || WriteUnits(u"\r\n");
 }
 
 bool TQXUNITextWriter::WriteCell(TParagraph& cell, bool start) {
@@ -319,7 +321,7 @@ bool TQXUNITextWriter::WriteCell(TParagraph& cell, bool start) {
 bool TQXUNITextWriter::WriteChar(char16_t c) {
   if (IsLeftOutOfFiles(writingPar_, *this)) return true;
   return !writingPar_ || save.name.empty() ? WriteWideChar(c)
-                                           : WriteUnits(words_.Of(c, *writingPar_, writingPosInPar_));
+                                           : WriteUnits(signs_.Of(c, *writingPar_, writingPosInPar_));
 }
 
 bool TQXUNITextWriter::WriteObject(TQXTextObj& textObj, TParagraph&, int) {

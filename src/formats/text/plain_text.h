@@ -30,19 +30,6 @@ class TQXTextReader : public TQXCustomTextReader {
   bool mayGuess_ = false, isAppended_ = false;
 };
 
-// The words of a file or mail as people read them, who see neither fonts nor lines. Texts for hosts, who
-// count positions in them, stay as they are.
-class WordsForReaders {
- public:
-  // Struck-out words stand between ~~ and ~~, so that nobody takes them for valid.
-  std::u16string Of(char16_t c, const TParagraph& par, int pos);
-  std::u16string End();  // of a paragraph
-
- private:
-  SignsOfText signs_;
-  bool struckOut_ = false;
-};
-
 class TQXTextWriter : public TQXCustomTextWriter {
  public:
   explicit TQXTextWriter(TQXRTFDataCollectionBase& document);
@@ -63,13 +50,16 @@ class TQXTextWriter : public TQXCustomTextWriter {
 
  private:
   bool LeavesOut(const TParagraph* par) const;
+  // Files and mails show the signs of symbol fonts. Texts for hosts, who count positions in them, stay as
+  // they are.
   bool IsForReaders() const { return writesNumbers || !save.name.empty(); }
   bool WriteNumberBefore(const TParagraph& par);
   bool WriteShown(std::u16string_view text);
+  bool HasCode(char16_t c) const;  // in the code page of the file
 
   TQXCharAttr around_;  // what a paragraph says of its characters
   const TParagraph* aroundOf_ = nullptr;
-  WordsForReaders words_;
+  SignsOfText signs_;
 };
 
 // The low byte comes first unless the option is "-bigendian". LF alone breaks the line inside its paragraph.
@@ -99,7 +89,7 @@ class TQXUNITextWriter : public TQXCustomTextWriter {
  private:
   bool WriteUnits(std::u16string_view text);
 
-  WordsForReaders words_;
+  SignsOfText signs_;
 };
 
 void StartPlainText();
