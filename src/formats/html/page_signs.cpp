@@ -1,5 +1,5 @@
-// How a web page, or a piece of one, is known from a text that only speaks of tags, compares numbers or has
-// words in angle brackets, such as fields for a merge. All of these would lose what their brackets hold.
+// How a web page, or a piece of one, is known from a text that compares numbers or has words in angle
+// brackets, such as fields for a merge. These would lose what their brackets hold.
 #include <algorithm>
 #include <optional>
 
@@ -15,26 +15,27 @@ namespace {
 
 constexpr size_t kNearStart = 500;
 
-struct TagSign {
-  std::string_view name;
-  bool isProof = false;  // no word in brackets looks like that
-  size_t end = 0;        // behind its ">"
+struct Tag {
+  std::string_view name;  // of an element of web pages
+  bool isClosing = false;
+  bool isSure = false;  // no word in brackets looks like that
+  size_t end = 0;       // behind its ">"
 };
 
 // A comment, a declaration or a condition of an office program.
-std::optional<TagSign> DeclarationAt(std::string_view text, size_t at) {
+std::optional<Tag> DeclarationAt(std::string_view text, size_t at) {
   const std::string_view rest = text.substr(at);
   const bool isComment = rest.starts_with("<!--"), isPage = rest.starts_with("<!doctype html");
   if (!isComment && !isPage && !rest.starts_with("<![if") && !rest.starts_with("<![endif"))
     return std::nullopt;
   const size_t end = std::min(text.find(isComment ? "-->" : ">", at), text.size());
-  return TagSign{.name = isPage ? "html" : "", .isProof = isPage, .end = end + 1};
+  return Tag{.name = isPage ? "html" : "", .isSure = isPage, .end = end + 1};
 }
 
 // Of a text in small letters, as all that follows, at one of its brackets.
-std::optional<TagSign> TagAt(std::string_view text, size_t at) {
-  constexpr std::string_view kWithoutEnd[] = {"html", "p",  "br", "hr", "img", "li", "td",
-                                              "tr",   "h1", "h2", "h3", "h4",  "h5", "h6"};
+std::optional<Tag> TagAt(std::string_view text, size_t at) {
+  constexpr std::string_view kSure[] = {"html", "p",  "br", "hr", "img", "li", "td",    "tr",
+                                        "h1",   "h2", "h3", "h4", "h5",  "h6", "center"};
   if (text[at] != '<') return std::nullopt;
   if (text.substr(at).starts_with("<!")) return DeclarationAt(text, at);
   // The head of a page may end in the midst of a picture.
@@ -50,9 +51,9 @@ std::optional<TagSign> TagAt(std::string_view text, size_t at) {
   while (tag.ends_with('/')) tag = Trim(tag.substr(0, tag.size() - 1));
   const bool hasValue = tag.find('=', 1) < tag.find("={");  // which scripts have
   if (!hasValue && tag.find_first_of(" \t\r\n=") != tag.npos) return std::nullopt;
-  const bool isProof =
-      !isOfOffice && (isClosing || hasValue || (tag.empty() && std::ranges::count(kWithoutEnd, name) > 0));
-  return TagSign{name, isProof, end + 1};
+  if (isOfOffice) return Tag{.end = end + 1};
+  const bool isSure = isClosing || hasValue || (tag.empty() && std::ranges::count(kSure, name) > 0);
+  return Tag{name, isClosing, isSure, end + 1};
 }
 
 std::string_view BehindComments(std::string_view text) {
@@ -69,37 +70,11 @@ std::string_view BehindComments(std::string_view text) {
   }
 }
 
-// Programs, data and guides have tags as words: x = "<b>", "text": "<b>", `<b>`.
-bool StandsInString(std::string_view before) {
-  if (before.empty() || before.ends_with('`')) return !before.empty();
-  const char quote = before.back();
-  if (quote != '"' && quote != '\'') return false;
-  before = TrimRight(before.substr(0, before.size() - 1));
-  return before.ends_with("\":") ||
-         (!before.empty() &&
-          std::string_view(quote == '"' ? "=+" : "=+(,").find(before.back()) != before.npos);
-}
-
-bool BeginsLine(std::string_view before) {
-  while (before.ends_with(' ') || before.ends_with('\t')) before.remove_suffix(1);
-  return before.empty() || before.ends_with('\n') || before.ends_with('\r') || before.ends_with('>');
-}
-
-// A heading with an empty line behind it, as in texts that hold pieces of pages beside their own marks.
-bool BeginsAsMarkdown(std::string_view text) {
-  const size_t end = std::min(text.find_first_of("\r\n"), text.size());
-  const std::string_view behind = text.substr(end, text.find_first_not_of("\r\n", end) - end);
-  return text.starts_with('#') &&
-         (std::ranges::count(behind, '\n') > 1 || std::ranges::count(behind, '\r') > 1);
-}
-
 // Whether there are tags in a text, and no other words in angle brackets.
 bool HasTagsAlone(std::string_view text) {
   bool hasTag = false;
   for (size_t at = 0; (at = text.find_first_of("<>", at)) < kNearStart;) {
-    if (const std::optional<TagSign> tag = TagAt(text, at)) {
-      const std::string_view before = text.substr(0, at);
-      if (!hasTag && (StandsInString(before) || (tag->name == "html" && !BeginsLine(before)))) return false;
+    if (const std::optional<Tag> tag = TagAt(text, at)) {
       hasTag = true;
       at = tag->end;
       continue;
@@ -111,10 +86,10 @@ bool HasTagsAlone(std::string_view text) {
   return hasTag;
 }
 
-bool HasProof(std::string_view text) {
+bool Has(bool Tag::*sign, std::string_view text) {
   for (size_t at = 0; (at = text.find('<', at)) != text.npos;) {
-    const std::optional<TagSign> tag = TagAt(text, at);
-    if (tag && tag->isProof) return true;
+    const std::optional<Tag> tag = TagAt(text, at);
+    if (tag && (*tag).*sign) return true;
     at = tag ? tag->end : at + 1;
   }
   return false;
@@ -125,10 +100,10 @@ bool HasProof(std::string_view text) {
 bool TQXHTMLReader::UseForContents(const InputHead& head) {
   const std::string folded = FoldAscii(head.text);
   const std::string_view text = BehindComments(folded);
-  const std::optional<TagSign> first = text.empty() ? std::nullopt : TagAt(text, 0);
-  const bool beginsWithTag = first && first->name.find(':') == first->name.npos;
-  return (beginsWithTag || (!head.isTextFile && !BeginsAsMarkdown(text) && HasTagsAlone(text))) &&
-         HasProof(text);
+  const std::optional<Tag> first = text.empty() ? std::nullopt : TagAt(text, 0);
+  if (first && first->name == "html") return true;
+  if (first && !first->name.empty() && Has(&Tag::isClosing, text)) return true;
+  return !head.isTextFile && HasTagsAlone(text) && Has(&Tag::isSure, text);
 }
 
 }  // namespace vexa

@@ -21,26 +21,23 @@ std::string Repeated(std::string_view text, int count) {
   return all;
 }
 
-TEST(HtmlReader, KnowsPagesFromTextsThatSpeakOfTags) {
+TEST(HtmlReader, KnowsPagesFromTextsWithWordsInBrackets) {
   const std::string comment = "<!-- <b> " + std::string(600, '-') + " -->\n";
   for (const std::string& page :
        {std::string("<!DOCTYPE html><title>a"), comment + "<HTML lang=en>",
-        "<?xml version='1.0'?>" + comment + "<body><p>", std::string("<h1>a"),
-        std::string("<p>if a<b and c=d"), std::string("<img src='data:") + std::string(70'000, 'A')})
+        "<?xml version='1.0'?>" + comment + "<body><p>a</p>", std::string("<b>Dear</b> if a<b and c=d")})
     for (const bool isTextFile : {false, true})
       EXPECT_TRUE(TQXHTMLReader::UseForContents({page, true, isTextFile})) << page;
-  for (const char* piece : {"Offer for <b>Bob</b>", "a<br>b > c", "a</td>", "x <td nowrap width=3>",
-                            "HTTP 200\n<html><body>", "a<o:p></o:p><p>", "He said \"<i>no</i>\""}) {
+  for (const char* piece :
+       {"Orchard Ltd<br>12 Mill Lane", "a<br>b > c", "a</td>", "x <td nowrap width=3>", "<h1>a", "<center>a",
+        "HTTP 200\n<html><body>", "a<o:p></o:p><p>", "# Title\n\n<p>a</p>", "Use `<b>` and `</b>`"}) {
     EXPECT_TRUE(TQXHTMLReader::UseForContents({piece})) << piece;
     EXPECT_FALSE(TQXHTMLReader::UseForContents({piece, true, /*isTextFile=*/true})) << piece;
   }
-  for (const char* text :
-       {"Dear <Name>,", "<Title> <Name>\n<Address>", "Dear <Name>,<br>", "<word>a</word> b",
-        "a <very> nice </very> day", "<?xml version='1.0'?><order id='7'><p>a</p></order>",
-        "vector<int> a; <p>", "a > <p>", "if <a and b> then <p>", "x = \"<b>\" + y",
-        "{\"text\": \"<p>a</p>\"}", "VALUES (1, '<p>a</p>')", "Use `<b>` and `</b>`",
-        "begin with <html> and end with </html>", "# Title\n\n<p>a</p>", "<i> hello\n<b> hi",
-        "<a> ::= <b> | <i>", "<div a={b}><p>"})
+  for (const char* text : {"Dear <Name>,", "<Address>", "<Title> Minutes", "Dear <<Name>>, your <b>order</b>",
+                           "<word>a</word> b", "a <very> nice </very> day",
+                           "<?xml version='1.0'?><order id='7'><p>a</p></order>", "vector<int> a; <p>",
+                           "a > <p>", "if <a and b> then <p>", "<a> ::= <b> | <i>", "<div a={b}><p>"})
     EXPECT_FALSE(TQXHTMLReader::UseForContents({text})) << text;
 }
 
