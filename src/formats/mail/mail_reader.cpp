@@ -7,6 +7,7 @@
 #include "formats/mail/mail.h"
 #include "formats/mail/message_texts.h"
 #include "formats/mail/part_addresses.h"
+#include "platform/files/debug_output.h"
 #include "platform/files/files.h"
 #include "platform/properties/string_list.h"
 #include "platform/runtime/blanks.h"
@@ -94,7 +95,10 @@ TQXRTFDataBlock* TQXMimeReader::Parse(TStream& stream) {
   if (texts.empty())
     if (std::string pictures = PageOfPictures(); !pictures.empty())
       texts.push_back(pageOf(std::move(pictures)));
-  if (texts.empty()) return nullptr;
+  if (texts.empty()) {
+    DebugOutput("The message has attachments alone");
+    texts.push_back(pageOf({}));
+  }
 
   // The only picture of a newsletter may lie on the web.
   const TMimePart* plain = mail::PlainText(message.messagePart);

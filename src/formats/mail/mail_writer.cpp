@@ -15,7 +15,7 @@ namespace {
 
 constexpr std::string_view kMailNames[] = {"MIME", "MHT", "MSG", "EML"};
 const TQXReaderClass kMailReaderClass{"TQXMimeReader", CreateReaderOf<TQXMimeReader>, kMailNames,
-                                      TQXMimeReader::UseForContents, /*mayRefuse=*/true};
+                                      TQXMimeReader::UseForContents};
 const TQXWriterClass kMailWriterClass{"TQXMimeWriter", CreateWriterOf<TQXMimeWriter>, kMailNames};
 
 TMimePart TextPart(std::string_view subtype, std::string_view text) {

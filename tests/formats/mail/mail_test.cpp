@@ -67,6 +67,7 @@ TEST(Mail, TheBodyIsFoundAndDecoded) {
             "several words|> quoted|>> deeper|> sign||-- |name|-- |x"},
            {"Content-Type: text/plain; format=flowed\n\na \nb", "a |b"},
            {Multipart("mixed", {"Content-Type: text/plain\nno field\n"}), "no field"},
+           {Multipart("mixed", {"Content-Type: application/pdf\n\n%PDF"}), ""},
            {"Content-Type: text/plain; charset*=utf-8''koi8-r\n\n\xC1", "а"},
            {"Content-Type: multipart/mixed; boundary*0=\"a b\"; boundary*1=c\n\n--a bc\n\nd\n--a bc--", "d"},
            {"Content-Type: text/plain; charset=utf-7\n\n+BDA-", "а"},
