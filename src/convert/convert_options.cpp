@@ -1,5 +1,8 @@
 #include "convert/convert_options.h"
 
+#include <algorithm>
+
+#include "platform/files/debug_output.h"
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
@@ -52,6 +55,28 @@ ConvertOptions::ConvertOptions(std::u16string_view text) {
   entries_.SetDelimitedText(text, separator);
   RefuseMisreadPassword(u"USERPASS");
   RefuseMisreadPassword(u"OWNERPASS");
+  TellOfUnknown();
+}
+
+// By their places, since they may be pieces of a password.
+void ConvertOptions::TellOfUnknown() const {
+  constexpr std::u16string_view kKnown[] = {u"FORMAT",
+                                            u"CidFontMode",
+                                            u"Fontmode",
+                                            u"PDFAMode",
+                                            u"USERPASS",
+                                            u"OWNERPASS",
+                                            u"PER_DisablePrinting",
+                                            u"PER_DisableChanging",
+                                            u"PER_DisableCopying",
+                                            u"PER_DisableForms",
+                                            u"PER_LowQualityPrintOnly",
+                                            u"40bitSecurity"};
+  for (int i = 0; i < entries_.Count(); ++i)
+    if (const std::u16string name = entries_.Name(i);
+        !entries_.Line(i).empty() &&
+        std::ranges::none_of(kKnown, [&](std::u16string_view known) { return SameText(name, known); }))
+      DebugOutput("Option " + IntToStr(i + 1) + " is not known");
 }
 
 // The PDF would be open to all, or have a password that nobody meant. The log must not show any part of it.

@@ -18,6 +18,7 @@ class ConvertOptions {
  private:
   bool Has(std::u16string_view name) const { return entries_.IndexOfName(name) >= 0; }
   void RefuseMisreadPassword(const std::u16string& name) const;
+  void TellOfUnknown() const;
   template <class Mode>
   void TakeMode(std::u16string_view name, Mode& mode, Mode last) const;
   void ApplySecurity(TQXPDFDevice& device) const;

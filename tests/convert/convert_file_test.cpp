@@ -129,6 +129,8 @@ TEST(Conversion, NoPasswordIsLostOrChangedUnreported) {
   }
   EXPECT_NE(Converted(Rtf("secret"), u"PDFAMode=2,USERPASS=x"), "");
   EXPECT_TRUE(Holds(log.last, "not encrypted"));
+  EXPECT_NE(Converted(Rtf("secret"), u"CidFontMode=1,USERPAS=x"), "");
+  EXPECT_TRUE(Holds(log.last, "Option 2 is not known"));
 }
 
 // Those of environment 0 reach the one call, too.
