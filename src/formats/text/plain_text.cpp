@@ -4,6 +4,7 @@
 #include <array>
 #include <optional>
 
+#include "platform/files/debug_output.h"
 #include "platform/fonts/symbol_characters.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
@@ -206,6 +207,11 @@ bool TQXTextWriter::WriteHeader() {
   return TQXCustomTextWriter::WriteHeader() && (!opt.utf8 || WriteBuffer("\xEF\xBB\xBF"));
 }
 
+bool TQXTextWriter::WriteFooter() {
+  if (hasLostLetters_) DebugOutput("In the saved text, \"?\" stands for letters outside its code page");
+  return TQXCustomTextWriter::WriteFooter();
+}
+
 bool TQXTextWriter::WriteParagraphStart(TParagraph& par, TQXParagraphType) {
   const bool leftOut = LeavesOut(&par);
   walk_.needEndPar = IsLineOfText(par) && EndsLine(par) && !leftOut;
@@ -255,7 +261,9 @@ bool TQXTextWriter::HasCode(char16_t c) const {
 
 bool TQXTextWriter::WriteShown(std::u16string_view text) {
   return std::ranges::all_of(text, [&](char16_t c) {
-    const std::u16string_view substitute = HasCode(c) ? std::u16string_view() : Substitute(c);
+    if (HasCode(c)) return TQXCustomTextWriter::WriteChar(c);
+    const std::u16string_view substitute = Substitute(c);
+    hasLostLetters_ |= substitute.empty();
     return substitute.empty() ? TQXCustomTextWriter::WriteChar(c) : WriteShown(substitute);
   });
 }

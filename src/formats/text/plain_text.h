@@ -43,6 +43,7 @@ class TQXTextWriter : public TQXCustomTextWriter {
 
  protected:
   bool WriteHeader() override;
+  bool WriteFooter() override;
   bool WriteParagraphStart(TParagraph& par, TQXParagraphType type) override;
   bool WriteParagraphEnd(TParagraph& par, TQXParagraphType type, bool needEnd) override;
   bool WriteCell(TParagraph& cell, bool start) override;
@@ -60,6 +61,7 @@ class TQXTextWriter : public TQXCustomTextWriter {
   TQXCharAttr around_;  // what a paragraph says of its characters
   const TParagraph* aroundOf_ = nullptr;
   SignsOfText signs_;
+  bool hasLostLetters_ = false;
 };
 
 // The low byte comes first unless the option is "-bigendian". LF alone breaks the line inside its paragraph.
