@@ -74,7 +74,7 @@ InputDictionary InputPdf::ReadSection(int64_t offset) {
   if (offset >= Size()) throw Error("xref not found");
   InputScanner scanner(bytes, static_cast<size_t>(offset));
   InputValue start = scanner.Token();
-  if (start.kind == InputValue::Number) throw Error("xref not found: the file has a stream in its place");
+  if (start.kind == InputValue::Number) throw Error("The list of its objects is compressed");
   if (!start.IsWord("xref")) throw Error("xref not found");
   while (true) {
     InputValue first = scanner.Token();
