@@ -1,13 +1,24 @@
-/* convert IN OUT [OPTIONS]
- *
- * Makes a PDF of a document; vexa/convert.h lists the options. When OUT has another extension than .pdf, the
- * document is saved in that format. */
+/* Makes a PDF of a document, or saves it in another format. */
 #include "vexa/convert.h"
 
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
 #include <strings.h>
+
+static const char usage[] =
+    "usage: convert IN OUT [OPTIONS]\n"
+    "\n"
+    "Makes a PDF of a document. When OUT has another extension than .pdf, the document is saved in that "
+    "format.\n"
+    "\n"
+    "Formats  .rtf .docx .html .eml .xml .vmq .txt (code page 1252) .txt-utf8, .unicode (UTF-16)\n"
+    "Options  for a PDF, with commas between them; without any, CidFontMode=1:\n"
+    "  CidFontMode=1               text in all scripts can be searched and copied\n"
+    "  PDFAMode=2                  an archive\n"
+    "  USERPASS=... OWNERPASS=...  encrypt\n"
+    "  PER_DisablePrinting=1 PER_DisableChanging=1 PER_DisableCopying=1 PER_DisableForms=1\n"
+    "  PER_LowQualityPrintOnly=1 40bitSecurity=1 Fontmode=1 FORMAT=...   see vexa/convert.h\n";
 
 static char reason[2048] = "the conversion failed";
 
@@ -50,16 +61,19 @@ static int load_and_save(VEXA_Char* in, VEXA_Char* out) {
 
 int main(int count, char** arguments) {
   if (count < 3 || count > 4) {
-    fprintf(stderr, "usage: convert IN OUT [OPTIONS]\n");
-    return 1;
+    int asked = count == 2 && strcmp(arguments[1], "--help") == 0;
+    fputs(usage, asked ? stdout : stderr);
+    return !asked;
   }
   VEXA_Char* in = widen(arguments[1]);
   VEXA_Char* out = widen(arguments[2]);
   VEXA_Char* options = widen(count > 3 ? arguments[3] : "CidFontMode=1");
 
+  int to_pdf = names_pdf(arguments[2]);
+  if (count > 3 && !to_pdf) fprintf(stderr, "convert: the options are for a PDF, and do nothing here\n");
   vexa_SetLog(remember, NULL);
-  int done = names_pdf(arguments[2]) ? vexa_CreatePDFFromFile(in, 0, options, out, VEXA_SOURCE_IS_FILE) != 0
-                                     : load_and_save(in, out);
+  int done =
+      to_pdf ? vexa_CreatePDFFromFile(in, 0, options, out, VEXA_SOURCE_IS_FILE) != 0 : load_and_save(in, out);
   if (!done) fprintf(stderr, "convert: %s\n", reason);
 
   free(in);
