@@ -12,7 +12,7 @@ static const char usage[] =
     "Makes a PDF of a document. When OUT has another extension than .pdf, the document is saved in that "
     "format.\n"
     "\n"
-    "Formats  .rtf .docx .html .eml .xml .vmq .txt (code page 1252) .txt-utf8, .unicode (UTF-16)\n"
+    "Formats  .rtf .docx .html .eml .xml .vmq .txt (in code page 1252) .txt-utf8 .unicode (UTF-16)\n"
     "Options  for a PDF, with commas between them; without any, CidFontMode=1:\n"
     "  CidFontMode=1               text in all scripts can be searched and copied\n"
     "  PDFAMode=2                  an archive\n"

@@ -195,7 +195,7 @@ struct IQXEditor : IDispatch {
   virtual Status Get_PageSize(IQXPageSize** page) = 0;
   // Has the text laid out again before its pages are next needed.
   virtual Status Reformat() = 0;
-  // The text object that was inserted last, or else the one at the cursor.
+  // The text object that was inserted last, or else the one at the cursor. Find it again after Undo.
   virtual Status Get_CurrObj(IQXTextObj** object) = 0;
   // The selected text object.
   virtual Status Get_CurrSelObj(IQXTextObj** object) = 0;

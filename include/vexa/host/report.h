@@ -38,9 +38,11 @@ enum TemplateMode : int32_t {
 };
 
 enum ReportCommand : int32_t {
-  kReportCreate = 1,         // as CreateReport
-  kReportCreateWithHeaders,  // with the template's headers and footers, but not its page layout
-  kReportAppend,             // behind what the second editor holds
+  kReportCreate = 1,  // as CreateReport
+  // With the template's headers and footers. For its page layout, call AppendOtherText(kOtherPageOnly) of the
+  // second editor before.
+  kReportCreateWithHeaders,
+  kReportAppend,  // behind what the second editor holds
 };
 
 // A group is named by its name, by "*" for the one added last, or by nothing for the section itself.

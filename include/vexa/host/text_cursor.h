@@ -13,8 +13,8 @@
 //
 // A reference is a number for a paragraph or a text object, 0 for none; once that is gone, the number means
 // nothing. An object that a method inserts or finds also becomes the editor's current object. Texts for
-// headers, footers and text boxes may be RTF, HTML (a tag anywhere makes them so) or plain. Give what strangers
-// have typed as HTML, with "&lt;" for "<" and "&amp;" for "&".
+// headers, footers and text boxes may be RTF, HTML (a tag anywhere makes them so) or plain. Give what
+// strangers have typed as HTML, with "&lt;" for "<" and "&amp;" for "&".
 #pragma once
 
 #include "vexa/host/dispatch.h"

@@ -42,6 +42,7 @@ struct IQXTextObj : IDispatch {
   };
   enum Selection : int32_t { kWholeObject, kTextOfPair, kTextWithPair };
   enum Position : int32_t { kAsCharacter, kAtParagraph, kOnPage };
+  // The side on which text stands beside the object.
   enum Wrapping : int32_t { kWrapAutomatic, kWrapLeft, kWrapRight, kWrapNone, kWrapBoth, kWrapWholeLine = 6 };
   enum FrameBit : int32_t { kFrameFine = 1, kFrameOnePoint = 2, kFrameTwoPoints = 4, kFrameShadow = 8 };
   enum ModeBit : int32_t {
@@ -151,7 +152,7 @@ struct IQXTextObj : IDispatch {
   virtual Status Contents_Edit(WordBool* done) = 0;
   // Saves the embedded data; gives the name that it got, or null when it could not.
   virtual Status Contents_SaveToFile(const char16_t* fileName, char16_t** usedName) = 0;
-  // The file that it came from.
+  // The name that its data had in a document, or that the host has set; empty for a file that it loaded.
   virtual Status Get_Contents_Filename(char16_t** value) = 0;
   virtual Status Set_Contents_Filename(const char16_t* value) = 0;
   // Sets a Prop. An id of 0 or less is line -id of the object's extra lines.

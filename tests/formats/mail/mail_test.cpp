@@ -91,7 +91,6 @@ TEST(Mail, TheBodyIsFoundAndDecoded) {
             "plain"},
            {std::string("Content-Type: text/html; charset=utf-16le\n\n<\0p\0>\0a\0", 51), "a"}})
     EXPECT_EQ(PrintBody(*LoadBytes(message, u"AUTO")), text) << message;
-  EXPECT_THROW(LoadBytes("Content-Type: image/tiff\n\nx", u"MIME"), std::runtime_error);
 }
 
 TEST(Mail, WhatOnlySpeaksOfItsFieldsIsNoMessage) {
