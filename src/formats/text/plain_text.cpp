@@ -14,7 +14,6 @@
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/text_paragraph.h"
-#include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/tables/cell_text.h"
 #include "wordproc/core/textobjects/shown_text.h"
 #include "wordproc/core/textobjects/text_object.h"
