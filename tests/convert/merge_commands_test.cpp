@@ -785,49 +785,6 @@ TEST_F(MergingHost, AParagraphOfManyFieldsStaysOne) {
   }
 }
 
-// A short template and one long value must not fill the memory.
-TEST_F(MergingHost, ALongValueStandsInAsManyFieldsAsThereIsRoomFor) {
-  LogLines log;
-  std::u16string value(800'000, u'\u4E00');
-  onField = [&](auto, IQXFieldContents& field) { field.Set_StringValue(WideText(value)); };
-  const std::string link =
-      R"({\field{\*\fldinst HYPERLINK "https://x/{\field{\*\fldinst MERGEFIELD a}{\fldrslt}}"}{\fldrslt x}})";
-  for (const auto& [text, isTooMuch] : std::initializer_list<std::pair<std::string, bool>>{
-           {R"(<a>\par <b>)", false},
-           {R"(<a>\par <b>\par <c>)", true},
-           {link, false},
-           {link + link, true},
-           {R"(x{\footnote <a>}{\footnote <b>}{\footnote <c>})", true}}) {
-    log.last.clear();
-    Load(text);
-    Command(VEXA_CMD_TOKENS_TO_FIELDS);
-    Command(VEXA_CMD_MERGE);
-    EXPECT_EQ(Holds(log.last, VEXA_LOG_READ_IN_PART), isTooMuch) << text << log.last;
-  }
-  flags = [&](int state, auto&) { return state == kAfterGroupRun && run == 20; };
-  for (const bool showsNothing : {false, true}) {
-    if (showsNothing) value = u"<html><!--" + std::u16string(2'600'000, u'<') + u"-->x";
-    Template(R"(<<#A>>\par <<a>><<b>><<c>>\par <<#/A>>\par )");
-    EXPECT_LT(Command(VEXA_CMD_CREATE_REPORT), 0);
-  }
-}
-
-TEST_F(MergingHost, AShortValueIsNotTakenForALongTextThatAFieldBehindItKeeps) {
-  LogLines log;
-  std::string text = "<short> <long>";
-  for (int i = 0; i < 30; ++i) text += " <short>";
-  Load(text);
-  Command(VEXA_CMD_TOKENS_TO_FIELDS);
-  for (const bool keeps : {false, true}) {
-    onField = [&](std::u16string_view name, IQXFieldContents& field) {
-      if (name == u"short") field.Set_StringValue(WideText(u"y"));
-      if (name == u"long" && !keeps) field.Set_StringValue(WideText(std::u16string(200'000, u'x')));
-    };
-    Command(VEXA_CMD_MERGE);
-  }
-  EXPECT_EQ(log.last, "");
-}
-
 // As in text files.
 TEST_F(MergingHost, SeveralFormFeedsInARowBeginOnePage) {
   onField = [&](auto, IQXFieldContents& field) { field.Set_StringValue(WideText(u"a\f\f\fb\f")); };

@@ -139,11 +139,6 @@ TEST_F(MergingHost, FormulasOfALoadedTextOnlyRead) {
        R"({\field{\*\fldinst CALC SetVATRate(19);Brutto(100)}} )" + Calculated("Brutto(100)") +
        Calculated("SetGlobal('a')") + Calculated("Host") + Calculated("LoadObjFromFile('/a.png')"));
   EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)), "19.50 x 100 x 138.62 x [ERR] saved 1 119 116 saved saved saved ");
-
-  std::string many;
-  for (int i = 0; i < 100; ++i) many += Calculated("fillstr('x',1000000)") + R"(\par )";
-  Load(many);
-  EXPECT_TRUE(Words(Pdf(VEXA_CMD_PRINT)).ends_with("saved saved "));
 }
 
 TEST_F(MergingHost, WhatFormulasStoreGoesWithTheirDocumentAndRatesStayInTheEnvironment) {

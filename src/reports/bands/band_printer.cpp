@@ -286,7 +286,6 @@ void BandPrinter::PrintOne(TQXTextCombineStack& level, TParagraph& source, Rows 
   // The merge may have added paragraphs or deleted this one, and its formulas may have set attributes.
   block = level.DestRTFData();
   if (copy) {
-    engine_.Pay(ReportCosts::OfTextFrom(copy));
     LayParPropsOver(*copy, level.parProps_);
     if (copy->ParagraphType() == qxIsTableRow) RepeatOnce(*copy, source);
     for (TParagraph* each = copy; each; each = each->NextWithin(copy)) {
@@ -429,19 +428,14 @@ void BandPrinter::FillFields(TQXRTFDataBlock& block, TParagraph* only) {
       .startPar = only,
       .lastPar = only,
       .contentsClass = engine_.GetContentsClass(),
-      .options = {qxDontUseTextCursor},
-      .read = engine_.costs_ ? &engine_.costs_->values : nullptr};
+      .options = {qxDontUseTextCursor}};
   // Values look as they say, whatever those of the records before have brought.
   result.RTFProps()->ValuesCome();
   const ScopeExit marked([&] { result.RTFProps()->MarkValues(result); });
   if (auto* editable = As<TQXRTFDataBlockEd>(&block)) editable->MergeText(request);
   request.startPar = request.lastPar = nullptr;
-  constexpr int kAsBody = 2;  // paragraphs there take more memory
-  for (const int id : std::exchange(result.state.reportRTFDataList, {})) {
+  for (const int id : std::exchange(result.state.reportRTFDataList, {}))
     if (auto* footnote = As<TQXRTFDataBlockEd>(result.FindItemID(id))) footnote->MergeText(request);
-    if (const TQXRTFDataBlock* text = result.FindItemID(id))
-      engine_.Pay(kAsBody * ReportCosts::OfTextFrom(text->_FirstPar()));
-  }
   engine_.CheckTemplate();
 }
 

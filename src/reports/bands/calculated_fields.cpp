@@ -1,5 +1,4 @@
 // Fields of a text whose formulas are worked out as it is laid out.
-#include <algorithm>
 #include <utility>
 
 #include "reports/bands/report_functions.h"
@@ -12,51 +11,35 @@
 
 namespace vexa {
 
-TQXSuperMerge::FieldWork& TQXSuperMerge::FieldWorkFor(const Document* document) {
-  constexpr int64_t kMostWork = 2 * TQXCustomEvalEngine::kMostWork;
-  const int pdfRun = document ? document->state.pdfRun : 0,
-            maxPages = document ? document->state.maxPages : 0;
-  if (fieldWork_.document != document || fieldWork_.pdfRun != pdfRun || fieldWork_.maxPages != maxPages)
-    fieldWork_ = {document, pdfRun, maxPages, kMostWork, kMostWork};
-  return fieldWork_;
-}
-
 // Nothing where the saved result stands.
 std::optional<std::u16string> TQXSuperMerge::ResultOfField(const TQXTextObj& field, TParagraph* par) {
-  constexpr int64_t kWorkOfShownCharacter = 4;
   const std::u16string formula = field.Source();
   const bool onlyReads = !field.IsFromHost();
   // Other programs call their own formulas "=".
   if (!evaluator_ || formula.empty() || (onlyReads && field.Name() == u"=")) return std::nullopt;
-  FieldWork& work = FieldWorkFor(par ? par->Document() : nullptr);
-  int64_t& left = onlyReads ? work.leftOthers : work.left;
   const bool isOfValue = field.Extra() && field.Extra()->IndexOf(kFromValue) >= 0;
   CalculatedField place(isOfValue ? nullptr : par);
   const EvalDestination destination(*evaluator_, this, &place);
-  const EvalLimits limits(*evaluator_,
-                          {.work = std::min(left, evaluator_->kMostWork), .onlyReads = onlyReads});
-  const auto tell = [&](const Error& failure) {
-    if (!std::exchange(work.told, true)) QXLogException("TQXSuperMerge", failure.what());
+  const EvalRights rights(*evaluator_, onlyReads);
+  const auto tell = [&](const Error& reason) {
+    Document* document = par ? par->Document() : nullptr;
+    if (!document || !std::exchange(document->state.toldOfFormulas, true))
+      QXLogException("TQXSuperMerge", reason.what());
   };
-  bool refused = false;
-  std::u16string result;
+  std::optional<std::u16string> result;
   try {
-    if (left > 0) result = evaluator_->EvaluateAsString(formula);
-    left -= std::ssize(formula) + kWorkOfShownCharacter * std::ssize(result);
-    if (left <= 0) throw Error("The calculated fields take too much work");
+    result = evaluator_->EvaluateAsString(formula);
   } catch (const Error& failure) {
     const auto* inFormula = dynamic_cast<const TQXEvalException*>(&failure);
-    refused =
-        onlyReads &&
-        (left <= 0 || limits.Exhausted() ||
-         (inFormula && (inFormula->ErrorID == kEvalOnlyReads || inFormula->ErrorID == kEvalUnknownVariable)));
-    result = u"[ERR]";
-    if (refused) tell(failure);
+    if (onlyReads &&
+        (!inFormula || inFormula->ErrorID == kEvalOnlyReads || inFormula->ErrorID == kEvalUnknownVariable))
+      tell(failure);
+    else
+      result = u"[ERR]";
   }
-  if (onlyReads && limits.RatesWereSet())
+  if (onlyReads && rights.RatesWereSet())
     tell(Error("A rate that is set by a formula of the text holds in that formula only"));
-  left -= limits.Work();
-  return refused ? std::nullopt : std::optional(std::move(result));
+  return result;
 }
 
 void TQXSuperMerge::DoCALCObjectPaintEvent(TQXExTextObjectPaintCalcEventParams& params) {

@@ -42,8 +42,6 @@ class BandExpansion {
   bool BeginRun(Level& level, bool wanted);
   bool EndRun(Level& level);  // true when another run has begun
   void CloseGroup(Level& level);
-  void CountRun(const Level& level);
-  void PayForBands(const TParagraph& group);
   std::optional<bool> RunStartCode(Level& level);
   void PrintHeaders(Level& level);
   static bool HasOwnText(Level& level);

@@ -29,28 +29,6 @@ void LogFailedFormula(const Error& error) {
 
 }  // namespace
 
-// A formula of a running report, which pays for it.
-class TQXSuperMerge::ReportFormula {
- public:
-  ReportFormula(TQXSuperMerge& engine, std::u16string_view formula) : costs_(engine.costs_) {
-    if (!costs_) return;
-    costs_->Add(std::ssize(formula));
-    limits_.emplace(*engine.evaluator_,
-                    TQXCustomEvalEngine::Limits{
-                        .work = std::clamp<int64_t>(costs_->Left(), 0, TQXCustomEvalEngine::kMostWork)});
-  }
-  ~ReportFormula() {
-    constexpr int kWorkAsLetter = 2;
-    if (limits_) costs_->Add(limits_->Work() / kWorkAsLetter);
-  }
-  ReportFormula(const ReportFormula&) = delete;
-  ReportFormula& operator=(const ReportFormula&) = delete;
-
- private:
-  std::optional<ReportCosts>& costs_;
-  std::optional<EvalLimits> limits_;
-};
-
 void TQXSuperMerge::CheckTemplate() const {
   if (templateChanged_) throw Error("stack par has been changed");
 }
@@ -77,7 +55,6 @@ void TQXSuperMerge::DoMailMergeGetText(std::u16string_view name, TQXMMInsertText
       contents.isNull = qxFieldDefault;
     }
   }
-  contents.calculated = contents.modified;
   if (contents.modified) return;
   if (InternalOnMailMergeGetText) InternalOnMailMergeGetText(name, contents);
   if (OnMailMergeGetText) OnMailMergeGetText(name, contents);
@@ -111,7 +88,6 @@ bool TQXSuperMerge::EvaluateCondition(TQXMMInsertTextContents* contents, std::u1
     const Restored paragraph(mergePar_, Stack() ? &Stack()->ParProps() : mergePar_);
     const EvalDestination destination(*evaluator_, this, nullptr);
     try {
-      const ReportFormula formula(*this, code);
       const std::u16string text = evaluator_->Execute(code).StringValue();
       result = MeansTrue(text);
       if (contents && As<TQXObject>(evaluator_->FResultObject.get()))
@@ -123,7 +99,6 @@ bool TQXSuperMerge::EvaluateCondition(TQXMMInsertTextContents* contents, std::u1
       error = true;
     }
     CheckTemplate();
-    Pay(0);
   }
   if (IsEscapeDown && IsEscapeDown()) {
     if (!OnUserBreak) throw Error(ToUtf8(QXLoadStr(meUserCancel)));
@@ -146,7 +121,6 @@ std::optional<bool> TQXSuperMerge::RunBandCode(BandCode& code) {
 
 std::u16string TQXSuperMerge::ReadVariable(std::u16string_view name) {
   if (!GetSource() || runNumber_ == 0) return {};
-  Pay(std::ssize(name));  // a formula may ask for a name of any length, again and again
   const std::unique_ptr<TQXMMInsertTextContents> contents = NewContents(*GetSource());
   contents->name = name;
   contents->SetWideStringValue(u'[' + contents->name + u']');
@@ -157,17 +131,13 @@ std::u16string TQXSuperMerge::ReadVariable(std::u16string_view name) {
 }
 
 const TQXBandVar* TQXSuperMerge::FindVariable(const TQXBand* group, std::u16string_view name) {
-  constexpr int kSearchedAsLetter = 4;
-  for (const TQXBand* band = group; band; band = band->GetParentGroup()) {
-    Pay(band->VarCount() / kSearchedAsLetter);
+  for (const TQXBand* band = group; band; band = band->GetParentGroup())
     if (const int index = band->VarFind(name); index >= 0) return &band->VarGet(index);
-  }
   return nullptr;
 }
 
 void TQXSuperMerge::RunVariables(TQXBand& group, int count) {
   for (int index = 0; index < group.VarCount(); ++index) {
-    Pay(1);
     TQXBandVar& variable = group.VarGet(index);
     if (count > 1 && variable.Text() == kFailedFormulaText) continue;
     variable.currentGroup = &group;
@@ -186,7 +156,6 @@ void TQXSuperMerge::RunVariables(TQXBand& group, int count) {
 void TQXSuperMerge::ApplyFormula(TQXBandVar& variable, std::u16string formula) {
   if (!evaluator_ || formula.empty()) return;
   const EvalDestination destination(*evaluator_, this, &variable);
-  const ReportFormula costs(*this, formula);
   const char16_t sign = formula[0];
   const bool combines = formula[1] == u'=' && std::u16string_view(u"+-*/").find(sign) != formula.npos;
   if (!combines && sign != u'=') {
@@ -207,9 +176,7 @@ void TQXSuperMerge::ApplyFormula(TQXBandVar& variable, std::u16string formula) {
 
 bool TQXSuperMerge::CheckBandConditions(TQXBand& band, int) {
   std::unique_ptr<TQXMMInsertTextContents> contents;
-  constexpr int kCondition = 2, kCharactersAsLetter = 8;
   for (const std::u16string& line : std::vector(band.bandOptions)) {
-    Pay(kCondition + std::ssize(line) / kCharactersAsLetter);
     if (!line.starts_with(u'?') || !GetSource()) continue;
     const bool equals = line.find(u'=') != line.npos;
     const auto condition = SplitNameValue(std::u16string_view(line).substr(1), equals ? u'=' : u'#');

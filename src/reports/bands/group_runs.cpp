@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "platform/runtime/error.h"
+#include "platform/runtime/limits.h"
 #include "platform/text/code_pages.h"
 #include "reports/bands/expansion.h"
 #include "wordproc/core/cursor/text_walk.h"
@@ -38,7 +39,6 @@ void BandExpansion::OpenGroup(Level& outer, TParagraph& group) {
   level.band_ = level.paragraph_ = nullptr;
   level.section_ = engine_.currentSectionID_;
   level.columns_ = printer_.Columns();
-  PayForBands(group);
   TQXBand& band = *GetBandObj(&group);
   for (TParagraph* child = group.ChildPar(); child; child = child->NextPar())
     if (IsReportBand(child)) GetBandObj(child)->runCount = 0;
@@ -75,8 +75,9 @@ bool BandExpansion::BeginRun(Level& level, bool wanted) {
   level.isLastRun_ = run.isLastRun;
   if (!run.processGroup || !level.group_->HasChildren() || engine_.Aborted()) return false;
 
-  CountRun(level);
-  PayForBands(*level.group_);
+  // A host that never ends it would fill the memory.
+  if (level.count_ > kMaxGroupRuns)
+    throw Error("The group \"" + ToUtf8(band.name) + "\" of the report runs without end");
   // After the event, since that is where a handler goes to the record that the formulas read.
   band.runCount = level.count_;
   engine_.RunVariables(band, level.count_);
@@ -92,20 +93,6 @@ bool BandExpansion::BeginRun(Level& level, bool wanted) {
   level.paragraph_ = level.group_->ChildPar();
   printer_.changesRecord = true;
   return true;
-}
-
-void BandExpansion::CountRun(const Level& level) {
-  int around = 0;
-  for (const Level* open = level.previous_; open; open = open->previous_) around += open->repeats_ ? 1 : 0;
-  if (!engine_.costs_->CountRun(level.count_, around))
-    throw Error("The groups of the report run too often, the last of them is \"" +
-                ToUtf8(level.GroupBand()->name) + "\"");
-}
-
-// Each is looked at several times, whether it is printed or not.
-void BandExpansion::PayForBands(const TParagraph& group) {
-  constexpr int kBand = 2;
-  engine_.Pay(kBand * int64_t{group.ChildrenCount()});
 }
 
 bool BandExpansion::EndRun(Level& level) {

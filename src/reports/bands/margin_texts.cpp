@@ -110,7 +110,6 @@ void TQXSuperMerge::CopyMarginText(const TQXRTFDataBlock& text, int toSection) {
   if (!copy) copy = result.Append(text.Kind(), text.Range(), text.Name(), toSection);
   copy->AppendText(&text);
   if (!std::ranges::count(marginTextsToFill_, copy->ID())) marginTextsToFill_.push_back(copy->ID());
-  Pay(ReportCosts::OfTextFrom(copy->_FirstPar()));
 }
 
 void TQXSuperMerge::CopyMarginTexts(int fromSection, int toSection, TQXPagePropertyKinds kinds) {

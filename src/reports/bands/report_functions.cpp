@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "platform/text/code_pages.h"
 #include "reports/bands/super_merge.h"
 #include "reports/formula/engine.h"
 #include "reports/formula/function_table.h"
@@ -124,10 +123,6 @@ void SetBookmark(Call& call, TQXEvalVarType) {
 void Field(Call& call, TQXEvalVarType) {
   if (!VariableOf(call)) return;
   const std::u16string text = ReportOf(call)->ReadVariable(TextArgument(call));
-  // The number of a formatted answer takes as long as placing it.
-  constexpr size_t kShort = 1000;
-  constexpr int64_t kWorkOfLetter = 3;
-  if (text.size() > kShort) call.Engine()->Spend(kWorkOfLetter * ReadingInLetters(ToSystem(text)));
   const bool wantsNumber = call.ExpectedType() == qxevFloat || call.ExpectedType() == qxevInteger;
   const std::optional<double> number = wantsNumber ? QXRepExtractNumber(text) : std::nullopt;
   number ? call.SetFloatValue(*number) : call.SetFieldText(text);
@@ -154,15 +149,6 @@ void ElementsClear(Call& call, TQXEvalVarType) {
   call.SetFloatValue(0);
 }
 
-// Many paragraphs take time although they are empty.
-int64_t WorkOfReading(const TParagraph& cell) {
-  constexpr int kCharactersOfWork = 8;
-  int64_t work = 1 + cell.CharCount() / kCharactersOfWork;
-  for (const TParagraph* par = cell.ChildPar(); par; par = par->NextWithin(&cell))
-    work += 1 + par->CharCount() / kCharactersOfWork;
-  return work;
-}
-
 // Folds the numbers of the cells that `next` leads to. An argument limits their count, or names a field.
 template <class Next, class Combine>
 void FoldCells(Call& call, Next next, Combine combine) {
@@ -182,7 +168,6 @@ void FoldCells(Call& call, Next next, Combine combine) {
   }
   std::optional<double> result;
   for (; limit > 0 && (cell = next(*cell)); --limit) {
-    call.Engine()->Spend(WorkOfReading(*cell));
     if (cell->AGetDef(attr::ParFlags, 0) & kHoldsNoAmount) continue;
     if (const auto number = QXRepExtractNumber(*cell, names))
       result = result ? combine(*result, *number) : *number;

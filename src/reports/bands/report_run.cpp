@@ -1,7 +1,6 @@
 // A run of a report from its beginning to its end, and the stack that it works on.
 #include "platform/runtime/restored.h"
 #include "platform/runtime/scope_exit.h"
-#include "platform/text/code_pages.h"
 #include "reports/bands/expansion.h"
 #include "reports/bands/super_merge.h"
 #include "wordproc/core/document/block_kinds.h"
@@ -69,7 +68,6 @@ class TQXSuperMerge::RunScope {
         resultWatcher_(result.OnParagraphDies) {
     ++engine.runNumber_;
     engine.running_ = true;
-    engine.costs_.emplace(source);
     engine.aborted_ = engine.templateChanged_ = false;
     engine.currentSectionID_ = 0;
     engine.suspendedFields_.clear();
@@ -95,7 +93,6 @@ class TQXSuperMerge::RunScope {
   ~RunScope() noexcept(false) {
     engine_.ClearStack();
     engine_.running_ = engine_.templateChanged_ = false;
-    engine_.costs_.reset();
     engine_.marginTextsToFill_.clear();
     for (int index = result_.Count(); index-- > 0;)
       if (result_.Items(index)->UsedForSectionID() == kSectionOfPageBands)
@@ -284,15 +281,6 @@ void TQXSuperMerge::ClearStack() {
 
 bool TQXSuperMerge::Aborted() {
   return aborted_ |= (Stack() && Stack()->abort_) || GetDestination()->RTFEngineParams.abortMerge;
-}
-
-void TQXSuperMerge::Pay(int64_t letters) {
-  if (!costs_) return;
-  costs_->Add(letters);
-  if (costs_->Left() >= 0) return;
-  const TQXBand* group = Stack() ? Stack()->GroupBand() : nullptr;
-  throw Error("The report takes too much work for so few records" +
-              (group ? ", the last of it in the group \"" + ToUtf8(group->name) + "\"" : ""));
 }
 
 void TQXSuperMerge::PageBreakAtGroupEnd() {

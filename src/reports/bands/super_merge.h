@@ -28,7 +28,6 @@
 #include "reports/bands/band_manager.h"
 #include "reports/bands/export_stack.h"
 #include "reports/bands/field_repository.h"
-#include "reports/bands/report_costs.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/engine/base/engine_document.h"
 #include "wordproc/engine/merge/text_merge.h"
@@ -281,7 +280,6 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   friend class BandPrinter;
   class RunScope;
   class TemplateFormulas;
-  class ReportFormula;
 
   // One step of undo that holds the whole text, and records nothing else.
   class TemplateChange {
@@ -310,8 +308,7 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   void PrepareResultPages();
   void DeleteEmptyEnd(const TParagraph* first);  // up to the paragraph that stays
   void ClearStack();
-  bool Aborted();             // through the stack, or through the contents of a field
-  void Pay(int64_t letters);  // of a running report; throws when it has cost too much
+  bool Aborted();  // through the stack, or through the contents of a field
   // Nothing when the code is not run. One that fails is suspended for this run of the report.
   std::optional<bool> RunBandCode(BandCode& code);
   void RunVariables(TQXBand& group, int count);
@@ -331,21 +328,10 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   std::u16string initCode_, dataBases_;
   std::shared_ptr<TQXSuperMerge*> self_;  // documents that outlive the engine hold it weakly
 
-  // Of all calculated fields of a document, until it is printed or changed.
-  struct FieldWork {
-    const Document* document = nullptr;
-    int pdfRun = 0, maxPages = 0;
-    int64_t left = 0;        // for the template's own
-    int64_t leftOthers = 0;  // for those that came with values
-    bool told = false;
-  };
-  FieldWork& FieldWorkFor(const Document* document);
   std::optional<std::u16string> ResultOfField(const TQXTextObj& field, TParagraph* par);
-  FieldWork fieldWork_;
 
   // Of the run.
   std::vector<std::unique_ptr<TQXTextCombineStack>> stack_;
-  std::optional<ReportCosts> costs_;
   int runNumber_ = 0;
   bool makesRoom_ = false;
   bool running_ = false;

@@ -77,9 +77,8 @@ CellFormulas::Result CellFormulas::ResultOf(const TParagraph& par, std::u16strin
   cell_ = par.ParentRow() ? par.Cell() : nullptr;
   countsValues_ = takesShares_ = false;
   const std::u16string ours = Translated(WithNumbersOfFields(instruction), 0);
-  const EvalLimits limits(evaluator_, {.work = work_, .onlyReads = true});
+  const EvalRights rights(evaluator_, true);
   const double value = evaluator_.EvaluateAsFloat(ours);
-  Spend(limits.Work());
   return {.value = value, .countsValues = countsValues_, .isShare = takesShares_};
 }
 
@@ -88,16 +87,11 @@ bool CellFormulas::CountsValues(const TQXTextObj* formula) const {
   return result != results_.end() && result->second;
 }
 
-void CellFormulas::Spend(int64_t work) {
-  if (!MaySpend(work)) throw Error(kTooMuchWork);
-}
-
 // Without the equals sign and the switches.
 std::u16string CellFormulas::WithNumbersOfFields(std::u16string_view instruction) {
   std::u16string text, result;
   int depth = 0;
   for (const InstructionPart& part : PartsOfInstruction(instruction)) {
-    Spend(1 + std::ssize(part.text));
     depth += (part.mark == kNestedFieldStart) - (part.mark == kNestedFieldEnd);
     if (depth == 1 && part.mark == 0 && !part.isResult) {
       if (!CanonicalInstruction(part.text).starts_with(u"MERGEFIELD")) throw Error("It holds other fields");
@@ -205,7 +199,6 @@ std::optional<std::vector<const TParagraph*>> CellFormulas::CellsOf(const std::u
 
 // Of another row. A title or label that spans more than the formula's cell stands in no column.
 const TParagraph* CellFormulas::CellInColumn(const TParagraph& row) {
-  Spend(row.ChildrenCount());
   if (row.ChildrenCount() == Cell().SiblingCount()) return row.Children(Cell().SiblingNr());
   constexpr int kNear = kTwipsPerInch / 20;
   const TParagraph& first = *row.FirstSibling();
@@ -225,7 +218,6 @@ CellFormulas::Place CellFormulas::PlaceNamed(std::u16string_view name) {
 }
 
 const TParagraph& CellFormulas::CellAt(Place place) {
-  Spend(1);
   const TParagraph* row = Cell().ParentRow()->FirstSibling();
   row = place.row < row->SiblingCount() ? row->Sibling(place.row) : nullptr;
   if (!row || place.column >= row->ChildrenCount()) throw Error("It names a cell that is not there");
@@ -240,7 +232,6 @@ const TParagraph& CellFormulas::Cell() const {
 std::optional<double> CellFormulas::NumberOf(const TParagraph& cell, bool inSum) {
   bool holdsOthers = false;
   for (const TParagraph* par = &cell; par; par = NextTextIn(cell, *par)) {
-    Spend(1 + par->CharCount());
     for (int pos = 0; par->HasObjects() && pos < par->CharCount(); ++pos) {
       const TQXTextObj* object = par->GetObjectRef(pos);
       if (!object) continue;

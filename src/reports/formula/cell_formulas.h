@@ -37,11 +37,6 @@ class CellFormulas {
   void Remember(const TQXTextObj& formula, bool countsValues) { results_[&formula] = countsValues; }
   bool CountsValues(const TQXTextObj* formula) const;
 
-  // All formulas and references of a document share one budget of work.
-  static constexpr const char* kTooMuchWork = "The formulas take too much work";
-  bool MaySpend(int64_t work) { return (work_ -= work) > 0; }
-  void Spend(int64_t work);  // throws an Error if it may not
-
  private:
   struct Place {
     int column = 0, row = 0;  // from 0
@@ -60,7 +55,6 @@ class CellFormulas {
   static Place PlaceNamed(std::u16string_view name);
 
   TQXCustomEvalEngine evaluator_;
-  int64_t work_ = TQXCustomEvalEngine::kMostWork;        // left
   std::unordered_map<const TQXTextObj*, bool> results_;  // of the formulas so far: whether they count values
   std::unordered_map<const TParagraph*, SavedWidths> widths_;  // of the tables, by their first rows
   const TParagraph* cell_ = nullptr;                           // of the formula

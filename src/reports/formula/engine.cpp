@@ -2,16 +2,12 @@
 
 #include <utility>
 
+#include "platform/runtime/limits.h"
 #include "platform/text/unicode.h"
 #include "reports/formula/function_table.h"
 #include "reports/formula/parser.h"
 
 namespace vexa {
-namespace {
-
-constexpr size_t kShortText = 1000;  // costs no more than the formula that names it
-
-}  // namespace
 
 // One evaluation. It sets aside the formula that runs already, and gives it back.
 class TQXCustomEvalEngine::Run {
@@ -44,7 +40,7 @@ class TQXCustomEvalEngine::Run {
     constexpr int kCallsBetween = 20;  // what an event and its host may need, as levels of a tree
     if (!engine_.formula_.FFormulaStart) return;
     engine_.depth_ += EvalParser::Height(*engine_.formula_.FFormulaStart) + kCallsBetween;
-    if (engine_.running_ > 1 && engine_.depth_ > EvalParser::kMaxDepth)
+    if (engine_.running_ > 1 && engine_.depth_ > kMaxFormulaDepth)
       engine_.formula_.FFormulaStart->Error(kEvalSyntax);
   }
 
@@ -104,36 +100,17 @@ TQXEvalVar& TQXCustomEvalEngine::Execute(std::u16string_view formula) {
 
 bool TQXCustomEvalEngine::MayPass() {
   work_ += 1 + static_cast<int64_t>(formula_.FSource.size());
-  return work_ <= limits_.work;
-}
-
-void TQXCustomEvalEngine::Spend(int64_t work) {
-  work_ += work;
-  if (work_ > limits_.work) throw Error("The formula takes too much work");
+  return work_ <= kMaxFormulaWork;
 }
 
 bool TQXCustomEvalEngine::MayCall(TQXFunctOptions function) const {
-  return !limits_.onlyReads || function.Has(qxfoOnlyReads) || function.Has(qxfoSetsRate);
+  return !onlyReads_ || function.Has(qxfoOnlyReads) || function.Has(qxfoSetsRate);
 }
 
-void TQXCustomEvalEngine::HasMade(const std::u16string& text) {
-  constexpr int64_t kCharactersOfWork = 8;
-  if (text.size() <= kShortText) return;
-  work_ += static_cast<int64_t>(text.size()) / kCharactersOfWork;
-  if (work_ > limits_.work) throw Error(kTextTooLong);
-}
-
-// One formula may run for each of thousands of records.
-void TQXCustomEvalEngine::HasKept(size_t characters) {
-  constexpr int64_t kEach = 100, kMost = 10'000'000;
-  kept_ += kEach + static_cast<int64_t>(characters);
-  if (kept_ > kMost) throw Error("The formulas keep too many variables and answers");
-}
-
-// Each reader gets a copy.
-void TQXCustomEvalEngine::HasRead(const std::u16string& text) {
-  constexpr int64_t kCharactersOfWork = 16;
-  if (text.size() > kShortText) Spend(static_cast<int64_t>(text.size()) / kCharactersOfWork);
+void TQXCustomEvalEngine::HasCopied(const std::u16string& text) {
+  constexpr int64_t kAtOnce = 8;
+  work_ += std::ssize(text) / kAtOnce;
+  if (work_ > kMaxFormulaWork) throw Error("The formula takes too much work");
 }
 
 std::unique_ptr<TQXEvalType> TQXCustomEvalEngine::Parse(std::u16string_view formula) {
@@ -176,7 +153,6 @@ void TQXCustomEvalEngine::Init() {
   for (auto& [key, variable] : globals_) Retire(std::move(variable));
   globals_.clear();
   answers_.clear();
-  kept_ = 0;
 
   struct Declaring {
     explicit Declaring(TQXCustomEvalEngine& engine) : engine(engine) { engine.addsGlobals_ = true; }
@@ -203,7 +179,7 @@ void TQXCustomEvalEngine::Loaded() {
 }
 
 TQXEvalType* TQXCustomEvalEngine::FindGlobal(const std::u16string& key) const {
-  if (limits_.onlyReads) return nullptr;
+  if (onlyReads_) return nullptr;
   auto found = globals_.find(key);
   return found == globals_.end() ? nullptr : found->second.get();
 }
@@ -214,12 +190,10 @@ void TQXCustomEvalEngine::AddGlobal(std::u16string_view name, TQXEvalValue value
   variable->value_ = std::move(value);
   std::u16string key = variable->key_;
   if (globals_.contains(key)) return;
-  HasKept(name.size());
   globals_.emplace(std::move(key), std::move(variable));
 }
 
 void TQXCustomEvalEngine::RememberAnswer(const std::u16string& key, const std::u16string& answer) {
-  HasKept(key.size() + answer.size());
   answers_[key] = answer;
 }
 
@@ -247,7 +221,7 @@ bool TQXCustomEvalEngine::IsReservedWord(std::u16string_view word) const {
 // --- events
 
 void TQXCustomEvalEngine::DoReadVariable(TQXEvalType& variable) {
-  if (limits_.onlyReads) return;
+  if (onlyReads_) return;
   FSetCount = 0;
   if (InternOnReadVariable) InternOnReadVariable(*this, variable);
   if (OnReadVariable) OnReadVariable(*this, variable);
@@ -284,18 +258,14 @@ EvalDestination::~EvalDestination() {
   engine_.FResultObject = std::move(result_);
 }
 
-// --- the limits
+// --- the rights
 
-EvalLimits::EvalLimits(TQXCustomEvalEngine& engine, TQXCustomEvalEngine::Limits limits)
-    : engine_(engine),
-      outer_(std::exchange(engine.limits_, limits)),
-      outerWork_(std::exchange(engine.work_, 0)),
-      rates_(engine.rates) {}
+EvalRights::EvalRights(TQXCustomEvalEngine& engine, bool onlyRead)
+    : engine_(engine), outer_(std::exchange(engine.onlyReads_, onlyRead)), rates_(engine.rates) {}
 
-EvalLimits::~EvalLimits() {
-  if (engine_.limits_.onlyReads) engine_.rates = rates_;
-  engine_.limits_ = outer_;
-  engine_.work_ = outerWork_;
+EvalRights::~EvalRights() {
+  if (engine_.onlyReads_) engine_.rates = rates_;
+  engine_.onlyReads_ = outer_;
 }
 
 }  // namespace vexa

@@ -33,8 +33,6 @@ class TQXCustomEvalEngine : public TComponent {
   // Of a loop that nobody watches. False when the running formulas have had so many that they would never
   // end.
   bool MayPass();
-  // Of functions whose work does not follow from the length of the formula. Throws when it is too much.
-  void Spend(int64_t work);
 
   std::unique_ptr<TQXEvalType> Parse(std::u16string_view formula);
   const std::u16string& Source() const { return formula_.FSource; }
@@ -109,21 +107,11 @@ class TQXCustomEvalEngine : public TComponent {
   const std::unordered_map<std::u16string, std::u16string>& RememberedAnswers() const { return answers_; }
   void RememberAnswer(const std::u16string& key, const std::u16string& answer);
   bool MayCall(TQXFunctOptions function) const;
-  // These throw when the texts that nodes keep take too much memory, or reading them too much time.
-  void HasMade(const std::u16string& text);
-  void HasRead(const std::u16string& text);
-
-  static constexpr int64_t kMostWork = 10'000'000;  // takes a second at most
-  struct Limits {
-    int64_t work = kMostWork;  // of the running formulas, in characters of formulas that they go through
-    // Nothing is stored or opened, no loop runs, and nobody is asked. Rates can be set, as invoices do in the
-    // formula of their total, and go when the limits end.
-    bool onlyReads = false;
-  };
+  void HasCopied(const std::u16string& text);  // throws when they would never end
 
  private:
   friend class EvalParser;
-  friend class EvalLimits;
+  friend class EvalRights;
   class Run;
 
   struct TQXDataStack {
@@ -133,7 +121,6 @@ class TQXCustomEvalEngine : public TComponent {
   template <class Result, class Reader>
   Result Evaluate(std::u16string_view formula, Result defaultValue, Reader read);
   void Retire(std::unique_ptr<TQXEvalType> node);
-  void HasKept(size_t characters);
 
   TQXDataStack formula_;
   std::vector<TQXDataStack> stack_;
@@ -142,13 +129,12 @@ class TQXCustomEvalEngine : public TComponent {
   std::unordered_map<std::u16string, std::u16string> macroTexts_;  // of macros_, by upper-case name
   std::unordered_map<std::u16string, std::unique_ptr<TQXEvalVar>> globals_;
   std::unordered_map<std::u16string, std::u16string> answers_;
-  int64_t kept_ = 0;                                   // characters of these two
   std::vector<std::unique_ptr<TQXEvalType>> retired_;  // a formula that runs may still use them
   std::atomic<bool> aborted_{false};
   int running_ = 0;  // formulas, one inside the other
   int depth_ = 0;    // of their trees together
-  Limits limits_;
-  int64_t work_ = 0;  // of the running formulas
+  bool onlyReads_ = false;
+  int64_t work_ = 0;  // of the running formulas: the letters of their loops, and of the texts that they copy
   bool addsGlobals_ = false;
   bool firstEqualAssigns_ = false;
 };
@@ -169,22 +155,20 @@ class EvalDestination {
   std::unique_ptr<TObject> result_;
 };
 
-// What formulas may do for as long as it lives.
-class EvalLimits {
+// What formulas may do for as long as it lives: all, or only read. Then nothing is stored or opened, no loop
+// runs, and nobody is asked. Rates can be set, as invoices do in the formula of their total, and go with it.
+class EvalRights {
  public:
-  EvalLimits(TQXCustomEvalEngine& engine, TQXCustomEvalEngine::Limits limits);
-  ~EvalLimits();
-  EvalLimits(const EvalLimits&) = delete;
-  EvalLimits& operator=(const EvalLimits&) = delete;
+  EvalRights(TQXCustomEvalEngine& engine, bool onlyRead);
+  ~EvalRights();
+  EvalRights(const EvalRights&) = delete;
+  EvalRights& operator=(const EvalRights&) = delete;
 
-  int64_t Work() const { return engine_.work_; }  // of the last formula
-  bool Exhausted() const { return engine_.work_ > engine_.limits_.work; }
   bool RatesWereSet() const { return engine_.rates != rates_; }
 
  private:
   TQXCustomEvalEngine& engine_;
-  const TQXCustomEvalEngine::Limits outer_;
-  const int64_t outerWork_;
+  const bool outer_;
   const TQXCustomEvalEngine::Rates rates_;
 };
 

@@ -72,7 +72,7 @@ void TQXEvalFunction::EvaluateList(TQXEvalVarType type) {
   switch (type) {
     case qxevUndef:
       value_ = last.Value();
-      engine_->HasMade(value_.text);
+      engine_->HasCopied(value_.text);
       break;
     case qxevFloat: SetFloatValue(last.FloatValue()); break;
     case qxevString: SetStringValue(last.StringValue()); break;

@@ -144,14 +144,10 @@ class LetterFormulas {
       return;
     }
     const TQXTextObj& bookmark = *found->second;
-    constexpr int kPassedAtOnce = 20;  // characters of its paragraph, each time that its end is looked for
-    if (!formulas_.MaySpend(reference.ParentPar()->CharCount() / kPassedAtOnce) && !reference.Extra())
-      return TellOnce(InstructionOf(reference), CellFormulas::kTooMuchWork);
     const TextPlace end = reference.GetEndTag();
     const bool holdsWords =
         (!end || end.par == reference.ParentPar()) && !reference.GetContainedObject(kAllTextObjTypes);
     try {
-      formulas_.Spend(1 + bookmark.EmbeddedTextLength());
       const TQXTextObj* field = bookmark.GetContainedObject({qxobjTextObject, qxobjCustom});
       if (!formulas_.CountsValues(field) && !deletedFields_ &&
           !bookmark.GetContainedObject({qxobjMergeField}))

@@ -19,7 +19,7 @@ template <class Result>
 Result TQXEvalType::Read(TQXEvalVarType asType, std::optional<Result> (*strict)(const TQXEvalValue&),
                          Result (*lenient)(const TQXEvalValue&)) {
   TQXEvalType& holder = Evaluate(asType);
-  if (engine_) engine_->HasRead(holder.value_.text);
+  if (engine_) engine_->HasCopied(holder.value_.text);
   if (ReadsInEveryType()) return lenient(holder.value_);
   if (auto result = strict(holder.value_)) return *std::move(result);
   holder.FailReading(asType);
@@ -50,7 +50,7 @@ DateTime TQXEvalType::DateValue() {
 
 TQXEvalValue TQXEvalType::Value() {
   TQXEvalType& holder = Evaluate(qxevUndef);
-  if (engine_) engine_->HasRead(holder.value_.text);
+  if (engine_) engine_->HasCopied(holder.value_.text);
   TQXEvalValue value = holder.value_;
   if (value.type == qxevUndef) {
     if (!ReadsInEveryType()) holder.FailReading(qxevUndef);
@@ -70,7 +70,7 @@ void TQXEvalType::Store(TQXEvalValue value) {
   if (locked_) Error(kEvalAssignment);
   value_ = std::move(value);
   answered_ = false;
-  if (engine_) engine_->HasMade(value_.text);
+  if (engine_) engine_->HasCopied(value_.text);
   WriteBack();
 }
 

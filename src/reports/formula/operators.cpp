@@ -246,7 +246,7 @@ TQXEvalType& TQXEvalOperation::Evaluate(TQXEvalVarType) {
   } catch (const ArithmeticError& error) {
     RaiseError(FromUtf8(error.what()), kEvalArithmetic, 0, {});
   }
-  if (engine_) engine_->HasMade(value_.text);
+  if (engine_) engine_->HasCopied(value_.text);
   return *this;
 }
 

@@ -4,6 +4,7 @@
 #include <limits>
 #include <utility>
 
+#include "platform/runtime/limits.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 #include "reports/formula/function_table.h"
@@ -37,8 +38,6 @@ namespace {
 
 constexpr int kAnyLevel = 7;           // of assignments: no operator ends the expression
 constexpr size_t kLongestText = 4096;  // of a name or a string; the rest is read over
-constexpr int kMostMacros = 10000;     // macros that name others may multiply
-constexpr int kMostLists = 250'000;    // statements, calls and brackets: each takes some 1,000 bytes
 
 struct Operator {
   std::u16string_view spelling;
@@ -85,7 +84,7 @@ TQXEvalVarType MainType(TQXPossibleEvalVarTypes types) {
 class EvalParser::Level {
  public:
   explicit Level(EvalParser& parser) : parser_(parser) {
-    if (parser_.depth_ >= kMaxDepth) parser_.Fail(kEvalSyntax, parser_.Position());
+    if (parser_.depth_ >= kMaxFormulaDepth) parser_.Fail(kEvalSyntax, parser_.Position());
     ++parser_.depth_;
   }
   ~Level() { --parser_.depth_; }
@@ -105,7 +104,7 @@ void EvalParser::Fail(int32_t error, int32_t position) {
 
 template <class Node>
 Node& EvalParser::Checked(Node& node) {
-  if (node.height_ > kMaxDepth) Fail(kEvalSyntax, Position());
+  if (node.height_ > kMaxFormulaDepth) Fail(kEvalSyntax, Position());
   return node;
 }
 
@@ -123,7 +122,6 @@ std::unique_ptr<TQXEvalFunction> EvalParser::ParseStatements(std::u16string_view
   auto list = std::make_unique<TQXEvalFunction>(&engine_, program_, name);
   list->position_ = Position();
   if (!program_) program_ = list.get();
-  if (++lists_ > kMostLists) Fail(kEvalSyntax, Position());
   Level level(*this);
   auto failAtEnd = [&] {
     if (AtEnd() && inBrackets) Fail(kEvalMissingBracket, Position() - 1);
@@ -334,7 +332,7 @@ std::unique_ptr<TQXEvalType> EvalParser::ParseMacro(std::u16string_view name) {
   if (engine_.macroTexts_.empty()) return nullptr;
   auto macro = engine_.macroTexts_.find(UpperAscii(name));
   if (macro == engine_.macroTexts_.end()) return nullptr;
-  if (++macrosUsed_ > kMostMacros) Fail(kEvalSyntax, Position());
+  if (++macrosUsed_ > kMaxMacros) Fail(kEvalSyntax, Position());
 
   auto outerPosition = std::exchange(macroPosition_, Position());
   std::u16string_view outerText = std::exchange(text_, UpToZero(macro->second));

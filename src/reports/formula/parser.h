@@ -21,10 +21,6 @@ extern const std::u16string_view QXEvalDBMemberNames[22];
 
 class EvalParser {
  public:
-  // Of brackets, operators and macros inside each other, and of the tree. Reading a tree takes the stack that
-  // its height asks for.
-  static constexpr int kMaxDepth = 1000;
-
   EvalParser(TQXCustomEvalEngine& engine, std::u16string_view text);
   std::unique_ptr<TQXEvalFunction> ParseProgram();
   // By upper-case name.
@@ -71,7 +67,6 @@ class EvalParser {
   TQXEvalFunction* program_ = nullptr;
   int depth_ = 0;
   int macrosUsed_ = 0;
-  int lists_ = 0;
 };
 
 }  // namespace vexa

@@ -164,7 +164,7 @@ TEST(EvalEngine, FormulasThatOnlyReadStoreNothing) {
   engine.EvaluateAsString(u"NewGlobals('kept'); kept := 5");
   engine.OnReadVariable = [](auto&, auto& variable) { variable.Answer(7); };
   {
-    const EvalLimits limits(engine, {.onlyReads = true});
+    const EvalRights rights(engine, true);
     EXPECT_EQ(engine.EvaluateAsString(u"own := '4'; own + 1"), u"5");
     EXPECT_EQ(engine.EvaluateAsString(u"kept := 6; if(kept > 5; 'yes'; 'no')"), u"yes");
     EXPECT_EQ(ErrorOf(engine, u"kept"), 9);
@@ -175,21 +175,6 @@ TEST(EvalEngine, FormulasThatOnlyReadStoreNothing) {
   engine.OnReadVariable = {};
   EXPECT_EQ(engine.EvaluateAsString(u"kept"), u"5");
   EXPECT_EQ(engine.EvaluateAsFloat(u"Brutto(100)"), 116);
-}
-
-TEST(EvalEngine, WhatFormulasKeepFillsNoMemory) {
-  constexpr std::pair<const char16_t*, const char16_t*> kCalls[] = {{u"NewGlobals(", u")"},
-                                                                    {u"RememberBox(", u", 'p', 'd')"}};
-  for (const auto& [start, end] : kCalls) {
-    TQXCustomEvalEngine engine;
-    const auto keep = [&](int number) {
-      engine.EvaluateAsString(start + (u"fillstr('x', 900000) + " + FromUtf8(std::to_string(number))) + end);
-    };
-    EXPECT_NO_THROW(keep(0));
-    EXPECT_THROW(for (int i = 1; i < 100; ++i) keep(i), Error);
-    engine.Init();
-    EXPECT_NO_THROW(keep(0));
-  }
 }
 
 TEST(EvalEngine, TextsOfAFormulaShareTheMemory) {

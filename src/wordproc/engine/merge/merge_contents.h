@@ -126,8 +126,7 @@ class TQXMMInsertTextContents : public TObject {
   TQXMMInsertTextContentsReplaceMode replaceMode = qxconNoChange;
   TQXMMInsertTextContentsNull isNull = qxFieldDefault;
   bool modified = false;
-  bool calculated = false;  // by the report itself, where the handler gives no other value
-  int codePage = 0;         // of the 8-bit text; 0 is the system's
+  int codePage = 0;  // of the 8-bit text; 0 is the system's
 
   std::u16string StringValue() const;
   void SetStringValue(std::string_view bytes);  // plain, or a formatted text that a reader recognises

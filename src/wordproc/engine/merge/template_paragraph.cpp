@@ -13,9 +13,6 @@
 namespace vexa {
 namespace {
 
-// With more fields, a paragraph goes on with the texts that letters before have left in those behind.
-constexpr size_t kMostFields = 500;
-
 constexpr TParProp kFlagsOfLook{paprHidden, paprRightToLeft, paprDisableHyphenation};
 
 // The opening half of the field before a place whose value has begun the place's paragraph.
@@ -128,7 +125,7 @@ bool TemplateParagraph::MakeRoom(const TQXTextObj& field) {
   TParagraph& par = ParagraphOf(field);
   std::vector<TQXTextObj*> fields = FieldsOf(par);
   for (const TQXTextObj* each : fields) known_.insert(each->RunningNr());
-  if (!par.TemplatePar() || !known_.contains(field.RunningNr()) || fields.size() > kMostFields) return false;
+  if (!par.TemplatePar() || !known_.contains(field.RunningNr())) return false;
   fields_ = std::move(fields);
   for (size_t index = fields_.size(); index-- > 0;)
     if (fields_[index] != &field) SetAside(*fields_[index]);

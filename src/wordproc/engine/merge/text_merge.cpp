@@ -8,7 +8,6 @@
 #include "wordproc/core/basics/exception_log.h"
 #include "wordproc/core/cursor/text_marker.h"
 #include "wordproc/core/cursor/text_walk.h"
-#include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/textobjects/nested_fields.h"
 #include "wordproc/engine/base/engine_document.h"
@@ -16,7 +15,6 @@
 #include "wordproc/engine/merge/field_value.h"
 #include "wordproc/engine/merge/instruction_fields.h"
 #include "wordproc/engine/merge/paragraph_cuts.h"
-#include "wordproc/engine/merge/repeated_values.h"
 #include "wordproc/engine/merge/template_paragraph.h"
 
 namespace vexa {
@@ -103,15 +101,8 @@ class FieldMerge {
         (contents_->replaceMode == qxconStringValue || contents_->replaceMode == qxconWideStringValue) &&
         !IsFormattedValue(contents_->bytes_);
     if (!isText) return {};
-    AnswerForField answer{.text = contents_->GivenText()};
-    if (!repeated_.TakeInAddress(*answer.text)) {
-      TellOfTooLongValue();
-      answer.text.reset();
-    }
-    return answer;
+    return {.text = contents_->GivenText()};
   }
-
-  void TellOfTooLongValue() { document_.state.loadError = u"A value is too long for so many fields"; }
 
   // Notes the field's objects and those between them, and returns its text; empty when it is not closed.
   TextSpan Inspect(TextPlace start) {
@@ -227,13 +218,6 @@ class FieldMerge {
       merged_ |= QXMailMergeFieldSwitchHook(block_, afterValue, *contents_, cursor_);
   }
 
-  std::string_view SourceOfValue() const {
-    const TQXMMInsertTextContents& value = *contents_;
-    if (value.replaceMode == qxconStream && value.stream_) return value.stream_->Bytes();
-    if (value.wideText_.empty()) return value.bytes_;
-    return {reinterpret_cast<const char*>(value.wideText_.data()), value.wideText_.size() * sizeof(char16_t)};
-  }
-
   // In a report, a field that nobody knows shows its name.
   bool IsAnsweredByNothing() const {
     const TQXMMInsertTextContentsNull state = contents_->isNull;
@@ -253,15 +237,7 @@ class FieldMerge {
         block_.merge.deletedDestPar |= !FieldValue(*contents_).PlaceAsParagraphs() && parId == startParId_;
         return false;
       }
-      if (request_.read) request_.read->Add(SourceOfValue(), contents_->calculated);
-      if (!repeated_.Take(SourceOfValue())) {
-        contents_->SetEmpty();
-        TellOfTooLongValue();
-      }
-      const TQXRTFNumberStyleCollection& lists = block_.RTFProps()->NumberStyles();
-      const int before = lists.Count();
       FieldValue(*contents_).Place();
-      repeated_.AddListLevels(lists.Count() - before);
     }
     RunSwitches(true);
     return true;
@@ -271,7 +247,6 @@ class FieldMerge {
   TextPlace Merge(TextPlace start) {
     ++block_.mergeFieldCount;
     contents_->Clear();
-    repeated_.BeginField();
     TQXTextObj& opening = *ObjectAt(start);
     if (!request_.readonly) home_.Visit(opening);
     contents_->field.firstCharAttr = CharAttrIndex(start.par->CharAttr(start.pos));
@@ -314,10 +289,7 @@ class FieldMerge {
     const TextPlace end = ObjectAt(start)->GetEndTag(start);
     if (!end) return {start.par, start.pos + 1};
     if (filled) {
-      ForEachPiece({start, end}, [&](TParagraph& par, int from, int to) {
-        par.MarkStale();
-        repeated_.Add(par, from, to);
-      });
+      ForEachPiece({start, end}, [](TParagraph& par, int, int) { par.MarkStale(); });
     }
     if (!contents_->options.Has(mmDeleteThisField) || request_.readonly) return {end.par, end.pos + 1};
 
@@ -352,7 +324,6 @@ class FieldMerge {
   std::unique_ptr<TQXMMInsertTextContents> contents_;
   bool merged_ = false, unmet_ = false;
   TemplateParagraph home_{block_, [this](const TQXTextObj* field) { return Accepts(field); }};
-  RepeatedValues& repeated_ = *request_.repeated;
 };
 
 bool TQXRTFDataBlockEd::MergeText(const MergeRequest& request) {

@@ -19,7 +19,6 @@
 #include <string_view>
 
 #include "wordproc/engine/merge/merge_contents.h"
-#include "wordproc/engine/merge/repeated_values.h"
 
 namespace vexa {
 
@@ -48,9 +47,6 @@ struct MergeRequest {
   TQXTextObjType mergeObjType = qxobjMergeField;
   TQXMergeTextOptions options = {};
   TQXMailMergeUseFieldCallback checkField = {};
-  ReadValues* read = nullptr;  // gets the values
-  // Of all texts that are merged with this request.
-  std::unique_ptr<RepeatedValues> repeated = std::make_unique<RepeatedValues>();
 };
 
 // Whether the value is, or is not, a quoted text, "null", "zero" or "defined".
