@@ -337,7 +337,6 @@ void StartPdfRun(TQXRTFEnginePaint& engine, TQXPDFDevice& device, int32_t& lastR
   }
   engine.pdfStructure.Clear();
   ++engine.RTFData()->state.pdfRun;
-  engine.RTFData()->state.pictureBudget = PictureBudget();
   engine.RTFData()->state.pictureNrs.clear();
 }
 

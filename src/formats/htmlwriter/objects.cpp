@@ -383,8 +383,7 @@ void TQXHTMLWriter::WriteEmbeddedImage(const TQXTextObj& object) {
     if (auto drawn =
             picture->CompressEx({.extension = picture->FileExtension(),
                                  .metafilesToo = true,
-                                 .metafilePixels = DrawnMetafiles().PixelsOf(*metafile, QXCSSPixelsPerInch),
-                                 .drawing = &pictureLimits.drawing}))
+                                 .metafilePixels = DrawnMetafiles().PixelsOf(*metafile, QXCSSPixelsPerInch)}))
       metafile->png = std::move(drawn->bytes);
   const auto type = std::ranges::find_if(kImageTypes, [&](const ImageType& each) {
     return metafile ? SameText(each.kind, u"PNG") : picture->DataIs(each.kind);

@@ -17,7 +17,6 @@
 #include "pdf/settings/gdi_types.h"
 #include "pdf/settings/process_switches.h"
 #include "platform/graphics/command_trust.h"
-#include "platform/playback/shared_work.h"
 #include "platform/runtime/dates.h"
 
 namespace vexa {
@@ -174,7 +173,6 @@ class TQXGenericDevice : public virtual TQXEngineSettings {
   std::unique_ptr<TQXDCStack> FStack;
   std::unique_ptr<TQXGenericDeviceObjects> FGDIObjects;
   std::vector<TQXWriterStackVar> FWrittenData;  // the last one is in force
-  SharedWork FUnusualWork;                      // of the document's drawings
   int32_t QuickZoomLevel = 1;                   // coordinates are divided by it
   bool FTransparentBIT = false;
   Colour FTransparentBitColor = 0xFFFFFF;

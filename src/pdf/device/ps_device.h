@@ -208,7 +208,6 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   bool PathIsOpen() const { return FPathStart >= 0 && FBuffer->Pos() > FPathStart; }
   bool HasPath() const { return FNeedStrokeFill || PathIsOpen(); }
   void DropPath();
-  void MovePath(int32_t end);  // behind what was written since its end
   void CloseSections();
   void CloseLevels();
   void WriteBrush(TQXPDFDeviceWorkBuffer& buffer);
@@ -224,10 +223,8 @@ class TQXGenericPSDevice : public TQXGenericDevice {
   void SettlePathTexts(bool stroke, bool fill);
   void PaintParts(std::span<const TQXPoint> points, std::span<const int32_t> counts, bool closed);
   void WriteWholePage();
-  bool MayKeepClip();  // the path in work
   void KeepClip(int32_t from, bool evenOdd);
   void KeepLevelClip(int32_t from, bool evenOdd);
-  bool MayRewriteClip(std::span<const Clip> steps);
   void WriteClip(const ClipStep& step);
   bool HasOwnClip() { return DCData().fClip != DCData().fOuterClip; }
   void WidenClip(const ClipStep& by, bool inEitherOne);

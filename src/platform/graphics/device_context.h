@@ -185,8 +185,6 @@ class DeviceContext {
   // whose units the matrix maps to units of this device. Levels saved before cannot be restored inside.
   void BeginPlay(const Matrix& ownToDevice, PointF ownDotsPerInch);
   void EndPlay();
-  // A device may refuse more work, so that damaged files come to an end.
-  virtual bool Exhausted() const { return false; }
   virtual size_t RecordedSize() const { return 0; }
 
  protected:

@@ -121,29 +121,6 @@ double Path::Length() const {
   return length;
 }
 
-double Path::RowsCrossed(double top, double bottom) const {
-  double rows = 0;
-  for (size_t i = 1; i < points_.size(); ++i)
-    rows += 1 + std::abs(std::clamp(points_[i].y, top, bottom) - std::clamp(points_[i - 1].y, top, bottom));
-  return rows;
-}
-
-double Path::LinesOfHugeCurves() const {
-  constexpr double kHuge = 20'000, kLinesPerRoot = 3;
-  double lines = 0;
-  const PointF* p = points_.data();
-  for (const Step step : steps_) {
-    if (step == Step::Curve) {
-      double length = 0;
-      for (int i = p == points_.data() ? 1 : 0; i < 3; ++i)
-        length += std::hypot(p[i].x - p[i - 1].x, p[i].y - p[i - 1].y);
-      if (length > kHuge) lines += kLinesPerRoot * std::sqrt(length);
-    }
-    p += step == Step::Curve ? 3 : step == Step::Close ? 0 : 1;
-  }
-  return lines;
-}
-
 std::vector<Path> Path::Parts(size_t points) const {
   std::vector<Path> parts(1);
   const PointF* p = points_.data();

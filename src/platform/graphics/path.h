@@ -36,10 +36,6 @@ class Path {
   TQXRect PixelBounds(double margin = 0) const;
   // The way along the points, which is not much more than that along the curves.
   double Length() const;
-  // How many rows of pixels the edges cross between the two heights, all together.
-  double RowsCrossed(double top, double bottom) const;
-  // Into how many lines curves far larger than any picture are cut, whatever is seen of them.
-  double LinesOfHugeCurves() const;
   // The same lines in parts of some points each, which share a line so that their joint is drawn.
   std::vector<Path> Parts(size_t points) const;
   // One figure of four corners with upright and level sides.

@@ -33,32 +33,6 @@ void RasterContext::RequireWhole() const {
   surface_->RequireWhole();
 }
 
-// A path takes memory long before it is drawn, several times.
-bool RasterContext::Exhausted() const {
-  constexpr size_t kMostPoints = 2'000'000;
-  return surface_->Exhausted() || CollectedPath().Points().size() > kMostPoints;
-}
-
-double RasterContext::PixelCount() const {
-  const TQXRect whole = surface_->Bounds();
-  return double(whole.Width()) * whole.Height();
-}
-
-double RasterContext::Work() const {
-  return surface_->Work();
-}
-
-void RasterContext::LimitWork(double most) {
-  surface_->LimitWork(most);
-}
-
-double RasterContext::VisiblePixels(const TQXRect& bounds) const {
-  TQXRect clip = surface_->ClipBounds();
-  double width = double(std::min(bounds.right, clip.right)) - std::max(bounds.left, clip.left);
-  double height = double(std::min(bounds.bottom, clip.bottom)) - std::max(bounds.top, clip.top);
-  return width > 0 && height > 0 ? width * height : 0;
-}
-
 void RasterContext::MappingChanged(Mapping change) {
   if (change == Mapping::Base) surface_->LimitClip();
 }
@@ -105,7 +79,6 @@ void RasterContext::LimitClip() {
 }
 
 void RasterContext::SelectClipPath(ClipMode mode) {
-  surface_->Spend(VisiblePixels(surface_->Bounds()) / 4);
   surface_->CombineClip(SnapArea(CollectedPath()), State().winding, mode);
   DeviceContext::SelectClipPath(mode);
 }
@@ -163,21 +136,6 @@ void RasterContext::PaintBrush(cairo_t* cairo) const {
   cairo_set_source_rgb(cairo, 0, 0, 0);  // lets go of the pattern, whose pixels end here
 }
 
-// Every edge is looked at again in each row that it crosses.
-double RasterContext::EdgeWork(const Path& path) const {
-  TQXRect clip = surface_->ClipBounds();
-  return 250 * (path.RowsCrossed(clip.top, clip.bottom) + path.LinesOfHugeCurves());
-}
-
-// A pattern is taken out of its bitmap for every shape.
-double RasterContext::BrushWork() const {
-  constexpr double kPerPixel = 5;
-  const Brush& brush = State().brush;
-  return brush.style == BrushStyle::Pattern && brush.pattern
-             ? kPerPixel * brush.pattern->Width() * brush.pattern->Height()
-             : 0;
-}
-
 void RasterContext::Paint(const Path& path, bool stroke, bool fill) {
   if (fill) Fill(path);
   if (stroke) Stroke(path);
@@ -186,10 +144,6 @@ void RasterContext::Paint(const Path& path, bool stroke, bool fill) {
 void RasterContext::Fill(const Path& path) {
   Path snapped = SnapArea(path);
   TQXRect bounds = snapped.PixelBounds();
-  const TQXRect clip = surface_->ClipBounds();
-  PointF corner, opposite;
-  const double edges = snapped.IsRectangle(corner, opposite) ? 0 : FillWork(snapped, clip.Height(), clip.top);
-  if (!surface_->Spend(VisiblePixels(bounds) / 4 + edges + BrushWork())) return;
   auto shape = [&](cairo_t* cairo) {
     if (surface_->Monochrome()) cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);
     cairo_set_fill_rule(cairo, State().winding ? CAIRO_FILL_RULE_WINDING : CAIRO_FILL_RULE_EVEN_ODD);
@@ -236,7 +190,6 @@ void RasterContext::Stroke(const Path& path) {
   Path lines = SnapLines(path, offset);
   if (single && !State().wholeEdges) lines = WithoutLastPixels(lines);
   TQXRect bounds = lines.PixelBounds(1 + 2 * penWidth * std::max(scaleX, scaleY) + width);
-  if (!surface_->Spend(VisiblePixels(bounds) / 8 + 2 * EdgeWork(lines))) return;
 
   std::vector<double> dashes;
   if (pen.style == PenStyle::User) {
@@ -250,20 +203,6 @@ void RasterContext::Stroke(const Path& path) {
   constexpr double kMostDashes = 1e5;
   if (!dashes.empty() && lines.Length() > kMostDashes * std::accumulate(dashes.begin(), dashes.end(), 0.0))
     dashes.clear();
-  // Each of them is an outline.
-  constexpr double kDash = 3000, kDashRow = 200;
-  if (!dashes.empty() && !surface_->Spend((kDash + kDashRow * width) * dashes.size() / 2 * lines.Length() /
-                                          std::accumulate(dashes.begin(), dashes.end(), 0.0)))
-    return;
-  // Nor those of a scribble, of which each dash crosses many others.
-  constexpr double kMostCrossings = 3e6;
-  if (!dashes.empty()) {
-    const double crossings = Crossings(lines);
-    if (crossings > kMostCrossings)
-      dashes.clear();
-    else if (!surface_->Spend(100 * crossings))
-      return;
-  }
 
   auto stroke = [&](cairo_t* cairo, const Path& line) {
     if (surface_->Monochrome()) cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);

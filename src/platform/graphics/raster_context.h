@@ -42,11 +42,6 @@ class RasterContext : public DeviceContext {
   void AlphaBlend(const TQXRect& target, const TBitmap& bitmap, const TQXRect& part, uint8_t alpha) override;
   void TransparentTransfer(const TQXRect& target, const TBitmap& bitmap, const TQXRect& part,
                            Colour transparent) override;
-  bool Exhausted() const override;
-  double PixelCount() const;
-  // What was drawn has taken, and may take at most, in nanoseconds of a common machine.
-  double Work() const;
-  void LimitWork(double most);
 
  protected:
   void MappingChanged(Mapping change) override;
@@ -65,9 +60,6 @@ class RasterContext : public DeviceContext {
   void DrawPixels(PixelBlock block, const TQXRect& target, uint8_t table, double alpha);
   // The operator of the drawing library that comes to the same; none when only bits will do.
   std::optional<int> BlendFor(uint8_t table, const TQXRect& target, bool sameSize);
-  double VisiblePixels(const TQXRect& bounds) const;
-  double EdgeWork(const Path& path) const;
-  double BrushWork() const;
 
   std::unique_ptr<RasterSurface> surface_;
   TQXRect inverted_;  // the target of a picture that inverted what was there, until another one undoes it

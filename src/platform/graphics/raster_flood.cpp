@@ -8,7 +8,6 @@
 namespace vexa {
 
 Region RasterSurface::Flood(TQXPoint start, Colour colour, bool untilColour) {
-  EndMask();
   TQXRect clip = ClipBounds();
   if (start.x < clip.left || start.y < clip.top || start.x >= clip.right || start.y >= clip.bottom) return {};
   int32_t width = clip.Width(), height = clip.Height();
@@ -45,8 +44,7 @@ Region RasterSurface::Flood(TQXPoint start, Colour colour, bool untilColour) {
 
 void RasterContext::FloodFill(int32_t x, int32_t y, Colour colour, bool untilColour) {
   TQXPoint start = LogicalToDevice({x, y});
-  if (State().brush.style == BrushStyle::Clear || !surface_->Spend(20 * VisiblePixels(surface_->Bounds())))
-    return;
+  if (State().brush.style == BrushStyle::Clear) return;
   Region area = surface_->Flood(start, colour, untilColour);
   cairo_t* cairo = surface_->Cairo();
   CairoState kept(cairo);

@@ -49,11 +49,6 @@ void RasterContext::DrawPixels(PixelBlock block, const TQXRect& target, uint8_t 
   std::optional<int> blend = BlendFor(table, target, sameSize);
   // Much enlarged pixels keep their edges, as barcodes and drawings want it.
   bool smooth = blend && !sameSize && !(scaleX >= 2 && scaleY >= 2);
-  const int mixing = blend && *blend != CAIRO_OPERATOR_OVER ? 12 : 0;
-  constexpr double kUnpacking = 8;
-  if (!surface_->Spend(VisiblePixels(bounds) * ((smooth ? 8 : 2) + mixing) +
-                       kUnpacking * block.pixels.size()))
-    return;
 
   CairoPtr<cairo_surface_t> surface = block.Surface();
   CairoPtr<cairo_pattern_t> picture(cairo_pattern_create_for_surface(surface.get()));
@@ -142,7 +137,6 @@ void RasterContext::PatternFill(const TQXRect& rect, uint32_t operation) {
                       {});
     return;
   }
-  if (!surface_->Spend(VisiblePixels(bounds) / 4)) return;
   cairo_t* cairo = surface_->Cairo();
   CairoState kept(cairo);
   fill(cairo);
@@ -158,7 +152,6 @@ void RasterContext::SetPixel(int32_t x, int32_t y, Colour colour) {
   // As large as a pixel of the device that the point was meant for, and a whole one here at least.
   double size = std::max(1.0, std::round(State().base.MeanScale()));
   PointF at = ToDevice().Map(x, y);
-  if (!surface_->Spend(100)) return;
   cairo_t* cairo = surface_->Cairo();
   CairoState kept(cairo);
   cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);
@@ -174,9 +167,7 @@ void RasterContext::GradientFill(std::span<const GradientVertex> vertices, std::
   size_t corners = mode == GradientMode::Triangles ? 3 : 2;
   auto at = [&](const GradientVertex& vertex) { return ToDevice().Map(vertex.point.x, vertex.point.y); };
   auto part = [](uint8_t value) { return value / 255.0; };
-  constexpr int kWorkPerShape = 4000;  // however small it is
   for (; indexes.size() >= corners; indexes = indexes.subspan(corners)) {
-    if (!surface_->Spend(kWorkPerShape)) return;
     if (std::any_of(indexes.begin(), indexes.begin() + corners,
                     [&](uint32_t i) { return i >= vertices.size(); }))
       continue;
@@ -219,9 +210,6 @@ void RasterContext::GradientFill(std::span<const GradientVertex> vertices, std::
     // A mesh takes time by its whole extent, however little of it can be seen.
     constexpr double kLargestMesh = 32768;
     if (mode == GradientMode::Triangles && std::max(b.x - a.x, b.y - a.y) > kLargestMesh) continue;
-    const int workPerPixel = mode == GradientMode::Triangles ? 32 : 4;
-    const TQXRect bounds{Trunc(a.x), Trunc(a.y), Trunc(b.x + 1), Trunc(b.y + 1)};
-    if (!surface_->Spend(VisiblePixels(bounds) * workPerPixel)) return;
     cairo_t* cairo = surface_->Cairo();
     CairoState kept(cairo);
     cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);

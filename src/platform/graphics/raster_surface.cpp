@@ -27,10 +27,9 @@ void RequireMemory(cairo_t* cairo) {
   if (cairo_status(cairo) == CAIRO_STATUS_NO_MEMORY) throw std::bad_alloc();
 }
 
-// A path whose edges are all level or upright is taken as boxes by the drawing library, which is not safe: as
-// a clip between pixels it ends the process when a line runs past it, and under an operator that also changes
-// what is around the path, boxes that reach out of the picture overwrite the stack. One slanted edge, out of
-// sight, prevents that.
+// A clip whose edges are all level or upright is taken as boxes by the drawing library, which ends the
+// process when they lie between pixels and a line runs past them. One slanted edge, out of sight, prevents
+// that.
 void AddSlant(cairo_t* cairo) {
   cairo_move_to(cairo, -2, -2);
   cairo_line_to(cairo, -1, -1);
@@ -67,18 +66,6 @@ uint8_t Divided(uint32_t value, uint32_t alpha) {
 }
 
 }  // namespace
-
-double Crossings(const Path& path) {
-  const TQXRect box = path.PixelBounds();
-  const double linesInRow = path.RowsCrossed(box.top, box.bottom) / std::max(box.Height(), 1);
-  return path.Points().size() * std::max(linesInRow / 4, 1.0);
-}
-
-double FillWork(const Path& path, int32_t height, int32_t top) {
-  const double rows = path.RowsCrossed(top, top + height);
-  const double linesInRow = rows / std::max(std::min(path.PixelBounds().Height(), height), 1);
-  return 250 * (rows * (1 + linesInRow / 4000) + path.LinesOfHugeCurves());
-}
 
 CairoPtr<cairo_surface_t> PixelBlock::Surface() {
   return CairoPtr<cairo_surface_t>(cairo_image_surface_create_for_data(
@@ -160,7 +147,6 @@ RasterSurface::RasterSurface(TBitmap& bitmap) : bitmap_(bitmap) {
     throw Error("The picture is too large to draw on");
   cairo_.reset(cairo_create(surface_.get()));
   limit_.region = clip_.region = Region(Bounds());
-  budget_ = 4e9 + 500.0 * width * height;
 }
 
 void RasterSurface::RequireWhole() const {
@@ -169,7 +155,6 @@ void RasterSurface::RequireWhole() const {
 }
 
 void RasterSurface::Flush() {
-  EndMask();
   cairo_surface_flush(surface_.get());
   if (pixels_.empty()) return;
   const uint32_t* p = pixels_.data();
@@ -204,7 +189,6 @@ cairo_t* RasterSurface::Cairo() {
     cairo_.reset(cairo_create(surface_.get()));
     clipApplied_ = false;
   }
-  WeighClip();
   if (!clipApplied_) {
     cairo_reset_clip(cairo_.get());
     ApplyClip(cairo_.get());
@@ -217,21 +201,12 @@ void RasterSurface::ApplyClip(cairo_t* cairo) {
   cairo_antialias_t kept = cairo_get_antialias(cairo);
   cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);
   cairo_new_path(cairo);
-  Region region = clip_.region;
-  std::span<const Clip::Shape> shapes = clip_.shapes;
-  if (outside_) {
-    region.Combine(Region(ShapesBox()), ClipMode::And);
-    shapes = {};
-  }
-  const std::vector<TQXRect> rects = region.Rects();
-  for (const TQXRect& rect : rects) cairo_rectangle(cairo, rect.left, rect.top, rect.Width(), rect.Height());
-  // A clip of many parts takes its time here, and with everything that is drawn through it.
-  work_ += 200.0 * rects.size();
-  clipWork_ = rects.size() > 1 ? 100.0 * rects.size() : 0;
+  for (const TQXRect& rect : clip_.region.Rects())
+    cairo_rectangle(cairo, rect.left, rect.top, rect.Width(), rect.Height());
   cairo_set_fill_rule(cairo, CAIRO_FILL_RULE_WINDING);
   cairo_clip(cairo);
   cairo_set_antialias(cairo, kept);
-  for (const Clip::Shape& shape : shapes) {
+  for (const Clip::Shape& shape : clip_.shapes) {
     AddPath(cairo, *shape.path);
     AddSlant(cairo);
     cairo_set_fill_rule(cairo, shape.winding ? CAIRO_FILL_RULE_WINDING : CAIRO_FILL_RULE_EVEN_ODD);
@@ -239,88 +214,7 @@ void RasterSurface::ApplyClip(cairo_t* cairo) {
   }
 }
 
-TQXRect RasterSurface::ShapesBox() const {
-  TQXRect box = Bounds();
-  for (const Clip::Shape& shape : clip_.shapes) box = Intersection(box, shape.path->PixelBounds(1));
-  return box;
-}
-
-// Covers what lies within all shapes of the clip; nothing when that is too much work.
-void RasterSurface::CoverShapes(cairo_t* cairo) {
-  cairo_paint(cairo);
-  cairo_set_operator(cairo, CAIRO_OPERATOR_IN);
-  for (const Clip::Shape& shape : clip_.shapes) {
-    if (!Spend(FillWork(*shape.path, bitmap_.Height()))) {
-      cairo_set_operator(cairo, CAIRO_OPERATOR_CLEAR);
-      cairo_paint(cairo);
-      return;
-    }
-    cairo_new_path(cairo);
-    AddPath(cairo, *shape.path);
-    AddSlant(cairo);
-    cairo_set_fill_rule(cairo, shape.winding ? CAIRO_FILL_RULE_WINDING : CAIRO_FILL_RULE_EVEN_ODD);
-    cairo_fill(cairo);
-  }
-}
-
-// The drawing library cuts everything that is drawn with the shapes of the clip, which takes long where lines
-// cross. Once that is dearer than a mask, all is drawn without them, and EndMask puts back what was outside.
-void RasterSurface::WeighClip() {
-  if (outside_ || clip_.shapes.empty()) return;
-  constexpr double kCrossing = 5000, kMaskedPixel = 10;
-  const TQXRect box = ShapesBox();
-  const double mask = kMaskedPixel * box.Width() * box.Height();
-  double cutting = 0;
-  for (const Clip::Shape& shape : clip_.shapes) cutting += kCrossing * shape.crossings;
-  if (work_ - workBeforeShapes_ + cutting < mask) {
-    work_ += cutting;
-    return;
-  }
-
-  const auto layer = [&](cairo_format_t format, const Painter& paint) {
-    CairoPtr<cairo_surface_t> surface = MakeSurface(format, box.Width(), box.Height());
-    cairo_surface_set_device_offset(surface.get(), -box.left, -box.top);
-    CairoPtr<cairo_t> cairo(cairo_create(surface.get()));
-    paint(cairo.get());
-    RequireMemory(cairo.get());
-    return surface;
-  };
-  work_ += mask;
-  CairoPtr<cairo_surface_t> before =
-      layer(cairo_image_surface_get_format(surface_.get()), [&](cairo_t* cairo) {
-        cairo_set_operator(cairo, CAIRO_OPERATOR_SOURCE);
-        cairo_set_source_surface(cairo, surface_.get(), 0, 0);
-        cairo_paint(cairo);
-      });
-  outside_ = layer(CAIRO_FORMAT_A8, [&](cairo_t* cairo) {
-    CoverShapes(cairo);
-    cairo_set_operator(cairo, CAIRO_OPERATOR_XOR);
-    cairo_paint(cairo);
-  });
-  before_ = std::move(before);
-  clipApplied_ = false;
-}
-
-void RasterSurface::EndMask() {
-  if (!outside_) return;
-  CairoPtr<cairo_t> cairo(cairo_create(surface_.get()));
-  cairo_set_operator(cairo.get(), CAIRO_OPERATOR_SOURCE);
-  cairo_set_source_surface(cairo.get(), before_.get(), 0, 0);
-  cairo_mask_surface(cairo.get(), outside_.get(), 0, 0);
-  lacksDrawing_ = lacksDrawing_ || cairo_status(cairo.get()) == CAIRO_STATUS_NO_MEMORY;
-  outside_.reset();
-  before_.reset();
-  clipApplied_ = false;
-}
-
-void RasterSurface::ShapesChange() {
-  EndMask();
-  clipApplied_ = false;
-  workBeforeShapes_ = work_;
-}
-
 void RasterSurface::SetClip(Clip clip) {
-  if (clip.shapes != clip_.shapes) ShapesChange();
   clipApplied_ = false;
   clip_ = std::move(clip);
 }
@@ -350,15 +244,12 @@ void RasterSurface::CombineClip(const Path& path, bool winding, ClipMode mode) {
     return CombineClip(Region({pixel(a.x), pixel(a.y), pixel(b.x), pixel(b.y)}), mode);
   }
   if (mode == ClipMode::And || mode == ClipMode::Copy) {
-    constexpr double kKeptPoint = 200;
-    if (!Spend(kKeptPoint * path.Points().size())) return;
-    ShapesChange();
+    clipApplied_ = false;
     if (mode == ClipMode::Copy) clip_ = limit_;
     if (clip_.shapes.size() >= kMaxClipShapes) Settle();
-    clip_.shapes.push_back({std::make_shared<Path>(path), winding, Crossings(path)});
+    clip_.shapes.push_back({std::make_shared<Path>(path), winding});
     return;
   }
-  if (!Spend(FillWork(path, bitmap_.Height()))) return;
   Region shape = Rasterize(Bounds(), [&](cairo_t* cairo) {
     AddPath(cairo, path);
     cairo_set_fill_rule(cairo, winding ? CAIRO_FILL_RULE_WINDING : CAIRO_FILL_RULE_EVEN_ODD);
@@ -376,9 +267,10 @@ void RasterSurface::OffsetClip(int32_t dx, int32_t dy) {
 
 void RasterSurface::Settle() {
   if (clip_.shapes.empty()) return;
-  ShapesChange();
-  const Region covered = Rasterize(ClipBounds(), [&](cairo_t* cairo) { CoverShapes(cairo); });
-  clip_.region.Combine(covered, ClipMode::And);
+  clip_.region = Rasterize(ClipBounds(), [&](cairo_t* cairo) {
+    ApplyClip(cairo);
+    cairo_paint(cairo);
+  });
   clip_.shapes.clear();
 }
 
@@ -427,8 +319,6 @@ void RasterSurface::Combine(const TQXRect& wanted, uint8_t operation, const Pain
   TQXRect bounds = Intersection(wanted, ClipBounds());
   if (bounds == TQXRect{}) return;
   int32_t width = bounds.Width(), height = bounds.Height();
-  Spend(8.0 * width * height);
-  WeighClip();
   auto layer = [&](cairo_format_t format, int32_t rows, const Painter& painter, bool clipped) {
     CairoPtr<cairo_surface_t> surface = MakeSurface(format, width, rows);
     CairoPtr<cairo_t> cairo(cairo_create(surface.get()));

@@ -65,8 +65,6 @@ class RasterSurface {
     struct Shape {
       std::shared_ptr<const Path> path;
       bool winding;
-      double crossings;
-      bool operator==(const Shape&) const = default;
     };
     std::vector<Shape> shapes;
   };
@@ -92,27 +90,12 @@ class RasterSurface {
   // The pixels that hang together with the start and have the colour, or reach until the colour comes.
   Region Flood(TQXPoint start, Colour colour, bool untilColour);
 
-  // Counts the work, in nanoseconds of a common machine, before it is done. False once there was more of it
-  // than any sound drawing asks for.
-  bool Spend(double work) {
-    work_ += work + clipWork_;
-    return !Exhausted();
-  }
-  bool Exhausted() const { return work_ > budget_; }
-  double Work() const { return work_; }
-  void LimitWork(double most) { budget_ = std::min(budget_, most); }
-
  private:
   struct Kept {
     Clip clip, limit;
   };
   void SetClip(Clip clip);
-  void ShapesChange();  // is called before those of the clip do
   void ApplyClip(cairo_t* cairo);
-  TQXRect ShapesBox() const;
-  void CoverShapes(cairo_t* cairo);
-  void WeighClip();
-  void EndMask();
   Region Rasterize(const TQXRect& bounds, const Painter& shape);
   void Settle();  // turns the shapes of the clip into pixels
 
@@ -122,21 +105,9 @@ class RasterSurface {
   CairoPtr<cairo_t> cairo_;
   Clip clip_, limit_;
   std::vector<Kept> saved_;
-  // While the clip's shapes are a mask: how much lies outside of them, and what was there.
-  CairoPtr<cairo_surface_t> outside_, before_;
   bool clipApplied_ = false;
   bool lacksDrawing_ = false;  // for want of memory
-  double work_ = 0, budget_ = 0, clipWork_ = 0;
-  double workBeforeShapes_ = 0;  // of the clip
 };
-
-// How often the lines of a path may cross each other: those of a map or a letter do so seldom, but each line
-// of a scribble crosses many.
-double Crossings(const Path& path);
-
-// What it takes to fill a path in some rows: each edge is looked at again in each row that it crosses, and
-// sorted among the others there.
-double FillWork(const Path& path, int32_t height, int32_t top = 0);
 
 // Adds a path to a drawing context.
 void AddPath(cairo_t* cairo, const Path& path);

@@ -9,7 +9,6 @@ namespace {
 
 constexpr double kSmallText = 40;      // pixels of the cell, up to which the eye sees single rows
 constexpr size_t kLongestPart = 1000;  // letters whose outlines are in memory together
-constexpr double kLetterOfPath = 4000;
 
 // Small letters blur when their baseline or the top of an "x" lies between two rows of pixels, so both are
 // moved onto one. Widths stay as they are.
@@ -28,11 +27,7 @@ void Sharpen(TextLayout& layout) {
 
 void RasterContext::ExtTextOut(int32_t x, int32_t y, uint32_t options, const TQXRect* box,
                                std::u16string_view text, std::span<const int32_t> advances) {
-  if (InPath()) {
-    if (surface_->Spend(kLetterOfPath * text.size()))
-      DeviceContext::ExtTextOut(x, y, options, box, text, advances);
-    return;
-  }
+  if (InPath()) return DeviceContext::ExtTextOut(x, y, options, box, text, advances);
   if (!box) options &= ~(kTextOpaque | kTextClipped);
   cairo_t* cairo = surface_->Cairo();
   CairoState kept(cairo);
@@ -41,7 +36,7 @@ void RasterContext::ExtTextOut(int32_t x, int32_t y, uint32_t options, const TQX
     cairo_new_path(cairo);
     AddPath(cairo, path);
     SetColour(cairo, colour);
-    if (surface_->Spend(EdgeWork(path))) cairo_fill(cairo);
+    cairo_fill(cairo);
   };
   if (options & kTextOpaque) fill(TargetPath(*box), State().backColour);
 

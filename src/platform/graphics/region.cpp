@@ -3,7 +3,6 @@
 #include <cairo.h>
 
 #include <algorithm>
-#include <functional>
 
 #include "platform/graphics/device_context.h"
 
@@ -16,26 +15,6 @@ constexpr int32_t kFar = 1 << 28;
 std::shared_ptr<cairo_region_t> Keep(cairo_region_t* region) {
   if (cairo_region_status(region) != CAIRO_STATUS_SUCCESS) throw std::bad_alloc();
   return {region, cairo_region_destroy};
-}
-
-// Regions keep their rectangles in rows, cut at the upper and lower edges of all others. Sound ones come in
-// such rows already, but of strips that cross there would be as many as the square of their number.
-bool FallsIntoTooMany(std::span<const cairo_rectangle_int_t> boxes) {
-  constexpr size_t kFew = 32, kMostParts = 16;
-  const auto inRows = [](const cairo_rectangle_int_t& a, const cairo_rectangle_int_t& b) {
-    return b.y >= a.y + a.height || (b.y == a.y && b.height == a.height);
-  };
-  if (boxes.size() <= kFew || std::ranges::adjacent_find(boxes, std::not_fn(inRows)) == boxes.end())
-    return false;
-  std::vector<int32_t> edges;
-  edges.reserve(2 * boxes.size());
-  for (const auto& box : boxes) edges.insert(edges.end(), {box.y, box.y + box.height});
-  std::ranges::sort(edges);
-  edges.erase(std::unique(edges.begin(), edges.end()), edges.end());
-  size_t parts = 0;
-  for (const auto& box : boxes)
-    parts += std::ranges::lower_bound(edges, box.y + box.height) - std::ranges::lower_bound(edges, box.y);
-  return parts > kMostParts * boxes.size();
 }
 
 }  // namespace
@@ -54,13 +33,6 @@ Region::Region(std::span<const TQXRect> rects) {
     int32_t left = near(std::min(rect.left, rect.right)), right = near(std::max(rect.left, rect.right));
     int32_t top = near(std::min(rect.top, rect.bottom)), bottom = near(std::max(rect.top, rect.bottom));
     if (left < right && top < bottom) boxes.push_back({left, top, right - left, bottom - top});
-  }
-  if (FallsIntoTooMany(boxes)) {
-    TQXRect all{kFar, kFar, -kFar, -kFar};
-    for (const auto& box : boxes)
-      all = {std::min(all.left, box.x), std::min(all.top, box.y), std::max(all.right, box.x + box.width),
-             std::max(all.bottom, box.y + box.height)};
-    boxes = {{all.left, all.top, all.Width(), all.Height()}};
   }
   region_ = Keep(cairo_region_create_rectangles(boxes.data(), static_cast<int>(boxes.size())));
 }
@@ -103,13 +75,6 @@ void Region::Offset(int32_t dx, int32_t dy) {
 Region Region::Frame(int32_t width, int32_t height) const {
   width = std::clamp(width, -kFar, kFar);
   height = std::clamp(height, -kFar, kFar);
-  std::vector<cairo_rectangle_int_t> boxes;
-  for (int i = 0; i < cairo_region_num_rectangles(region_.get()); ++i) {
-    cairo_rectangle_int_t box;
-    cairo_region_get_rectangle(region_.get(), i, &box);
-    for (int32_t by : {0, height, -height}) boxes.push_back({box.x, box.y + by, box.width, box.height});
-  }
-  if (FallsIntoTooMany(boxes)) return Region(Box()).Frame(width, height);
   Region inner = *this;
   for (TQXPoint by : {TQXPoint{width, 0}, {-width, 0}, {0, height}, {0, -height}}) {
     Region moved = *this;

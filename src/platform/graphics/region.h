@@ -20,7 +20,6 @@ class Region {
  public:
   Region() : Region(std::span<const TQXRect>{}) {}
   explicit Region(const TQXRect& rect) : Region(std::span(&rect, 1)) {}
-  // Only the box around them all where they cross so often that they would fall into far too many parts.
   explicit Region(std::span<const TQXRect> rects);
 
   TQXRect Box() const;

@@ -81,8 +81,7 @@ void DeviceContext::ExtTextOut(int32_t x, int32_t y, uint32_t options, const TQX
   if (!inPath_ && !moves) return;
   TextLayout layout = LayOutText(*this, moves ? state_.position : TQXPoint{x, y}, options, text, advances);
   if (inPath_)
-    for (size_t i = 0; i < layout.glyphs.size() && !Exhausted(); ++i)
-      layout.AppendOutline(layout.glyphs[i], path_);
+    for (const TextLayout::Glyph& glyph : layout.glyphs) layout.AppendOutline(glyph, path_);
   if (moves) MoveAlongText(Round(layout.width));
 }
 

@@ -5,7 +5,7 @@
 
 namespace vexa {
 
-std::vector<uint8_t> ConvertEmfToWmf(std::span<const uint8_t> emf, int64_t& growthLeft) {
+std::vector<uint8_t> ConvertEmfToWmf(std::span<const uint8_t> emf) {
   if (!ReadEmfHeader(emf)) throw Error("This is not a valid metafile");
   const Metafile metafile({emf.begin(), emf.end()});
   const double width = std::max(metafile.WidthMM100(), 1) / 2540.0,
@@ -14,13 +14,9 @@ std::vector<uint8_t> ConvertEmfToWmf(std::span<const uint8_t> emf, int64_t& grow
   constexpr double kTwips = 1440, kMostUnits = 32000;
   const int32_t unitsPerInch = std::max(Trunc(std::min(kTwips, kMostUnits / std::max(width, height))), 1);
   const TQXSize size{std::max(Round(width * unitsPerInch), 1), std::max(Round(height * unitsPerInch), 1)};
-  constexpr int64_t kUsualGrowth = 16;
-  const int64_t usual = kUsualGrowth * std::ssize(emf);
-  WmfContext context(size, unitsPerInch, usual + growthLeft);
+  WmfContext context(size, unitsPerInch);
   PlayOn(context, emf, {0, 0, size.cx, size.cy});
-  std::vector<uint8_t> wmf = context.Finish();
-  growthLeft -= std::clamp(std::ssize(wmf) - usual, int64_t{0}, growthLeft);
-  return wmf;
+  return context.Finish();
 }
 
 }  // namespace vexa

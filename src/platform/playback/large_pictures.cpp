@@ -142,7 +142,6 @@ std::optional<TBitmap> RecordPlayer::BitmapToCombine(const RecordView& record, u
     if (darkened && bitmap->Format() == PixelFormat::Bit32) Unmultiply(*bitmap);
     return bitmap;
   }
-  if (!CanAfford(*dib, found->bits)) return std::nullopt;
   combinedPixels_ += kFew;
   try {
     auto rows = OpenPart(*found, *dib, colourUse, partOf, kOpaque | uint32_t{darkened} << 24);
@@ -166,8 +165,6 @@ bool RecordPlayer::HandOver(const RecordView& record, uint64_t referenceAt, uint
   const std::optional<DibInfo> dib = found ? ReadDibInfo(found->info) : std::nullopt;
   // Those of two colours are small.
   if (!dib || dib->bitCount == 1 || dib->width * dib->height < kManyPixels) return false;
-  if (!CanAfford(*dib, found->bits)) return true;
-
   take_(target, number_, [&]() -> std::vector<uint8_t> {
     try {
       const TQXRect whole{0, 0, int32_t(dib->width), int32_t(dib->height)};

@@ -16,7 +16,6 @@
 namespace vexa {
 
 class DeviceContext;
-class SharedWork;
 
 class Metafile {
  public:
@@ -44,20 +43,8 @@ TQXSize PixelSize(const EmfHeader& header);  // at 96 dots an inch
 
 // Old-style records as enhanced ones, for a picture of the given size in 0.01 mm (0: as the file says).
 std::vector<uint8_t> ConvertWmfToEmf(std::span<const uint8_t> wmf, int32_t widthMM100, int32_t heightMM100);
-// With the placeable header, the first 22 bytes. Old records know few things, and some become thousands of
-// them. All that grow so share these bytes; what they no longer hold is left out.
-constexpr int64_t kMostGrowthOfWmf = 30'000'000;
-std::vector<uint8_t> ConvertEmfToWmf(std::span<const uint8_t> emf, int64_t& growthLeft);
-inline std::vector<uint8_t> ConvertEmfToWmf(std::span<const uint8_t> emf) {
-  int64_t growth = kMostGrowthOfWmf;
-  return ConvertEmfToWmf(emf, growth);
-}
-
-// Up to which size a recording takes such records. One may become many others, as those of regions and of
-// letters that go up and down do.
-constexpr size_t MostRecorded(std::span<const uint8_t> records) {
-  return records.size() + 100'000'000;
-}
+// With the placeable header, the first 22 bytes.
+std::vector<uint8_t> ConvertEmfToWmf(std::span<const uint8_t> emf);
 
 // Takes over a large picture of a metafile: where it lies, in the logical units that hold there; the number
 // of its record; and how to make a PNG or JPEG file of it, which is empty for a damaged one.
@@ -70,7 +57,6 @@ using TakeLargePicture = std::function<void(const TQXRect& target, int64_t recor
 bool PlayOn(DeviceContext& context, std::span<const uint8_t> emf, const TQXRect& target,
             CommandTrust trust = CommandTrust::None, const TakeLargePicture& take = {});
 // Draws stretched into a rectangle of a bitmap. False when the records end early; what came before is drawn.
-bool PlayIntoBitmap(std::span<const uint8_t> emf, TBitmap& bitmap, const TQXRect& target,
-                    SharedWork* work = nullptr);
+bool PlayIntoBitmap(std::span<const uint8_t> emf, TBitmap& bitmap, const TQXRect& target);
 
 }  // namespace vexa

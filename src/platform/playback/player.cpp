@@ -1,9 +1,7 @@
 #include "platform/playback/player.h"
 
-#include "platform/files/debug_output.h"
 #include "platform/graphics/raster_context.h"
 #include "platform/playback/metafile.h"
-#include "platform/playback/shared_work.h"
 #include "platform/runtime/numbers.h"
 
 namespace vexa {
@@ -31,14 +29,9 @@ RectF FrameInPixels(const EmfHeader& header) {
 }  // namespace
 
 bool RecordPlayer::Play(std::span<const uint8_t> emf) {
-  const size_t mostRecorded = MostRecorded(emf);
   RecordReader reader(emf);
   reader.Next();  // the header
   while (std::optional<RecordView> record = reader.Next()) {
-    if (dc_.Exhausted() || dc_.RecordedSize() > mostRecorded) {
-      DebugOutput("A drawing is cut short, since it would take too much");
-      return false;
-    }
     if (record->Type() == EMR_EOF) return true;
     ++number_;
     PlayState(*record) || PlayMapping(*record) || PlayObject(*record) || PlayShape(*record) ||
@@ -123,10 +116,10 @@ bool PlayOn(DeviceContext& context, std::span<const uint8_t> emf, const TQXRect&
   return RecordPlayer(context, trust, take).Play(emf);
 }
 
-bool PlayIntoBitmap(std::span<const uint8_t> emf, TBitmap& bitmap, const TQXRect& target, SharedWork* work) {
+bool PlayIntoBitmap(std::span<const uint8_t> emf, TBitmap& bitmap, const TQXRect& target) {
   if (bitmap.Empty()) return false;
   RasterContext context(bitmap);
-  const bool played = work ? work->PlayOn(context, emf, target) : PlayOn(context, emf, target);
+  const bool played = PlayOn(context, emf, target);
   context.RequireWhole();
   return played;
 }

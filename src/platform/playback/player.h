@@ -58,7 +58,6 @@ class RecordPlayer {
 
   void TakePalette(std::vector<Colour>& colours, const RecordBitmap& bitmap, const DibInfo& info,
                    uint32_t colourUse) const;
-  bool CanAfford(const DibInfo& info, std::span<const uint8_t> bits);
   // Whether a large picture was taken over (large_pictures.cpp). What is shown of it depends on its size.
   using PartOf = std::function<TQXRect(int64_t width, int64_t height)>;
   static constexpr uint32_t kOpaque = 255 << 16;  // as a way to blend
@@ -87,8 +86,6 @@ class RecordPlayer {
   bool widened_ = false;  // the path is that of a line's outline
   std::vector<Object> objects_;
   std::vector<TQXPoint> points_;
-  // A few bytes can stand for a large picture, and a file can repeat them.
-  int64_t pixelBudget_ = int64_t{256} << 20;
   int64_t combinedPixels_ = 0;  // with the page so far
 };
 

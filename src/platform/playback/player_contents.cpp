@@ -130,25 +130,12 @@ bool RecordPlayer::PlayText(const RecordView& record) {
   }
 }
 
-bool RecordPlayer::CanAfford(const DibInfo& info, std::span<const uint8_t> bits) {
-  // Pictures that are made of next to no bytes count many times, and so do interlaced ones, whose passes are
-  // unpacked one by one.
-  constexpr size_t kInterlacingOfPng = 28;
-  const int64_t pixels = info.width * info.height;
-  if (pixels > pixelBudget_) return false;
-  const bool isInterlaced =
-      info.compression == kDibIsPng && bits.size() > kInterlacingOfPng && bits[kInterlacingOfPng] != 0;
-  pixelBudget_ -= pixels * (pixels / 1024 > std::ssize(bits) ? 64 : isInterlaced ? 8 : 1);
-  return pixelBudget_ >= 0;
-}
-
 std::optional<TBitmap> RecordPlayer::Bitmap(const RecordView& record, uint64_t referenceAt,
                                             uint32_t colourUse) {
   std::optional<RecordBitmap> found = BitmapInRecord(record, referenceAt);
   if (!found) return std::nullopt;
   std::optional<DibInfo> info = ReadDibInfo(found->info);
   if (!info) return std::nullopt;
-  if (!CanAfford(*info, found->bits)) return std::nullopt;
   std::optional<TBitmap> bitmap = TBitmap::FromDib(found->info, found->bits);
   if (bitmap) TakePalette(bitmap->Palette(), *found, *info, colourUse);
   return bitmap;

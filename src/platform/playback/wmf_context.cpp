@@ -24,13 +24,10 @@ void Thin(std::vector<TQXPoint>& points) {
 
 }  // namespace
 
-WmfContext::WmfContext(TQXSize size, int32_t unitsPerInch, int64_t mostBytes)
+WmfContext::WmfContext(TQXSize size, int32_t unitsPerInch)
     : DeviceContext(size, {unitsPerInch, unitsPerInch}),
       out_(size.cx, size.cy, unitsPerInch),
-      clip_{0, 0, size.cx, size.cy},
-      mostBytes_(mostBytes) {
-  constexpr double kMostPixels = 4e6, kBytesPerPixel = 3;
-  sparePixels_ = std::min(kMostPixels, mostBytes / kBytesPerPixel);
+      clip_{0, 0, size.cx, size.cy} {
   out_.Add(META_SETMAPMODE, {static_cast<int32_t>(MapMode::Anisotropic)});
   out_.Add(META_SETWINDOWORG, {0, 0});
   out_.Add(META_SETWINDOWEXT, {size.cy, size.cx});
@@ -256,7 +253,7 @@ void WmfContext::GradientFill(std::span<const GradientVertex> vertices, std::spa
                               GradientMode mode) {
   constexpr int kBands = 64;
   const size_t corners = mode == GradientMode::Triangles ? 3 : 2;
-  for (; indexes.size() >= corners && !Exhausted(); indexes = indexes.subspan(corners)) {
+  for (; indexes.size() >= corners; indexes = indexes.subspan(corners)) {
     if (std::any_of(indexes.begin(), indexes.begin() + corners,
                     [&](uint32_t i) { return i >= vertices.size(); }))
       continue;

@@ -9,10 +9,8 @@ namespace vexa {
 
 class WmfContext : public DeviceContext {
  public:
-  // The picture in the units of the file, which are the device's. What comes behind that many bytes is left
-  // out.
-  WmfContext(TQXSize size, int32_t unitsPerInch, int64_t mostBytes);
-  bool Exhausted() const override { return out_.Size() > mostBytes_; }
+  WmfContext(TQXSize size,
+             int32_t unitsPerInch);  // the picture in the units of the file, which are the device's
   std::vector<uint8_t> Finish() { return out_.Finish(); }
 
   void PatternFill(const TQXRect& rect, uint32_t operation) override;
@@ -73,8 +71,6 @@ class WmfContext : public DeviceContext {
   // A clip can only be taken away with a saved state, which has what was set before it.
   std::optional<Written> outside_;
   TQXRect clip_;
-  int64_t mostBytes_;
-  double sparePixels_;  // of turned pictures, beyond those that they have themselves
 };
 
 }  // namespace vexa

@@ -169,13 +169,7 @@ TBitmap WmfContext::Upright(TQXRect& target, const TBitmap& bitmap) {
   const int32_t longer = std::max({target.Width(), target.Height(), 1});
   // As many pixels as the picture has.
   const double pixels = std::max(1.0, longer * std::hypot(fromDevice.m11, fromDevice.m12));
-  double unit = longer / std::min<double>(pixels, kLongestSide);
-  // Long and narrow ones need far more than they have, and all that do share these.
-  constexpr double kForEachOwn = 4;
-  const double own = kForEachOwn * bitmap.Width() * bitmap.Height();
-  const double needed = target.Width() / unit * (target.Height() / unit), most = own + sparePixels_;
-  if (needed > most) unit *= std::sqrt(needed / most);
-  sparePixels_ -= std::clamp(needed - own, 0.0, sparePixels_);
+  const double unit = longer / std::min<double>(pixels, kLongestSide);
   TBitmap upright(std::max(Round(target.Width() / unit), 1), std::max(Round(target.Height() / unit), 1),
                   PixelFormat::Bit32);
   upright.SetHasAlpha(true);

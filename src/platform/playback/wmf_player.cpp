@@ -1,6 +1,5 @@
 #include "platform/playback/wmf_player.h"
 
-#include "platform/files/debug_output.h"
 #include "platform/graphics/device_context.h"
 #include "platform/playback/metafile.h"
 #include "platform/runtime/numbers.h"
@@ -29,11 +28,7 @@ std::vector<TQXPoint> ReadPoints(const RecordView& parameters, uint64_t at, uint
 }  // namespace
 
 void WmfPlayer::Play(std::span<const uint8_t> records) {
-  pixelBudget_ += 8 * int64_t(records.size());
-  const size_t mostRecorded = MostRecorded(records);
-  while (records.size() >= 6 && !context_.Exhausted()) {
-    if (context_.RecordedSize() > mostRecorded)
-      return DebugOutput("A drawing is cut short, since it would take too much");
+  while (records.size() >= 6) {
     const RecordView rest(records);
     const uint64_t size = uint64_t(rest.U32(0)) * 2;
     if (size < 6 || size > records.size() || rest.U16(4) == META_EOF) return;
@@ -106,7 +101,7 @@ void WmfPlayer::Select(uint32_t index) {
   if (const auto* brush = std::get_if<Brush>(&object)) context_.SelectBrush(*brush);
   if (const auto* font = std::get_if<LogFont>(&object)) context_.SelectFont(*font);
   if (const auto* palette = std::get_if<WmfPalette>(&object)) context_.SelectPalette(*palette);
-  if (const auto* region = std::get_if<WmfRegion>(&object); region && Affords(*region)) SelectClip(*region);
+  if (const auto* region = std::get_if<WmfRegion>(&object); region) SelectClip(*region);
 }
 
 bool WmfPlayer::PlayShape(uint16_t function, const RecordView& p) {
@@ -146,14 +141,10 @@ void WmfPlayer::DrawPolyPolygon(const RecordView& p) {
   if (!points.empty()) context_.PolyPolygon(points, counts);
 }
 
-bool WmfPlayer::Affords(const WmfRegion& region) {
-  return (regionBudget_ -= std::ssize(region)) >= 0;
-}
-
 bool WmfPlayer::PlayRegion(uint16_t function, const RecordView& p) {
   const auto region = [&](uint64_t at) -> std::span<const TQXRect> {
     const auto* found = std::get_if<WmfRegion>(&objects_.At(p.U16(at)));
-    return found && Affords(*found) ? *found : std::span<const TQXRect>();
+    return found ? *found : std::span<const TQXRect>();
   };
   const auto withBrush = [&](uint64_t at, const auto& draw) {
     const auto* brush = std::get_if<Brush>(&objects_.At(p.U16(at)));

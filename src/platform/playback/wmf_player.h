@@ -23,7 +23,6 @@ class WmfPlayer {
   bool PlayText(uint16_t function, const RecordView& parameters);
   bool PlayBitmap(uint16_t function, const RecordView& parameters);
 
-  bool Affords(const WmfRegion& region);
   void Restore(int32_t level);
   void Select(uint32_t index);
   void SelectClip(std::span<const TQXRect> region);
@@ -48,9 +47,6 @@ class WmfPlayer {
   std::vector<Saved> saved_;
   WmfObjectTable objects_;
   int32_t charExtra_ = 0;
-  // A few bytes can stand for a large picture, and a file can repeat them.
-  int64_t pixelBudget_ = 50'000'000;
-  int64_t regionBudget_ = 500'000;  // likewise, in rectangles
 };
 
 }  // namespace vexa

@@ -101,12 +101,9 @@ void WmfPlayer::DrawText(TQXPoint at, uint32_t options, const TQXRect* box, std:
 }
 
 std::optional<TBitmap> WmfPlayer::ReadBitmap(BitmapKind kind, std::span<const uint8_t> bytes, size_t rowsAt) {
-  if (pixelBudget_ <= 0) return std::nullopt;
-  auto bitmap = kind == BitmapKind::Device ? ReadWmfBitmap(bytes, rowsAt)
-                                           : ReadPackedDib(bytes, kind == BitmapKind::PackedWithNumbers,
-                                                           context_.State().palette.get());
-  if (bitmap) pixelBudget_ -= int64_t(bitmap->Width()) * bitmap->Height();
-  return bitmap;
+  return kind == BitmapKind::Device
+             ? ReadWmfBitmap(bytes, rowsAt)
+             : ReadPackedDib(bytes, kind == BitmapKind::PackedWithNumbers, context_.State().palette.get());
 }
 
 WmfObject WmfPlayer::ReadPatternBrush(uint16_t function, const RecordView& p) {

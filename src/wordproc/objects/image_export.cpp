@@ -5,7 +5,6 @@
 
 #include "platform/files/files.h"
 #include "platform/playback/metafile.h"
-#include "platform/playback/shared_work.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/little_endian.h"
 #include "platform/runtime/numbers.h"
@@ -39,11 +38,9 @@ std::string CompactPng(TBitmap bitmap) {
 }
 
 // For a compact PNG, which takes long, and memory for all pixels at once.
-bool HasManyPixels(const TPicture& picture, SharedWork* work) {
+bool HasManyPixels(const TPicture& picture) {
   constexpr int64_t kMany = 4'000'000;
-  constexpr double kWorkPerPixel = 40;
-  const int64_t pixels = int64_t{picture.Width()} * picture.Height();
-  return pixels > kMany || (work && !work->Afford(kWorkPerPixel * pixels));
+  return int64_t{picture.Width()} * picture.Height() > kMany;
 }
 
 QXCompressedImage PackedByRows(const TPicture& picture) {
@@ -99,12 +96,12 @@ std::u16string ImageFileName(const QXObjectFile& file, std::u16string_view exten
 
 }  // namespace
 
-TBitmap QXMetafilePixels(const TPicture& metafile, TQXSize size, SharedWork* work) {
+TBitmap QXMetafilePixels(const TPicture& metafile, TQXSize size) {
   constexpr int kLargestSide = 6000;
   if (std::max(size.cx, size.cy) > kLargestSide)
     QXFitSizeAspect(size.cx, size.cy, kLargestSide, kLargestSide);
   TBitmap bitmap(std::clamp(size.cx, 1, kLargestSide), std::clamp(size.cy, 1, kLargestSide));
-  PlayIntoBitmap(metafile.Bytes(), bitmap, {0, 0, bitmap.Width(), bitmap.Height()}, work);
+  PlayIntoBitmap(metafile.Bytes(), bitmap, {0, 0, bitmap.Width(), bitmap.Height()});
   return bitmap;
 }
 
@@ -119,11 +116,11 @@ std::optional<QXCompressedImage> TQXOCustomImage::CompressEx(const QXCompressReq
       size = {MulDiv(twips.cx, QXDrawnMetafiles::kDotsPerInch, kTwipsPerInch),
               MulDiv(twips.cy, QXDrawnMetafiles::kDotsPerInch, kTwipsPerInch)};
     }
-    return QXCompressedImage{u"PNG", CompactPng(QXMetafilePixels(*Graphic(), size, request.drawing)), false};
+    return QXCompressedImage{u"PNG", CompactPng(QXMetafilePixels(*Graphic(), size)), false};
   }
   const ImageKind kind = Graphic()->Kind();
   if (kind == ImageKind::Jpeg || (kind != ImageKind::Bmp && !jpegOnly)) return std::nullopt;
-  if (!jpegOnly && HasManyPixels(*Graphic(), request.drawing)) return PackedByRows(*Graphic());
+  if (!jpegOnly && HasManyPixels(*Graphic())) return PackedByRows(*Graphic());
   const TBitmap& bitmap = Graphic()->Bitmap();
   if (bitmap.Empty()) return std::nullopt;
   if (!jpegOnly && bitmap.HasAlpha())
@@ -166,10 +163,8 @@ std::u16string TQXOCustomImage::SaveToFile(const QXObjectFile& file) {
 
   std::optional<QXCompressedImage> compressed;
   if (file.compress)
-    compressed = CompressEx({.extension = CurrentExt(),
-                             .metafilesToo = true,
-                             .metafilePixels = file.metafilePixels,
-                             .drawing = file.drawing});
+    compressed =
+        CompressEx({.extension = CurrentExt(), .metafilesToo = true, .metafilePixels = file.metafilePixels});
   if (compressed && compressed->betterKeepData) Keep(*compressed);
   std::string storage;
   const std::string_view bytes = compressed       ? compressed->bytes

@@ -3,7 +3,6 @@
 #include <cmath>
 #include <numbers>
 
-#include "platform/canvas/picture_work.h"
 #include "platform/files/debug_output.h"
 #include "platform/graphics/command_numbers.h"
 #include "platform/graphics/command_records.h"
@@ -42,7 +41,6 @@ int RegisterImage(DeviceContext& dc, DocumentState& state, std::span<const uint8
 }
 
 int EnterPdf(DeviceContext& dc, DocumentState& state, std::span<const uint8_t> file) {
-  if (state.pdfRun > 0) state.pictureBudget.PayFor(file);
   const std::vector<uint8_t> packed = IsLargeBmp(file) ? PackBmp(file) : std::vector<uint8_t>();
   return RegisterImage(dc, state, packed.empty() ? file : packed, false);
 }
@@ -163,10 +161,8 @@ bool TQXOCustomImage::PassThrough(DeviceContext& dc, const TQXRect& bounds, cons
     pdfRun_ = state.pdfRun;
     pdfNr_ = 0;
     // One that came with each record is an object of its own each time.
-    constexpr int kLeftOut = -1;
     int& number = pdfRun_ > 0 && kept_.empty() ? state.pictureNrs[Graphic()->Identity()] : pdfNr_;
     if (number == 0) {
-      number = kLeftOut;
       std::string storage;
       number = EnterPdf(dc, state, ByteSpan(EncodedBytes(storage)));
     }

@@ -45,12 +45,11 @@ QXConvertedPicture DibPicture(const TBitmap& bitmap) {
   return {words, {header.biWidth, header.biHeight}, dib};
 }
 
-std::string OldStyleRecords(std::span<const uint8_t> kept, std::span<const uint8_t> enhanced,
-                            int64_t& growthLeft) {
+std::string OldStyleRecords(std::span<const uint8_t> kept, std::span<const uint8_t> enhanced) {
   if (const std::optional<WmfHeader> header =
           DetectImage(kept) == ImageKind::Wmf ? ReadWmfHeader(kept) : std::nullopt)
     return std::string(ByteText(kept.subspan(header->placeable ? kPlaceableSize : 0)));
-  const std::vector<uint8_t> converted = ConvertEmfToWmf(enhanced, growthLeft);
+  const std::vector<uint8_t> converted = ConvertEmfToWmf(enhanced);
   return EmbedEmf(std::span(converted).subspan(kPlaceableSize), enhanced);
 }
 
@@ -128,11 +127,8 @@ TQXSize WholeSize(const TQXReadPictData& picture, TQXSize own) {
 }  // namespace
 
 QXConvertedPicture TQXOCustomImage::ConvertForRTF(TQXCustomTextWriter& writer) const {
-  auto& limits = writer.pictureLimits;
   if (IsMetafile())
-    return {R"(\wmetafile8)", MetafileFrame(),
-            OldStyleRecords(ByteSpan(kept_), Graphic()->Bytes(), limits.growth)};
-  limits.unpacking.PayFor(ByteSpan(Data()));
+    return {R"(\wmetafile8)", MetafileFrame(), OldStyleRecords(ByteSpan(kept_), Graphic()->Bytes())};
   // Plain pixels that are many take a file's whole size again and again.
   constexpr int64_t kManyPixels = 1 << 18;
   const bool isLarge = int64_t{Graphic()->Width()} * Graphic()->Height() > kManyPixels;

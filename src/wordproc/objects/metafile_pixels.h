@@ -6,12 +6,10 @@
 
 namespace vexa {
 
-class SharedWork;
-
 // How many a box has in print, which may be turned.
 TQXSize QXPixelsOnPaper(const DeviceContext& dc, const TQXRect& box);
 
 // On white. A size that no page could use is made smaller.
-TBitmap QXMetafilePixels(const TPicture& metafile, TQXSize size, SharedWork* work = nullptr);
+TBitmap QXMetafilePixels(const TPicture& metafile, TQXSize size);
 
 }  // namespace vexa

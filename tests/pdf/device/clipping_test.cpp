@@ -220,54 +220,6 @@ TEST(Clipping, ManyStepsAreTakenAwayAgain) {
   EXPECT_EQ(content.substr(lastClip), "\nW\nn Q q ");
 }
 
-TEST(Clipping, LongClipsThatMoveAgainAndAgainEnd) {
-  const std::string content = Drawn([](Device& d) {
-    for (int i = 0; i < 3000; ++i) d.SelectClipRGN(kAnd, 0, 0, 1000 + i, 1000, {});
-    for (int i = 0; i < 3000; ++i) {
-      d.SaveDC();
-      d.OffsetClip(1, 0);
-    }
-    d.SelectClipRGN(kReplace, 1, 1, 5, 5, {});
-    d.Rectangle(0, 0, 9, 9);
-  });
-  EXPECT_LT(content.size(), 64'000'000);
-  const auto read = ReadContent(content);
-  EXPECT_EQ(read.fault, "");
-  ASSERT_EQ(read.clips.size(), 1);
-  EXPECT_EQ(Box(read.clips[0]), (std::vector<double>{1, -5, 5, -1}));
-}
-
-TEST(Clipping, LongPathsThatMoveAgainAndAgainEnd) {
-  const std::string content = Drawn([](Device& d) {
-    const std::vector<TQXPoint> points(100'000, {10'000, 10'000});
-    d.BeginPath(qxsStroke);
-    d.Polygon(points);
-    d.EndPath();
-    for (int i = 0; i < 4000; ++i) d.SaveDC();
-    d.SelectClipPath(kReplace);
-    d.Rectangle(0, 0, 9, 9);
-  });
-  const auto read = ReadContent(content);
-  EXPECT_EQ(read.fault, "");
-  EXPECT_TRUE(read.clips.empty());
-  ASSERT_FALSE(read.figures.empty());
-  EXPECT_EQ(Box(read.figures.back()), (std::vector<double>{0, -9, 9, 0}));
-}
-
-TEST(Clipping, AnEndlessTextJoinsAPathInPart) {
-  const std::string content = Drawn([](Device& d) {
-    const std::u16string glyphs(100'000, u'\x28');
-    d.FUnusualWork.Afford(3.9e9);
-    d.BeginPath(qxsStroke);
-    d.ExtTextOut(0, 0, kTextGlyphIndex, {}, glyphs, {}, {});
-    d.EndPath();
-    d.SelectClipPath(kAnd);
-  });
-  EXPECT_GT(content.size(), 500'000);
-  EXPECT_LT(content.size(), 5'000'000);
-  EXPECT_TRUE(content.ends_with(" h n ")) << "a part of the letters clips nothing";
-}
-
 // Whatever a drawing saves, restores and leaves open, its content is well formed and its figures stay in
 // place.
 TEST(Clipping, LevelsAreAlwaysBalanced) {

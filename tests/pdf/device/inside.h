@@ -11,7 +11,7 @@ struct Opened : Device {
   using Device::FFillColor, Device::FFontColor, Device::FPenColor;
   using Device::FGDIObjects, Device::fPathState, Device::FUseTextRotation, Device::SaveDCLevel;
   using Device::FIsQuorileData, Device::iOverRideCharset;
-  using Device::fJustTextBreakExtra, Device::FTransparentBIT, Device::FUnusualWork;
+  using Device::fJustTextBreakExtra, Device::FTransparentBIT;
 };
 using OpenPSDevice = Opened<TQXGenericPSDevice>;
 

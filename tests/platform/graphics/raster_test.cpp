@@ -1,11 +1,8 @@
 // What lands on which pixel of a bitmap.
 #include <gtest/gtest.h>
 
-#include <ctime>
-
 #include "platform/graphics/raster_context.h"
 #include "platform/graphics/raster_operations.h"
-#include "platform/graphics/region.h"
 
 namespace vexa {
 namespace {
@@ -364,28 +361,6 @@ TEST(RasterContext, ShowsTheStartOfAnEndlessText) {
   EXPECT_LT(300, InkOf(bitmap).right);
 }
 
-// Their outlines would take gigabytes before anything is drawn.
-TEST(RasterContext, APathTakesTheStartOfAnEndlessText) {
-  TBitmap bitmap(400, 400);
-  RasterContext dc(bitmap);
-  dc.BeginPath();
-  dc.TextOut(0, 0, std::u16string(1000, u'%'));
-  EXPECT_FALSE(dc.Exhausted());
-  dc.TextOut(0, 0, std::u16string(200'000, u'%'));
-  EXPECT_TRUE(dc.Exhausted());
-}
-
-TEST(RasterContext, HugeCurvesCountForWhatTheyTake) {
-  constexpr int kFar = 1 << 30;
-  const TQXPoint tip[] = {{-kFar, -kFar}, {-kFar, 5}, {0, 5}, {5, 5}};
-  TBitmap bitmap(10, 10);
-  RasterContext dc(bitmap);
-  for (int i = 0; i < 50; ++i) dc.PolyBezier(tip);
-  EXPECT_FALSE(dc.Exhausted());
-  for (int i = 0; i < 20'000 && !dc.Exhausted(); ++i) dc.PolyBezier(tip);
-  EXPECT_TRUE(dc.Exhausted());
-}
-
 TEST(RasterContext, OpaqueTextAndItsRectangle) {
   TBitmap bitmap(60, 40);
   {
@@ -440,36 +415,6 @@ std::vector<TQXPoint> Scribble() {
   return scribble;
 }
 
-TEST(RasterContext, DashesOfAScribbleAreDrawnAsItsLines) {
-  const auto drawn = [](PenStyle style, std::span<const TQXPoint> points) {
-    TBitmap bitmap(400, 400);
-    RasterContext dc(bitmap);
-    dc.SelectPen({.style = style, .width = 9});
-    dc.Polyline(points);
-    dc.Flush();
-    std::vector<Colour> row;
-    for (int32_t x = 0; x < 400; ++x) row.push_back(bitmap.Pixel(x, 200));
-    return row;
-  };
-  const std::vector<TQXPoint> scribble = Scribble(), line = {{0, 200}, {400, 200}};
-  EXPECT_EQ(drawn(PenStyle::Dash, scribble), drawn(PenStyle::Solid, scribble));
-  EXPECT_NE(drawn(PenStyle::Dash, line), drawn(PenStyle::Solid, line));
-}
-
-TEST(Region, FallsIntoFewPartsWhereManyStripsCross) {
-  constexpr int32_t kCount = 300;
-  std::vector<TQXRect> crossing, comb;
-  for (int32_t i = 0; i < kCount; ++i) {
-    const TQXRect upright{6 * i, 0, 6 * i + 5, 1000}, level{0, 1000 + i, 1800 + i % 2, 1001 + i};
-    crossing.insert(crossing.end(), {upright, {0, 2 * i, 1800, 2 * i + 1}});
-    comb.insert(comb.end(), {upright, level});  // they cross only where the frame is taken out
-  }
-  EXPECT_EQ((TQXRect{0, 0, 1800, 1000}), Region(crossing).Box());
-  EXPECT_GE(16u * crossing.size(), Region(crossing).Rects().size());
-  EXPECT_EQ(comb.size(), Region(comb).Rects().size());
-  EXPECT_GE(16u * comb.size(), Region(comb).Frame(1, 500).Rects().size());
-}
-
 TEST(RasterContext, ClipsToAScribble) {
   TBitmap bitmap(400, 400);
   RasterContext dc(bitmap);
@@ -488,40 +433,6 @@ TEST(RasterContext, ClipsToAScribble) {
   EXPECT_GT(left, 20);
   EXPECT_LT(left, 180);
   EXPECT_EQ(0, right);
-}
-
-// Cutting each of the lines with the clip would take half a minute.
-TEST(RasterContext, DrawsManyTimesThroughAScribble) {
-  TBitmap bitmap(400, 400);
-  std::vector<TQXPoint> scribble = Scribble();
-  scribble.resize(300);
-  const std::clock_t start = std::clock();
-  {
-    RasterContext dc(bitmap);
-    dc.Save();
-    dc.BeginPath();
-    dc.Polygon(scribble);
-    dc.EndPath();
-    dc.SelectClipPath(ClipMode::And);
-    dc.SelectBrush(Solid(kRedPixel));
-    for (int32_t i = 0; i < 1000; ++i) dc.Rectangle({0, 0, 190, 390});
-    for (int32_t i = 1000; i < 2000; ++i) {
-      dc.Save();
-      dc.IntersectClipRect({i / 5 - 10, 0, i / 5 - 9, 390});
-      dc.Rectangle({0, 0, 400, 390});
-      dc.Restore();
-    }
-    dc.Restore();
-    dc.FillRect({0, 390, 400, 400}, kBlack);
-  }
-  EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
-  for (const int32_t half : {0, 190}) {
-    int32_t red = 0;
-    for (int32_t x = half; x < half + 190; ++x) red += GreenOf(bitmap.Pixel(x, 200)) < 128;
-    EXPECT_GT(red, 25);
-    EXPECT_LT(red, 175);
-  }
-  EXPECT_EQ(kBlack, bitmap.Pixel(200, 395));
 }
 
 // The drawing library would end the process: it keeps such clips as boxes, and asks for their path.

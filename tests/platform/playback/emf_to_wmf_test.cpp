@@ -123,18 +123,6 @@ TEST(EmfToWmf, ThePictureStaysTheSame) {
   }
 }
 
-TEST(EmfToWmf, ManyLongTurnedBitmapsStaySmall) {
-  const Bytes emf = Record([](DeviceContext& dc) {
-    dc.SetWorldTransform({1, 0.1F, -0.1F, 1, 0, 0});
-    for (int i = 0; i < 12; ++i) dc.StretchBitmap({0, 0, INT32_MAX, 100}, TBitmap(2, 2));
-  });
-  int64_t growthLeft = 15'000'000;
-  EXPECT_LT(ConvertEmfToWmf(emf, growthLeft).size(), 15'000'000u);
-  EXPECT_LT(growthLeft, 5'000'000);
-  growthLeft = 0;
-  EXPECT_LT(ConvertEmfToWmf(emf, growthLeft).size(), 50'000u);
-}
-
 TEST(EmfToWmf, HeadersThatOthersRely) {
   const Bytes wmf = ConvertEmfToWmf(Record([](DeviceContext& dc) { dc.Rectangle({1, 2, 3, 4}); }));
   const RecordView view(wmf);

@@ -2,13 +2,11 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <random>
 
 #include "platform/graphics/recording_context.h"
 #include "platform/images/formats.h"
 #include "platform/metafile/recorder.h"
 #include "platform/playback/metafile.h"
-#include "platform/playback/shared_work.h"
 
 namespace vexa {
 namespace {
@@ -352,79 +350,6 @@ TEST(Player, OfVeryLargeMaskedPicturesTheSamePixelsStay) {
   const uint8_t* row = shown->Row(shown->Height() - 1);
   EXPECT_EQ(0, row[4 * (kHidden / 2 - 1) + 3]);
   EXPECT_EQ(255, row[4 * (kHidden / 2) + 3]);
-}
-
-// A picture of 16 colours has six times its size when it is combined with the page.
-TEST(Player, RecordsThatGrowEndARecording) {
-  constexpr int32_t kSide = 4000;
-  BitmapInfoHeader header;
-  header.biWidth = header.biHeight = kSide;
-  header.biBitCount = 4;
-  std::vector<uint8_t> info(sizeof header + 16 * 4);
-  std::memcpy(info.data(), &header, sizeof header);
-  const std::vector<uint8_t> bits(kSide * kSide / 2);
-  const TQXRect whole{0, 0, kSide, kSide};
-  RecordingContext drawing(kMM100, kMM100), page(kMM100, kMM100);
-  for (int i = 0; i < 4; ++i) drawing.TransferDib(whole, info, bits, whole, kRasterInvert);
-  EXPECT_FALSE(PlayOn(page, drawing.Finish(), {0, 0, 10, 10}));
-  EXPECT_GT(page.Finish().size(), 100'000'000);
-}
-
-// Each of a document is drawn in time, but hundreds of them are not.
-TEST(Player, MetafilesShareWhatTheyTakeBeyondTheirSize) {
-  constexpr int32_t kSide = 2000;
-  SharedWork work;
-  const auto isWhole = [&](int32_t ellipses) {
-    RecordingContext recording(kMM100, kMM100);
-    for (int32_t i = 0; i < ellipses; ++i) recording.Ellipse({0, 0, 9, 9});
-    recording.FillRect({0, 0, 9, 9}, kRed);
-    TBitmap bitmap(kSide, kSide);
-    PlayIntoBitmap(recording.Finish(), bitmap, bitmap.Bounds(), &work);
-    return bitmap.Pixel(kSide / 2, kSide / 2) == kRed;
-  };
-  EXPECT_TRUE(isWhole(1000));
-  EXPECT_FALSE(isWhole(1500));
-  EXPECT_TRUE(isWhole(1));
-}
-
-// Long documents have a thumbnail for each.
-TEST(Player, APageOfSmallTextIsWholeWhateverCameBefore) {
-  SharedWork work;
-  ASSERT_TRUE(work.Afford(4e9));
-  std::mt19937 random(1);
-  RecordingContext page(kMM100, kMM100);
-  for (int32_t y = 0; y < 80; ++y) {
-    std::u16string line(80, u' ');
-    std::ranges::generate(line, [&] { return static_cast<char16_t>(u'a' + random() % 26); });
-    page.TextOut(0, y, line);
-  }
-  page.FillRect({0, 0, 9, 9}, kRed);
-  TBitmap thumbnail(60, 90);
-  PlayIntoBitmap(page.Finish(), thumbnail, thumbnail.Bounds(), &work);
-  EXPECT_EQ(thumbnail.Pixel(30, 45), kRed);
-}
-
-TEST(Player, RecordsMakeLongWorkCredibleByWhatTheyHold) {
-  std::mt19937 random(1);
-  std::vector<uint8_t> full(3'000'000), empty(full.size());
-  std::ranges::generate(full, [&] { return static_cast<uint8_t>(random()); });
-  SharedWork work;
-  constexpr double kSecond = 1e9;
-  EXPECT_TRUE(work.Afford(3 * kSecond));
-  for (const auto& [records, isCredible] : {std::pair(&empty, false), {&full, true}}) {
-    const auto drawn = work.WhileDrawing(*records);
-    EXPECT_EQ(work.Afford(3 * kSecond), isCredible);
-  }
-  EXPECT_FALSE(work.Afford(3 * kSecond));
-}
-
-TEST(Player, EndlessWorkIsRefused) {
-  MetafileRecorder out;
-  out.Start(kMM100 * 100, kMM100 * 100);
-  for (int i = 0; i < 300000; ++i)
-    out.Add(EMR_BITBLT, {0, 0, 0, 0, 0, 0, 1000, 1000, 0x550009, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
-  TBitmap bitmap(1000, 1000);
-  EXPECT_FALSE(PlayIntoBitmap(out.Finish(), bitmap, {0, 0, 1000, 1000}));
 }
 
 }  // namespace

@@ -170,17 +170,6 @@ TEST_F(Image, EqualPicturesAreConvertedForRtfOnce) {
     EXPECT_EQ(convert(TPicture::FromBitmap(TBitmap(2, 2))), each);  // nothing tells whether these are equal
 }
 
-TEST_F(Image, WhatWouldTakeTooLongToConvertIsLeftOutOfRtf) {
-  image.LoadFromString(PictureFile(u"GIF"));
-  TQXCustomTextWriter writer(*document);
-  TMemoryStream out;
-  writer.SetOutStream(out);
-  writer.pictureLimits.unpacking.Take(int64_t{2} << 30);
-  image.WriteRTFData(writer, shown, false, {});
-  EXPECT_TRUE(writer.CloseOutStream());
-  EXPECT_EQ(out.Bytes(), R"({\pict})");
-}
-
 TEST_F(Image, WhatWouldTakeTooLongToCutIsShownWhole) {
   PictureBudget budget;
   TQXReadPictData picture;

@@ -57,18 +57,6 @@ TEST_F(ObjectsInPdf, ImagesStandAtTheirPlacesAlsoWhenTurned) {
   }
 }
 
-TEST_F(ObjectsInPdf, WhatWouldTakeTooLongToUnpackIsLeftOut) {
-  document->state.pdfRun = 1;
-  for (const int top : {0, 600}) {
-    TQXOImage image(document.get());
-    image.LoadFromString(PictureFile(u"PNG"));
-    Paint(image, {600, top, 1800, top + 600});
-    document->state.pictureBudget.Take(int64_t{1} << 31);
-  }
-  const RenderedPage page = RenderPdf(Pdf());
-  EXPECT_EQ((std::string{HueAt(page, 78, 36), HueAt(page, 78, 108)}), "rw");
-}
-
 TEST_F(ObjectsInPdf, AJpegGoesInUnchangedAndOnce) {
   const std::string jpeg = PictureFile(u"JPG");
   TQXOImage image(document.get()), ofNextRecord(document.get());

@@ -161,12 +161,8 @@ bool TQXPDFDevice::PSCheckOutput() {
 // Drawings of a million figures write hundreds of megabytes, which pack to a few. Only what belongs to an
 // open path is still changed after it was written.
 void TQXPDFDevice::PSPackOutput() {
-  constexpr int32_t kMuch = 16 << 20, kLongestPath = 64 << 20;
-  if (FPathStart >= 0 && FBuffer->Pos() - FPathStart > kLongestPath) {
-    DebugOutput("A path is cut short, since it would take too much");
-    FBuffer->SetPos(FPathStart);
-    FBuffer->Append("0 0 m ");
-  }
+  constexpr int32_t kMuch = 16 << 20, kMost = 1 << 30;  // positions have 32 bits
+  if (FBuffer->Pos() > kMost) throw vexa::Error("A path is too long");
   if (FBuffer->Pos() < kMuch || FPathStart >= 0 || !FPathTexts.empty() || !LastStream) return;
   if (FCompressStreamMethod != qxCompressFlate && FCompressStreamMethod != qxCompressFastFlate) return;
   RepeatedDrawing* repeated = FOpenRepeated.empty() ? nullptr : &FRepeated[FOpenRepeated.back()];

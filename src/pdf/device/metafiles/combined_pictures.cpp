@@ -46,9 +46,6 @@ bool MetafilePlay::Combine(const Place& place, uint32_t operation, const Transfe
     if (waiting_.size() == kMostWaiting) DrawCombined();
     combined = waiting_.insert(waiting_.end(), {place});
   }
-  // No picture has so many; they would take more memory than their records.
-  constexpr size_t kMostLayers = 10'000;
-  if (combined->layers.size() == kMostLayers) return true;
   combined->layers.push_back(
       {operation, device_.DCData().fBrushData, picture ? std::optional(*picture) : std::nullopt});
   return true;
@@ -100,11 +97,6 @@ void MetafilePlay::DrawLayers(const Combined& combined) {
     width = std::max(static_cast<int32_t>(width * scale), 1);
     height = std::max(static_cast<int32_t>(height * scale), 1);
   }
-
-  // Many layers may lie on a large one.
-  constexpr double kWorkPerPixel = 25;
-  if (!device_.FUnusualWork.Afford(kWorkPerPixel * sources.size() * width * height))
-    return device_.MetafileDamaged(number_);
 
   BitmapInfoHeader header;
   header.biWidth = width;

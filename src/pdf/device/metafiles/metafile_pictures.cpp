@@ -112,19 +112,11 @@ void MetafilePlay::PlayPicture(const RecordView& record) {
   });
 }
 
-std::optional<DibInfo> MetafilePlay::AffordableDib(const std::optional<RecordBitmap>& bitmap) {
-  if (!bitmap || pixelBudget_ < 0) return std::nullopt;
-  const std::optional<DibInfo> dib = ReadDibInfo(bitmap->info);
-  if (!dib || (pixelBudget_ -= dib->width * dib->height) >= 0) return dib;
-  device_.MetafileDamaged(number_);
-  return std::nullopt;
-}
-
 std::optional<MetafilePlay::Transfer> MetafilePlay::ReadTransfer(const RecordView& record) {
   const uint32_t type = record.Type();
   const bool isDib = type == EMR_STRETCHDIBITS || type == EMR_SETLAYOUT || type == EMR_SETDIBITSTODEVICE;
   std::optional<RecordBitmap> bitmap = BitmapInRecord(record, isDib ? 48 : 84);
-  std::optional<DibInfo> dib = AffordableDib(bitmap);
+  std::optional<DibInfo> dib = bitmap ? ReadDibInfo(bitmap->info) : std::nullopt;
   if (!dib) return std::nullopt;
   Transfer result{{record.I32(24), record.I32(28)}, {}, *bitmap, *dib};
   if (isDib) {
@@ -185,7 +177,7 @@ int32_t MetafilePlay::CreateImageBrush(const RecordView& record) {
   constexpr float kPixel = 30;
   constexpr uint32_t kTextColours = 2;
   std::optional<RecordBitmap> bitmap = BitmapInRecord(record, 16);
-  std::optional<DibInfo> dib = AffordableDib(bitmap);
+  std::optional<DibInfo> dib = bitmap ? ReadDibInfo(bitmap->info) : std::nullopt;
   if (!dib) return 0;
   std::vector<uint8_t> info(bitmap->info.begin(), bitmap->info.end());
   bool inTextColours = dib->bitCount == 1 && dib->entrySize == 4 &&
@@ -243,11 +235,9 @@ void MetafilePlay::DrawGradient(const RecordView& record, uint64_t firstAt, uint
   Colour from = colourAt(firstAt), to = colourAt(lastAt);
   int32_t width = Round(double(last.x) - first.x), height = Round(double(last.y) - first.y);
   constexpr int32_t kMostSteps = 500;
-  constexpr double kWorkPerShape = 1500, kWorkPerStep = 20;
   bool downward = record.U32(32) == 1;
   int32_t steps = std::max(std::abs(std::clamp(downward ? height : width, -kMostSteps, kMostSteps)), 2);
-  if (!device_.FDeviceModes.Has(qxDetailedGradients) ||
-      !device_.FUnusualWork.Afford(kWorkPerShape + kWorkPerStep * steps)) {
+  if (!device_.FDeviceModes.Has(qxDetailedGradients)) {
     Restored noPattern(device_.DCData().fBrushData, TQXBushData{qxbs_Solid, from, 0});
     return device_.FillRect(first.x, first.y, width, height, from);
   }

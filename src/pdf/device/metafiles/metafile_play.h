@@ -58,7 +58,6 @@ class MetafilePlay {
 
   void PlayClipRegion(const RecordView& record);
 
-  std::optional<DibInfo> AffordableDib(const std::optional<RecordBitmap>& bitmap);
   struct Place {
     int32_t x = 0, y = 0, width = 0, height = 0;
     bool operator==(const Place&) const = default;
@@ -106,9 +105,8 @@ class MetafilePlay {
 
   TQXGenericDevice& device_;
   const CommandTrust trust_;
-  int64_t pixelBudget_ = 25'000'000;  // compressed pictures of a few bytes can be as large as they like
-  int32_t number_ = 0;                // of the record in play
-  std::vector<int32_t> handles_;      // of the metafile's objects, in the device's table
+  int32_t number_ = 0;            // of the record in play
+  std::vector<int32_t> handles_;  // of the metafile's objects, in the device's table
   std::vector<Combined> waiting_;
   std::vector<TQXPoint> points_;
   std::vector<int32_t> numbers_;

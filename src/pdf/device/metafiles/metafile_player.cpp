@@ -168,7 +168,6 @@ bool TQXGenericDevice::PlayEnhMetaFile(std::span<const uint8_t> metafile, Comman
       SaveDC();
       SaveDCLevel = FStack->Depth();
       StartFresh(units);
-      const auto drawn = FUnusualWork.WhileDrawing(metafile);
       MetafilePlay(*this, header->handles, trust).Play(metafile, header->records);
     }
   } catch (...) {
@@ -197,8 +196,6 @@ void TQXGenericDevice::MetafileDamaged(int32_t record) {
 }
 
 void MetafilePlay::Play(std::span<const uint8_t> metafile, uint32_t records) {
-  constexpr int64_t kPixelsPerByte = 64;
-  pixelBudget_ += kPixelsPerByte * std::ssize(metafile);
   RecordReader reader(metafile);
   reader.Next();  // the header
   for (number_ = 1; !device_.FAbortTask; ++number_) {

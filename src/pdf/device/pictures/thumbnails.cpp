@@ -8,7 +8,7 @@
 #include "platform/canvas/picture.h"
 #include "platform/graphics/command_numbers.h"
 #include "platform/graphics/raster_context.h"
-#include "platform/playback/shared_work.h"
+#include "platform/playback/metafile.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/record_view.h"
 
@@ -21,8 +21,6 @@ struct ThumbnailParts {
     std::vector<std::pair<TQXPoint, Colour>> pixels;
   };
   std::unordered_map<int32_t, TBitmap> pictures;
-  SharedWork work;
-  int64_t pixelBudget = 1 << 26;  // to decode, since a few bytes can stand for a large picture
   std::unordered_map<int32_t, Drawing> drawings;
   std::vector<std::pair<int32_t, PointF>> again;  // what the page in work shows of them, and where
 
@@ -66,23 +64,16 @@ TBitmap TurnedClockwise(const TBitmap& upright) {
   return turned;
 }
 
-// Those that take long to read are gray, as those that a host places are.
-TBitmap SmallPicture(std::span<const uint8_t> file, int64_t& pixelBudget) {
-  constexpr int64_t kLarge = 1 << 24;
+// Damaged ones are gray, as those that a host places are.
+TBitmap SmallPicture(std::span<const uint8_t> file) {
   constexpr Colour kPlaceholder = 0xC0C0C0;
   TBitmap small(kThumbnailWidth, kThumbnailWidth);
   try {
-    const TPicture picture = TPicture::FromBytes(file);
-    const int64_t pixels = int64_t{picture.Width()} * picture.Height();
-    if (pixels <= std::min(kLarge, pixelBudget)) {
-      pixelBudget -= pixels;
-      RasterContext(small).StretchBitmap(small.Bounds(), picture.Bitmap());
-      return small;
-    }
+    RasterContext(small).StretchBitmap(small.Bounds(), TPicture::FromBytes(file).Bitmap());
   } catch (const Error&) {
     // The page itself tells of the damage.
+    Fill(small, small.Bounds(), kPlaceholder);
   }
-  Fill(small, small.Bounds(), kPlaceholder);
   return small;
 }
 
@@ -100,9 +91,7 @@ class ThumbnailContext : public RasterContext {
     const TQXRect rect = comment.Rect(8);
     const std::span<const uint8_t> payload = comment.Span(kPayloadAt, length);
     switch (comment.I32(0)) {
-      case record::RegisterImage:
-        parts_.pictures.insert_or_assign(rect.left, SmallPicture(payload, parts_.pixelBudget));
-        break;
+      case record::RegisterImage: parts_.pictures.insert_or_assign(rect.left, SmallPicture(payload)); break;
       case record::PlaceImage:
         if (const auto known = parts_.pictures.find(NumberIn(payload)); known != parts_.pictures.end())
           StretchBitmap(rect, known->second);
@@ -218,7 +207,7 @@ bool TQXPDFDevice::PlayOnThumbnail(std::span<const uint8_t> records, CommandTrus
   if (!FThumbnailParts) FThumbnailParts = std::make_shared<ThumbnailParts>();
   {
     ThumbnailContext context(*FThumbNail, *FThumbnailParts);
-    FThumbnailParts->work.PlayOn(context, records, area, trust);
+    PlayOn(context, records, area, trust);
     context.RequireWhole();
   }
   FThumbnailParts->DrawAgain(*FThumbNail);

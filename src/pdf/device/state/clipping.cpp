@@ -92,7 +92,6 @@ ClipStep::~ClipStep() {
 void TQXGenericPSDevice::SelectClipPath(int32_t mode) {
   if (FPSMode != qxsGraphic || !HasPath()) return;
   if (mode == kReplace) PSReleaseClip();
-  if (!HasPath()) return;  // too long to be moved behind the change
   if (mode == kEitherOne && !HasOwnClip()) mode = kExclude;
   if ((mode == kUnite || mode == kEitherOne) && FPathStart >= 0 && FDeviceModes.Has(qxClipRectSupport)) {
     const ClipStep path{std::string(FBuffer->Since(FPathStart)), WrittenData().cmWorld,
@@ -110,15 +109,6 @@ void TQXGenericPSDevice::PSReleaseClip() {
   MatchClip();
 }
 
-// Long clips that change again and again would take the product of both. Once that takes too long, they clip
-// no longer.
-bool TQXGenericPSDevice::MayRewriteClip(std::span<const Clip> steps) {
-  constexpr double kPerByte = 50;
-  size_t bytes = 0;
-  for (const Clip& step : steps) bytes += step->path.size();
-  return FUnusualWork.Afford(kPerByte * bytes);
-}
-
 void TQXGenericPSDevice::OffsetClip(int32_t x, int32_t y) {
   PSStartGraphic(false);
   Matrix units = Matrix::From(WrittenData().cmWorld);
@@ -126,7 +116,6 @@ void TQXGenericPSDevice::OffsetClip(int32_t x, int32_t y) {
   const PointF by = units.Map(x, FStack->fBottomUpY ? y : -y);
   TQXDCStackVar& state = DCData();
   const std::vector<Clip> steps = StepsBehind(state.fOuterClip, state.fClip);
-  if (!MayRewriteClip(steps)) return PSReleaseClip();
   state.fClip = state.fOuterClip;
   for (const Clip& step : steps) {
     TQXXFORM toPage = step->toPage;
@@ -135,14 +124,6 @@ void TQXGenericPSDevice::OffsetClip(int32_t x, int32_t y) {
     state.fClip = std::make_shared<const ClipStep>(step->path, toPage, step->evenOdd, state.fClip);
   }
   MatchClip();
-}
-
-// A context keeps all its steps, which take as much memory again as the page.
-bool TQXGenericPSDevice::MayKeepClip() {
-  constexpr double kPerByte = 50;
-  constexpr int32_t kShortPath = 4096;
-  const int32_t length = FPathStart < 0 ? 0 : FBuffer->Pos() - FPathStart;
-  return length <= kShortPath || FUnusualWork.Afford(kPerByte * length);
 }
 
 // What was written since, which is a path, becomes a step of the clip.
@@ -178,7 +159,6 @@ void TQXGenericPSDevice::WriteClip(const ClipStep& step) {
 void TQXGenericPSDevice::WidenClip(const ClipStep& by, bool inEitherOne) {
   TQXDCStackVar& state = DCData();
   const std::vector<Clip> steps = StepsBehind(state.fOuterClip, state.fClip);
-  if (!MayRewriteClip(steps)) return PSReleaseClip();
   state.fClip = state.fOuterClip;
   for (const Clip& step : steps) {
     TQXPDFDeviceWorkBuffer joined;
@@ -207,10 +187,6 @@ void TQXGenericPSDevice::MatchClip() {
         !std::equal(own.begin(), own.end(), wanted.begin() + static_cast<ptrdiff_t>(kept)))
       break;
     kept += own.size();
-  }
-  if (!MayRewriteClip(std::span(wanted).subspan(kept))) {
-    DCData().fClip = DCData().fOuterClip = nullptr;
-    return MatchClip();
   }
   const size_t surplus = FWrittenData.size() - levels;
   if (surplus == 0 && kept == wanted.size()) return;

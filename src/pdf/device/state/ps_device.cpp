@@ -186,10 +186,10 @@ void TQXGenericPSDevice::PSPaintFigure(bool stroke, bool fill, bool clip) {
     int32_t from = FBuffer->Pos();
     PSWriteGraphicAttributes(stroke, fill, FBuffer.get());
     FPathStart = path;
-    MovePath(from);
+    PutBeforePath(from);
   }
   bool winding = state.fPolyFillWinding;
-  if (clip && FDeviceModes.Has(qxClipRectSupport) && MayKeepClip()) {
+  if (clip && FDeviceModes.Has(qxClipRectSupport)) {
     if (FClipPathDIFF) WriteWholePage();
     const bool evenOdd = !winding || FClipPathDIFF;
     if (FPathStart >= 0) KeepClip(FPathStart, evenOdd);
@@ -210,21 +210,11 @@ void TQXGenericPSDevice::PSPaintFigure(bool stroke, bool fill, bool clip) {
   FPathStart = -1;
 }
 
-void TQXGenericPSDevice::MovePath(int32_t end) {
-  if (FPathStart < 0 || FPathStart >= end) return;
-  int32_t length = FBuffer->Pos() - end;
-  FBuffer->MoveTail(end, FPathStart);
-  FPathStart += length;
-}
-
-// A long path that moves again and again would take the product of both. Once that takes too long, the path
-// ends here, unpainted.
 void TQXGenericPSDevice::PutBeforePath(int32_t from) {
-  constexpr double kPerByte = 1;
-  if (FPathStart < 0 || FUnusualWork.Afford(kPerByte * (from - FPathStart))) return MovePath(from);
-  const int32_t end = FBuffer->Pos();
-  DropPath();
-  FBuffer->MoveTail(end, from);
+  if (FPathStart < 0 || FPathStart >= from) return;
+  const int32_t length = FBuffer->Pos() - from;
+  FBuffer->MoveTail(from, FPathStart);
+  FPathStart += length;
 }
 
 // Ends a path that nobody painted.

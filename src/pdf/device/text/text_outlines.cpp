@@ -136,8 +136,6 @@ void TQXTextCall::DrawOutlines(size_t from, size_t to) {
       referred = true;
       return;
     }
-    constexpr double kPerPoint = 1000;
-    if (inPath && !device.FUnusualWork.Afford(kPerPoint * path.points.size())) return;
     drawn = true;
     if (inPath)
       JoinPath(buffer, path, at, letters);

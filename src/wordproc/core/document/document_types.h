@@ -11,7 +11,6 @@
 #include <vector>
 
 #include "platform/canvas/picture.h"
-#include "platform/canvas/picture_work.h"
 #include "platform/images/bitmap.h"
 #include "platform/properties/string_list.h"
 #include "wordproc/core/attributes/char_attr.h"
@@ -80,7 +79,6 @@ struct DocumentState {
   int currentDisplayOrder = 0;
   int pdfRun = 0;
   int imageEmbedNr = 0;
-  PictureBudget pictureBudget;  // of that run
   // The numbers that pictures have in it, by their identity.
   std::map<std::weak_ptr<const void>, int, std::owner_less<>> pictureNrs;
   int objectNameNr = 0;  // in automatic names

@@ -173,12 +173,12 @@ std::u16string TQXCustomTextWriter::SaveImageFile(const TQXTextObj& textObj) {
     name = known->second.name;
   try {
     if (name.empty())
-      name = object.SaveToFile({.folder = FileFolder(target),
-                                .name = FileNameOnly(target),
-                                .numbered = true,
-                                .compress = true,
-                                .metafilePixels = metafile ? DrawnMetafiles().PixelsOf(*metafile) : TQXSize{},
-                                .drawing = &pictureLimits.drawing});
+      name =
+          object.SaveToFile({.folder = FileFolder(target),
+                             .name = FileNameOnly(target),
+                             .numbered = true,
+                             .compress = true,
+                             .metafilePixels = metafile ? DrawnMetafiles().PixelsOf(*metafile) : TQXSize{}});
     if (metafile) metafile->reference = name;
     if (picture) pictureFiles_[&object] = {*picture, name};
   } catch (const Error& error) {
@@ -212,7 +212,6 @@ QXImageReference TQXCustomTextWriter::PrepareImageFileName(TQXTextObj& textObj) 
         object->SaveToFile({.name = u"image" + IntToStr16(std::ssize(EmbeddedElements())),
                             .compress = true,
                             .metafilePixels = metafile ? DrawnMetafiles().PixelsOf(*metafile) : TQXSize{},
-                            .drawing = &pictureLimits.drawing,
                             .destination = &element.data});
     element.location = object->LocationURL();
     element.shown = object;

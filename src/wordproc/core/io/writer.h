@@ -21,9 +21,6 @@
 #include <vector>
 
 #include "platform/canvas/picture.h"
-#include "platform/canvas/picture_work.h"
-#include "platform/playback/metafile.h"
-#include "platform/playback/shared_work.h"
 #include "wordproc/core/basics/document_kinds.h"
 #include "wordproc/core/basics/file_options.h"
 #include "wordproc/core/io/picture_copies.h"
@@ -102,12 +99,6 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
   QXSaveSetup save;
   std::u16string currentImageName;
   QXPictureCopies pictureCopies;  // in the file that is being written
-  // What the pictures of a document may cost while it is saved.
-  struct {
-    PictureBudget unpacking;
-    SharedWork drawing;                 // of metafiles, and
-    int64_t growth = kMostGrowthOfWmf;  // of their records in the old form
-  } pictureLimits;
 
   // ---- Output. With opt.unicode every character becomes a 16-bit unit.
 

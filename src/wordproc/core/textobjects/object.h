@@ -23,7 +23,6 @@
 namespace vexa {
 
 class ComponentWriter;
-class SharedWork;
 class TQXRTFEngineBasis;
 struct StoredComponent;
 struct TQXReadOleData;
@@ -88,8 +87,7 @@ struct QXBackgroundPlace {
 struct QXCompressRequest {
   std::u16string extension = {};  // what the data is now; "USEJPG" asks for a JPEG in any case
   bool metafilesToo = false;
-  TQXSize metafilePixels = {};    // as many as a metafile gets; nothing for its own size at 200 dots an inch
-  SharedWork* drawing = nullptr;  // of all metafiles
+  TQXSize metafilePixels = {};  // as many as a metafile gets; nothing for its own size at 200 dots an inch
 };
 
 struct QXCompressedImage {
@@ -105,7 +103,6 @@ struct QXObjectFile {
   bool numbered = false;     // "_0001", or the next number that is free
   bool compress = false;
   TQXSize metafilePixels = {};           // as in QXCompressRequest
-  SharedWork* drawing = nullptr;         // likewise
   TMemoryStream* destination = nullptr;  // takes the bytes in place of the file
 };
 

@@ -6,7 +6,6 @@
 #include <string_view>
 #include <utility>
 
-#include "platform/canvas/picture_work.h"
 #include "platform/graphics/command_records.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
@@ -21,7 +20,7 @@ namespace {
 
 // In characters. A short drawing is not worth an object of its own until many pages have it.
 constexpr int kLong = 500, kMuch = 50'000;
-constexpr int kCell = 20, kPicture = 50, kBytesACharacter = 4, kWorkACharacter = 80;
+constexpr int kCell = 20, kPicture = 50, kBytesACharacter = 4;
 
 bool IsPlainPicture(const TQXTextObj& object) {
   const TQXObject* picture = object.IsImage() ? object.ObjRef() : nullptr;
@@ -37,9 +36,7 @@ bool BecomesPixels(const TQXObject& picture) {
 int64_t LengthOf(const TQXObject& picture) {
   if (picture.IsBitmap()) return kPicture;
   if (BecomesPixels(picture)) return kLong;
-  const int64_t length = std::ssize(picture.Data()) / kBytesACharacter;
-  return length < kLong ? std::max(length, PictureWork(picture.Graphic()->Bytes()) / kWorkACharacter)
-                        : length;
+  return std::ssize(picture.Data()) / kBytesACharacter;
 }
 
 }  // namespace
