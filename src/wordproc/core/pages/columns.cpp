@@ -191,7 +191,7 @@ bool TQXVirtPage::CanMoveLinesFrom(int first) const {
   const int top = freeRects_[firstColumn_].y;
   if (std::ranges::any_of(ofMargins_, [&](const auto& image) { return image.y + image.h > top; }))
     return false;
-  return std::ranges::none_of(Images(), [&](const auto& image) {
+  return std::ranges::none_of(images_, [&](const auto& image) {
     const bool isAnchoredHere = image->anchorPage == this && image->anchorY >= top;
     return image->line < 0 && (isAnchoredHere || (image->Wraps() && image->y + image->h > top));
   });
@@ -255,12 +255,12 @@ std::optional<int> TQXVirtPage::BalanceColumns() {
       line.rectNr = firstColumn_ + places[index].column;
     }
   }
-  for (const auto& image : Images()) {
+  for (const auto& image : images_) {
     if (image->line < first || image->line >= LineCount()) continue;
     const TQXPoint move = moves[image->line];
     image->x += move.x;
     image->y += move.y;
-    for (const auto& frame : Frames()) {
+    for (const auto& frame : frames_) {
       if (frame->txtobj != image->textobj) continue;
       frame->x += move.x;
       frame->y += move.y;

@@ -79,7 +79,7 @@ void TQXVirtPageImage::SetOffset(int value) {
 
 TQXVirtPageImage& TQXVirtPage::AddImage(TQXTextObj& object, const TQXRect& box, TQXVirtPageImageMode mode) {
   object.SetParentRTFPage(info.rtfPageNr);
-  return *Images().emplace_back(std::make_unique<TQXVirtPageImage>(TQXVirtPageImage{
+  return *images_.emplace_back(std::make_unique<TQXVirtPageImage>(TQXVirtPageImage{
       .x = box.left, .w = box.Width(), .y = box.top, .h = box.Height(), .textobj = &object, .mode = mode}));
 }
 
@@ -133,30 +133,30 @@ bool TQXVirtPage::MoveImage(const TQXTextObj* object, int x, int y, int w, int h
 }
 
 TQXVirtPageImage* TQXVirtPage::FindImage(const TQXTextObj* object) const {
-  for (const auto& image : Images())
+  for (const auto& image : images_)
     if (image->textobj == object) return image.get();
   return nullptr;
 }
 
 void TQXVirtPage::DeleteImageRefsUntil(int count) {
-  if (count < ImageRefCount()) Images().resize(std::max(count, 0));
+  if (count < ImageRefCount()) images_.resize(std::max(count, 0));
 }
 
 void TQXVirtPage::FreeImages(const TParagraph* par) {
-  std::erase_if(Images(), [&](const auto& image) { return !par || image->textobj->ParentPar() == par; });
+  std::erase_if(images_, [&](const auto& image) { return !par || image->textobj->ParentPar() == par; });
 }
 
 std::vector<const TQXVirtPageImage*> TQXVirtPage::WrappingImages() const {
   std::vector<const TQXVirtPageImage*> wrapping;
   for (const TQXVirtPageImage& image : ofMargins_) wrapping.push_back(&image);
-  for (const auto& image : Images())
+  for (const auto& image : images_)
     if (image->Wraps()) wrapping.push_back(image.get());
   return wrapping;
 }
 
 bool TQXVirtPage::HasWrappingImages() const {
   return !ofMargins_.empty() ||
-         std::ranges::any_of(Images(), [](const auto& image) { return image->Wraps(); });
+         std::ranges::any_of(images_, [](const auto& image) { return image->Wraps(); });
 }
 
 FreePlace TQXVirtPage::FindStartPos(const LineBand& band) const {

@@ -54,7 +54,7 @@ TQXVirtPage* TQXVirtPageRTFDataFrame::ShownPage() const {
 template <class Test>
 void TQXVirtPage::RemoveFrames(Test test) {
   bool footnoteWent = false;
-  std::erase_if(Frames(), [&](const std::unique_ptr<Frame>& frame) {
+  std::erase_if(frames_, [&](const std::unique_ptr<Frame>& frame) {
     if (!test(*frame)) return false;
     for (TQXVirtPagePrintRect& rect : freeRects_)
       rect.maxh = std::min(rect.maxh + frame->reserved, rect.maxhmax);
@@ -68,7 +68,7 @@ TQXVirtPage::Frame& TQXVirtPage::AddRTFData(const Frame& frame) {
   for (TQXRTFDataBlock* block : {owner_, frame.rtfData})
     if (block && block->layout.displayOrder == 0)
       block->layout.displayOrder = ++block->DataCollection()->state.currentDisplayOrder;
-  return *Frames().emplace_back(std::make_unique<Frame>(frame));
+  return *frames_.emplace_back(std::make_unique<Frame>(frame));
 }
 
 void TQXVirtPage::DeleteRTFData(int nr) {
@@ -101,13 +101,13 @@ TQXVirtPage* TQXVirtPage::ElementPage(int index, TQXPoint& offset) const {
 }
 
 TQXVirtPage::Frame* TQXVirtPage::FindRTFData(const TQXRTFDataBlock* block) const {
-  for (const auto& frame : Frames())
+  for (const auto& frame : frames_)
     if (frame->rtfData == block) return frame.get();
   return nullptr;
 }
 
 TQXVirtPage::Frame* TQXVirtPage::FindRTFData(TQXPagePropertyKind kind) const {
-  for (const auto& frame : Frames())
+  for (const auto& frame : frames_)
     if (frame->rtfData && frame->rtfData->Kind() == kind) return frame.get();
   return nullptr;
 }
@@ -119,7 +119,7 @@ TQXVirtPage::Frame* TQXVirtPage::FindRTFData(const TQXRTFDataBlock* block, TQXPo
 
 TQXVirtPage::Frame* TQXVirtPage::FindRTFDataXY(TQXPoint& point) const {
   for (int index = RTFDataCount(); index-- > 0;) {
-    Frame& frame = *Frames()[index];
+    Frame& frame = *frames_[index];
     const TQXPoint inside{point.x - frame.x, point.y - frame.y};
     if (inside.x < 0 || inside.x > frame.w || inside.y < 0 || inside.y > frame.h) continue;
     point = inside;
@@ -131,7 +131,7 @@ TQXVirtPage::Frame* TQXVirtPage::FindRTFDataXY(TQXPoint& point) const {
 TQXVirtPage::Frame* TQXVirtPage::FindRTFDataXYRecursive(TQXPoint& point) const {
   if (Frame* frame = FindRTFDataXY(point)) return frame;
   for (int index = RTFDataCount(); index-- > 0;) {
-    const Frame& frame = *Frames()[index];
+    const Frame& frame = *frames_[index];
     const TQXVirtPage* inner = frame.FirstPage();
     TQXPoint inside{point.x - frame.x, point.y - frame.y};
     if (Frame* found = inner ? inner->FindRTFDataXY(inside) : nullptr) {
@@ -143,18 +143,18 @@ TQXVirtPage::Frame* TQXVirtPage::FindRTFDataXYRecursive(TQXPoint& point) const {
 }
 
 int TQXVirtPage::BottomLineCount() const {
-  return static_cast<int>(std::ranges::count_if(Frames(), [](const auto& frame) { return frame->atBottom; }));
+  return static_cast<int>(std::ranges::count_if(frames_, [](const auto& frame) { return frame->atBottom; }));
 }
 
 int TQXVirtPage::FootnoteRoom() const {
   int room = 0;
-  for (const auto& frame : Frames()) room += frame->reserved;
+  for (const auto& frame : frames_) room += frame->reserved;
   return room;
 }
 
 int TQXVirtPage::RoomForFootnote(int height) const {
   for (int index = RTFDataCount(); index-- > 0;)
-    if (Frames()[index]->atBottom) return height + SpaceBelowFootnote(*Frames()[index]);
+    if (frames_[index]->atBottom) return height + SpaceBelowFootnote(*frames_[index]);
   return height + FootnoteRuleRoom(yPixelsPerInch_);
 }
 
@@ -191,8 +191,8 @@ int TQXVirtPage::InsertAtBottom(const Frame& frame) {
 }
 
 int TQXVirtPage::DeleteLastRTFData(const TQXRTFDataBlock* block) {
-  if (Frames().empty() || Frames().back()->rtfData != block) return 0;
-  const int height = Frames().back()->h;
+  if (frames_.empty() || frames_.back()->rtfData != block) return 0;
+  const int height = frames_.back()->h;
   DeleteRTFData(RTFDataCount() - 1);
   return height;
 }
@@ -201,9 +201,9 @@ void TQXVirtPage::StackFootnotes() {
   int y = QXMulDiv(twips_.height - twips_.bottom, yPixelsPerInch_, kTwipsPerInch);
   Frame* topmost = nullptr;
   for (int index = RTFDataCount(); index-- > 0;) {
-    if (!Frames()[index]->atBottom) continue;
-    if (topmost) y -= SpaceBelowFootnote(*Frames()[index]);
-    topmost = Frames()[index].get();
+    if (!frames_[index]->atBottom) continue;
+    if (topmost) y -= SpaceBelowFootnote(*frames_[index]);
+    topmost = frames_[index].get();
     topmost->y = y -= topmost->h;
     topmost->flags &= ~Frame::kSeparator;
   }

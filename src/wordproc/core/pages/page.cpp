@@ -123,39 +123,14 @@ void TQXVirtPage::Forget(const TParagraph* par, int firstLine, int endLine) {
   std::erase_if(DynamicObjects, [&](const auto& marker) { return marker->par == par; });
 }
 
-// Footnotes give their room back at once.
 void TQXVirtPage::Forget(const TQXTextObj* object) {
-  if (object->ObjType() == qxobjFootnote) RemoveRTFData(object);
-  NoteDead(object);
+  RemoveRTFData(object);
+  std::erase_if(images_, [&](const auto& image) { return image->textobj == object; });
+  std::erase_if(links_, [&](const auto& link) { return link->dest == object; });
 }
 
 void TQXVirtPage::Forget(const TQXRTFDataBlock* block) {
-  if (block->Kind() == qxIsFootnote) RemoveRTFData(block);
-  NoteDead(block);
-}
-
-void TQXVirtPage::NoteDead(const void* target) {
-  const size_t shown = frames_.size() + images_.size() + links_.size();
-  if (shown == 0) return;
-  try {
-    dead_.push_back(target);
-  } catch (const std::bad_alloc&) {
-    return Remove({&target, 1});
-  }
-  if (dead_.size() > shown) RemoveDead();
-}
-
-void TQXVirtPage::RemoveDead() const {
-  std::ranges::sort(dead_);
-  Remove(dead_);
-  dead_.clear();
-}
-
-void TQXVirtPage::Remove(std::span<const void* const> dead) const {
-  const auto isDead = [&](const void* target) { return std::ranges::binary_search(dead, target); };
-  std::erase_if(frames_, [&](const auto& frame) { return isDead(frame->txtobj) || isDead(frame->rtfData); });
-  std::erase_if(images_, [&](const auto& image) { return isDead(image->textobj); });
-  std::erase_if(links_, [&](const auto& link) { return isDead(link->dest); });
+  RemoveRTFData(block);
 }
 
 void TQXVirtPage::SetLineCount(int count) {
@@ -168,10 +143,10 @@ void TQXVirtPage::SetLineCount(int count) {
 void TQXVirtPage::EndBelowText() {
   int end = device_.top;
   for (const Line& line : lines_) end = std::max(end, line.Bottom());
-  for (const auto& image : Images()) end = std::max(end, image->y + image->h);
+  for (const auto& image : images_) end = std::max(end, image->y + image->h);
   const int spared = device_.height - device_.bottom - end;
   if (spared <= 0) return;
-  for (const auto& frame : Frames())
+  for (const auto& frame : frames_)
     if (frame->atBottom || (frame->rtfData && frame->rtfData->Kind() == qxIsFooter)) frame->y -= spared;
   device_.height -= spared;
   twips_.height -= QXMulDiv(spared, kTwipsPerInch, yPixelsPerInch_);

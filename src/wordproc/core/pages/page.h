@@ -238,9 +238,9 @@ class TQXVirtPage {
 
   // ---- Frames (frames.cpp); later ones lie on top
 
-  int RTFDataCount() const { return static_cast<int>(Frames().size()); }
+  int RTFDataCount() const { return static_cast<int>(frames_.size()); }
   Frame* GetRTFData(int index) const {
-    return index >= 0 && index < RTFDataCount() ? Frames()[index].get() : nullptr;
+    return index >= 0 && index < RTFDataCount() ? frames_[index].get() : nullptr;
   }
   Frame& AddRTFData(const Frame& frame);
   Frame& AddRTFData(TQXRTFDataBlock* block) { return AddRTFData(Frame{.rtfData = block}); }
@@ -272,8 +272,8 @@ class TQXVirtPage {
 
   // ---- Floating objects (floating_images.cpp)
 
-  int ImageRefCount() const { return static_cast<int>(Images().size()); }
-  TQXVirtPageImage* ImageRef(int index) const { return Images()[index].get(); }
+  int ImageRefCount() const { return static_cast<int>(images_.size()); }
+  TQXVirtPageImage* ImageRef(int index) const { return images_[index].get(); }
   TQXVirtPageImage& AddImage(TQXTextObj& object, const TQXRect& box, TQXVirtPageImageMode mode);
   // Places the object by its own offsets: RelX from columnOffset, RelY from the anchor.
   TQXVirtPageImage& AddImage(TQXTextObj& object, TQXPoint anchor, int columnOffset,
@@ -298,7 +298,7 @@ class TQXVirtPage {
 
   TQXPageHoverRects& AddLinkRect(const TQXRect& rect, const void* engine, TQXPageHoverRectMode mode);
   void FreeLinks(const void* engine);  // null: of all engines
-  const std::vector<std::unique_ptr<TQXPageHoverRects>>& HoverRects() const { return Links(); }
+  const std::vector<std::unique_ptr<TQXPageHoverRects>>& HoverRects() const { return links_; }
   TQXPageHoverRects* FindLinkXY(TQXPoint point, const void* engine,
                                 std::optional<TQXPageHoverRectMode> mode = {}) const;
   std::vector<std::unique_ptr<TQXDynamicObject>> DynamicObjects;
@@ -332,18 +332,6 @@ class TQXVirtPage {
   void RemoveFrames(Test test);
   void StackFootnotes();
 
-  void NoteDead(const void* target);
-  void Remove(std::span<const void* const> dead) const;
-  void RemoveDead() const;
-  template <class List>
-  List& Living(List& list) const {
-    if (!dead_.empty()) RemoveDead();
-    return list;
-  }
-  std::vector<std::unique_ptr<Frame>>& Frames() const { return Living(frames_); }
-  std::vector<std::unique_ptr<TQXVirtPageImage>>& Images() const { return Living(images_); }
-  std::vector<std::unique_ptr<TQXPageHoverRects>>& Links() const { return Living(links_); }
-
   TQXRTFDataBlock* owner_;
   PageBox twips_;
   PageBox device_;
@@ -359,12 +347,10 @@ class TQXVirtPage {
   std::vector<TQXVirtPagePrintRect> freeRects_;
   std::vector<TQXVirtPageImage> ofMargins_;
 
-  // What shows text objects and blocks. Tens of thousands may die in a row, so those are noted, and all leave
-  // together when somebody looks at the lists again.
-  mutable std::vector<std::unique_ptr<Frame>> frames_;
-  mutable std::vector<std::unique_ptr<TQXVirtPageImage>> images_;
-  mutable std::vector<std::unique_ptr<TQXPageHoverRects>> links_;
-  mutable std::vector<const void*> dead_;
+  // What shows text objects and blocks.
+  std::vector<std::unique_ptr<Frame>> frames_;
+  std::vector<std::unique_ptr<TQXVirtPageImage>> images_;
+  std::vector<std::unique_ptr<TQXPageHoverRects>> links_;
 };
 
 }  // namespace vexa

@@ -119,7 +119,7 @@ int TQXVirtPage::LineNrFromParLin(const TParagraph* par, int lineNr) const {
 ImageHit TQXVirtPage::FindImageXY(TQXPoint point, TThreeState overText) const {
   TQXVirtPageImage *topmost = nullptr, *inFront = nullptr;
   for (int index = ImageRefCount(); index-- > 0 && !inFront;) {
-    TQXVirtPageImage* image = Images()[index].get();
+    TQXVirtPageImage* image = images_[index].get();
     if (!IsHit(*image, point)) continue;
     if (!topmost) topmost = image;
     if (!image->textobj->Has(qxobjObjectUnderText)) inFront = image;
