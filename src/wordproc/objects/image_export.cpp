@@ -30,10 +30,11 @@ bool IsCompressedExtension(std::u16string_view extension) {
                              [&](const char16_t* known) { return SameText(extension, known); });
 }
 
-std::string CompactPng(TBitmap bitmap) {
+std::string CompactPng(TBitmap bitmap, bool whiteIsTransparent) {
   bitmap.SetFormat(PixelFormat::Bit24);
-  const PngOptions options{
-      .interlaced = true, .whiteIsTransparent = true, .texts = {{"Made using", std::string(QXProductName)}}};
+  const PngOptions options{.interlaced = true,
+                           .whiteIsTransparent = whiteIsTransparent,
+                           .texts = {{"Made using", std::string(QXProductName)}}};
   return std::string(ByteText(WritePng(bitmap, options)));
 }
 
@@ -116,7 +117,8 @@ std::optional<QXCompressedImage> TQXOCustomImage::CompressEx(const QXCompressReq
       size = {MulDiv(twips.cx, QXDrawnMetafiles::kDotsPerInch, kTwipsPerInch),
               MulDiv(twips.cy, QXDrawnMetafiles::kDotsPerInch, kTwipsPerInch)};
     }
-    return QXCompressedImage{u"PNG", CompactPng(QXMetafilePixels(*Graphic(), size)), false};
+    // A drawing has no ground of its own.
+    return QXCompressedImage{u"PNG", CompactPng(QXMetafilePixels(*Graphic(), size), true), false};
   }
   const ImageKind kind = Graphic()->Kind();
   if (kind == ImageKind::Jpeg || (kind != ImageKind::Bmp && !jpegOnly)) return std::nullopt;
@@ -125,7 +127,8 @@ std::optional<QXCompressedImage> TQXOCustomImage::CompressEx(const QXCompressReq
   if (bitmap.Empty()) return std::nullopt;
   if (!jpegOnly && bitmap.HasAlpha())
     return QXCompressedImage{u"PNG", std::string(ByteText(WritePng(bitmap)))};
-  if (!jpegOnly && bitmap.Format() <= PixelFormat::Bit8) return QXCompressedImage{u"PNG", CompactPng(bitmap)};
+  if (!jpegOnly && bitmap.Format() <= PixelFormat::Bit8)
+    return QXCompressedImage{u"PNG", CompactPng(bitmap, false)};
   return QXCompressedImage{u"JPEG", std::string(ByteText(WriteJpeg(bitmap, kJpegQuality)))};
 }
 
