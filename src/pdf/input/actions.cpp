@@ -10,8 +10,10 @@ namespace vexa {
 
 namespace {
 
-// The last three belong to 3D scenes and films, which then wait for a click.
-constexpr std::string_view kActions[] = {"AA", "3DA", "RichMediaSettings", "OnInstantiate"};
+// Those behind the first belong to 3D scenes and films, which then wait for a click. The last three make a
+// reader or printer show another file in place of a picture or form.
+constexpr std::string_view kActions[] = {"AA",  "3DA", "RichMediaSettings", "OnInstantiate",
+                                         "Ref", "OPI", "Alternates"};
 
 // Fonts, pictures and states may have names like scripts too, but in dictionaries that tell no kind, no place
 // and no field.

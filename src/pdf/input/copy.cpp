@@ -39,11 +39,19 @@ void InputCopy::Take(std::string_view text) {
     InputObject object = file.Object(waiting.back());
     waiting.pop_back();
     const InputDictionary dictionary(object.value);
+    const auto kind = [&](std::string_view key) { return file.Resolve(dictionary.Find(key)).AsName(); };
     // Pages have a place in the new tree, or none at all. The old tree would bring everything along.
-    std::string type = file.Resolve(dictionary.Find("Type")).AsName();
+    const std::string type = kind("Type");
     if (object.value.kind == InputValue::None || type == "Page" || type == "Pages") continue;
     // A signature vouches for the bytes of its own file. Here its field is one that nobody has signed.
     if (dictionary.Find("ByteRange").kind != InputValue::None) continue;
+    // A program for the printer, which screens don't show, and data that lie in another file leave nothing to
+    // draw.
+    if (object.isStream && (kind("Subtype") == "PS" || kind("Subtype2") == "PS" ||
+                            dictionary.Find("F").kind != InputValue::None)) {
+      object.value = InputScanner("<</Type/XObject/Subtype/Form/BBox[0 0 0 0]>>").Value();
+      object.data = {};
+    }
     size += std::ssize(object.value.text) + std::ssize(object.data);
     if (size > file.Size()) throw Error("Objects of the file lie inside each other");
     FindReferences(TextFor(object.value.text));

@@ -255,6 +255,27 @@ TEST_F(InputPages, AnnotationsDoNothingByThemselves) {
   EXPECT_NE(PdfText(written, 2).find("named"), std::string::npos);
 }
 
+TEST_F(InputPages, NothingIsShownOnPaperAlone) {
+  MadePdf file = TwoPages();
+  file.Object(4,
+              "<</Type/Page/Parent 3 0 R/Contents 6 0 R/Resources<</XObject<</A 11 0 R/B 12 0 R/C 13 0 R/D "
+              "14 0 R>>>>>>");
+  file.Stream(11, "(planted) show", "/Type/XObject/Subtype/PS");
+  file.Stream(12, "(planted) show", "/Type/XObject/Subtype/Form/Subtype2/PS/BBox[0 0 9 9]");
+  file.Stream(
+      13, "",
+      "/Type/XObject/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceGray/BitsPerComponent 8/F(planted)");
+  file.Stream(
+      14, "0 0 9 9 re f",
+      "/Type/XObject/Subtype/Form/BBox[0 0 9 9]/Ref<</F(planted)/Page 0>>/OPI 15 0 R/Alternates 15 0 R");
+  file.Object(15, "<</F(planted)>>");
+  file.Finish();
+  const std::string written = Write(file.bytes, 1);
+  EXPECT_EQ(CheckPdf(written), "");
+  EXPECT_EQ(written.find("planted"), written.npos);
+  EXPECT_NE(written.find("0 0 9 9 re f"), written.npos);
+}
+
 TEST(InputDictionaries, TheLastOfSeveralEntriesCounts) {
   const InputValue value = InputScanner("<</D 4/A 1/B 2/A 3>>").Value();
   const InputDictionary dictionary(value);

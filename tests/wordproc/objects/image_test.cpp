@@ -229,6 +229,7 @@ TEST_F(Image, CompressionFitsThePicture) {
     TQXOImage read(document.get());
     EXPECT_TRUE(read.LoadFromString(Saved(image)));
     EXPECT_EQ(Halves(read), "rb");
+    EXPECT_FALSE(read.IsTransparent());
     return read.FileExtension();
   };
   EXPECT_EQ(compressed(PixelFormat::Bit24), u"JPG");
