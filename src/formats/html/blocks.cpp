@@ -567,7 +567,6 @@ std::optional<ItemMark> Reading::MarkOfItem(const BoxRule& box, std::optional<in
   return ItemMark{.after = list->behindNumbers, .mode = *mode};
 }
 
-// 0 when there are too many.
 int Reading::StyleOfMark(const ItemMark& mark) {
   if (mark.mode == 0 && mark.before == kBullet) return NewList(qx_bullet).numberStyle;
   return marks_.StyleOf({.kind = mark.mode == 0 ? qx_bullet : NumberStyleOfMode(mark.mode),
@@ -629,7 +628,7 @@ OpenList Reading::NewList(TQXNumberStyle kind, std::u16string_view behindNumbers
   NumberStyleRequest request{.kind = kind, .textA = behindNumbers, .indent = kListIndent};
   if (!counts)
     request = {.kind = kind, .textB = {&QXBulletChar, 1}, .font = bulletFont, .indent = kListIndent};
-  return {.numberStyle = lists_.StyleOf(request),
+  return {.numberStyle = marks_.StyleOf(request),
           .mode = counts ? NumberModeOf(kind) : 0,
           .behindNumbers = std::u16string(behindNumbers)};
 }

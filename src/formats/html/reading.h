@@ -360,8 +360,7 @@ class Reading {
   std::u16string skipUntil_;                // every tag is dropped until this one closes
   std::optional<std::u16string> captured_;  // takes the text in place of the document
 
-  MarkStyles lists_{props_.NumberStyles()};
-  MarkStyles marks_{props_.NumberStyles()};  // of single items
+  MarkStyles marks_{props_.NumberStyles()};
   std::unordered_set<std::u16string> boxNames_;
   std::unordered_set<std::u16string> targets_;  // the elements that links of the page lead to, by their id
   std::vector<std::u16string> openedTargets_;   // those that begin with the next text

@@ -330,7 +330,6 @@ void TQXHTMLWriter::WriteAttachedFile(TQXTextObj& object, const TQXODataContaine
     WriteString("<a");
     WriteParam("download", name);
     WriteString(" href=\"data:application/octet-stream;base64,");
-    MakeRoomFor(bytes);
     WriteString(EncodeBase64(bytes));
     WriteString("\">");
   }

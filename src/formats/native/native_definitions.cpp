@@ -33,14 +33,6 @@ void ReadPageLayout(TQXRTFSectionProps& layout, const TQXCustomHTMLTag& tag) {
 
 }  // namespace
 
-// Styles, variables and blocks are each compared with all before them.
-bool TQUORILEReader::MayAddNamedThing() {
-  constexpr int kMostNamedThings = 20000;
-  if (++file_.namedThings > kMostNamedThings)
-    Fail(u"QUORILE READER: too many styles, variables and elements");
-  return !readingError_;
-}
-
 bool TQUORILEReader::ReadsPageFormats() const {
   return !opt.noPageInfo && !load.bodyOnly && !LoadOptions().Has(loIgnorePageSize);
 }
@@ -79,7 +71,7 @@ void TQUORILEReader::ReadVariable(const Tag& tag) {
   TQXRTFExtraDataCollection& variables = *RTFDataCollection().RTFVariables();
   const bool closed = tag.Typ() == qxXMLClosedTag;
   if (opt.noVariables || LoadOptions().Has(loDontLoadRTFVariables) || variables.Locked()) return;
-  if ((closed && (opt.dontAddRTFVariables || opt.clipboardOperation)) || !MayAddNamedThing()) return;
+  if (closed && (opt.dontAddRTFVariables || opt.clipboardOperation)) return;
   const std::u16string name = tag.NormalizedParamString(u"name", {}, true);
   if (closed || tag.ParamEqual(u"data", u"ansi")) {
     TQXRTFExtraDataItem* known = variables.Find(name, qxxText);
@@ -120,7 +112,7 @@ int TQUORILEReader::GroupOfLevel(int ofFile, const TQXRTFNumberingStyle& level) 
 
 void TQUORILEReader::ReadNumberStyle(const Tag& tag) {
   const int id = tag.ParamValue(tag.ParamValue(u"nid", 0) > 0 ? u"nid" : u"id", 0);
-  if (id < 1 || !MayAddNamedThing()) return;
+  if (id < 1) return;
   TQXRTFNumberStyleCollection& styles = RTFProps().NumberStyles();
   TQXRTFNumberingStyle* style = styles.Add();
   style->SetLevelInGroup(tag.ParamValue(u"level", 0));
@@ -144,7 +136,7 @@ void TQUORILEReader::ReadNumberStyle(const Tag& tag) {
 }
 
 void TQUORILEReader::ReadStyle(const Tag& tag) {
-  if (opt.onlyBody || !MayAddNamedThing()) return;
+  if (opt.onlyBody) return;
   TQXRTFStyleCollection& styles = RTFProps().ParStyles();
   const std::u16string name = tag.NormalizedParamString(u"name");
   TQXRTFStyleElement* style = styles.FindStyle(name);

@@ -139,15 +139,11 @@ void TQUORILEReader::ReadEmbeddedObject(const Tag& tag) {
   const bool isBox =
       RTFProps().Enviroment().GetQXObjectForExtension(&RTFDataCollection(), type) == &TQXORTFTextBox::kClass;
   const bool mayRename = isBox && !object.Has(qxobjCreateAutoName);
-  const auto loadRenamed = [&](bool rename) {
-    if (rename) object.Include(qxobjCreateAutoName);
-    TMemoryStream bytes(*data);
-    const TQXObject* loaded = object.LoadVCLBinary(type, &bytes);
-    if (rename) object.Exclude(qxobjCreateAutoName);
-    return loaded;
-  };
-  const TQXObject* embedded = loadRenamed(mayRename && (load.bodyOnly || file_.hadNamedBlock));
-  if (mayRename && file_.boxTexts.IsOneTooMany(embedded)) embedded = loadRenamed(true);
+  const bool renames = mayRename && (load.bodyOnly || file_.hadNamedBlock);
+  if (renames) object.Include(qxobjCreateAutoName);
+  TMemoryStream bytes(*data);
+  const TQXObject* embedded = object.LoadVCLBinary(type, &bytes);
+  if (renames) object.Exclude(qxobjCreateAutoName);
   if (embedded && !embedded->StreamName().empty())
     RTFDataCollection().RequestHTTPImage(this, load.path, std::u16string(embedded->StreamName()), &object);
   AddProcessedImage(&object);

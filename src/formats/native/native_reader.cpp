@@ -208,7 +208,7 @@ void TQUORILEReader::BeginElement(const Tag& tag) {
   }
   const bool unwanted =
       (kind == qxIsHeader || kind == qxIsFooter) && (opt.onlyBody || LoadOptions().Has(loIgnoreHeaderFooter));
-  file_.skipping = unwanted || load.bodyOnly || (section == 0 && !MayAddNamedThing());
+  file_.skipping = unwanted || load.bodyOnly;
   if (file_.skipping) return;
 
   std::u16string name;

@@ -43,9 +43,7 @@ class TQUORILEReader : public TQXCustomTextReader {
     std::unordered_map<int, std::vector<OpenPair>> pairs;
     std::vector<Anchor> anchors;
     TQXRTFSectionProps* newSection = nullptr;
-    SharedBoxTexts boxTexts;
     int mergeFieldTag = 0;
-    int namedThings = 0;
     bool expectsText = false;  // the signature was read, and no block or paragraph since
     bool strayText = false;    // stood outside all paragraphs
     bool inElement = false, skipping = false;
@@ -72,7 +70,6 @@ class TQUORILEReader : public TQXCustomTextReader {
   void ReadUnfilled(const Tag& tag);
 
   // ---- Definitions (native_definitions.cpp)
-  bool MayAddNamedThing();
   bool ReadsPageFormats() const;
   void ReadGlobalPageFormat(const Tag& tag);
   void ReadSectionPageFormat(const Tag& tag);

@@ -475,7 +475,6 @@ bool TQUORILEWriter::WriteSingleObject(const TQXTextObj& textObj, char16_t place
   const ScopeExit keepName([&] { embedded->SetStreamName(linkedFile); });
   embedded->SetStreamName(LinkedFileName(*this, linkedFile).value_or(linkedFile));
   embedded->SaveVCL(saveForm_, this);
-  pictureCopies.Count(*embedded, saveForm_.Size() * 4 / 3);
   WriteQuoted("data",
               embedded->GetState().Has(qxobjIsInplaceEditor) ? native::kEditorData : native::kObjectData);
   WriteQuoted("type", FromUtf8(embedded->Class().name));

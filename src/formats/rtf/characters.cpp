@@ -273,7 +273,7 @@ void Reading::EndFontEntry() {
   if (font.charset != 0 && SameText(name, u"Free 3 of 9 Extended")) font.charset = kDefaultCharset;
   if (font.charset == kSymbolCharset) font.codePage = kSymbolCodes;
 
-  if (opt_.ignoreFonts || Loads(loIgnoreFonts) || std::ssize(fonts_.fonts) >= kMaxFonts)
+  if (opt_.ignoreFonts || Loads(loIgnoreFonts))
     font = {.index = fonts_.defaultFont.index, .codePage = font.codePage};
   else
     font.index = props_.AddFontName(name);

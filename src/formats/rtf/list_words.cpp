@@ -366,7 +366,6 @@ void Reading::EndOldNumbering() {
                                  .indent = numbering->indent,
                                  .size = numbering->fontSize,
                                  .usePrev = (numbering->flags & kNumberUsePrev) != 0});
-  if (id == 0) return;
   // It is repeated for the items behind the first.
   const TParagraph* before = TextParagraph() ? par_->PrevPar() : nullptr;
   if (!style_ && numbering->start > 1 && (!before || before->AGetDef(attr::NumberStyle, 0) != id))

@@ -229,8 +229,6 @@ std::unique_ptr<TQXObject> Reading::CreatePictureObject() {
     if (reader_.load.bodyOnly)
       object = CreateBoxWithNewName(document_, data, ClassNameInSaveForm(picture_.pData));
     if (!object) object = QXCreateObjectFromVCL(&document_, data);
-    if (boxTexts_.IsOneTooMany(object.get()))
-      object = CreateBoxWithNewName(document_, data, ClassNameInSaveForm(picture_.pData));
     if (object) pictureSource_ = object->ObjName();
     // The same picture then follows for other programs.
     bool allowBinary = false;

@@ -335,7 +335,6 @@ class Reading {
   int pictureDigit_ = -1;  // the first half of a byte
   std::u16string pictureName_, pictureSource_;
   bool lastPictureUnknown_ = false, ignoreNextPicture_ = false;
-  SharedBoxTexts boxTexts_;
   std::deque<Shape> shapes_;                                              // the open ones, innermost last
   std::unordered_map<std::u16string, std::pair<int, int>> linksOfBoxes_;  // Shape::number and next, by name
   bool hasLinkedBoxes_ = false;

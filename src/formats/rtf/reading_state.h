@@ -24,7 +24,6 @@ constexpr size_t kMaxGroupDepth = 2000;
 constexpr size_t kMaxBlockDepth = 8;  // a footnote in a text box in a header ...
 constexpr int kMaxTableDepth = 32;
 constexpr size_t kMaxCellsInRow = 301;
-constexpr int kMaxFonts = 5000;  // the document searches them by name
 
 // In place of a code page: the bytes are the codes of a symbol font.
 constexpr int kSymbolCodes = -1;

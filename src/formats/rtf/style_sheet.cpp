@@ -16,8 +16,6 @@ namespace {
 
 // Of a longer sheet, the rest is added only where the text uses it.
 constexpr size_t kMostUnusedStyles = 500;
-// The document searches its styles by name. No word processor writes so many.
-constexpr size_t kMostStyles = 5000;
 
 }  // namespace
 
@@ -65,7 +63,7 @@ size_t StyleSheet::IndexOf(int number) const {
 
 int StyleSheet::Get(int number) {
   const size_t index = IndexOf(number);
-  if (index == entries_.size() || index >= kMostStyles) return 0;
+  if (index == entries_.size()) return 0;
   Entry& entry = entries_[index];
   if (entry.usedAs != 0) return entry.usedAs;
 

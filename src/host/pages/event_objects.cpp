@@ -137,10 +137,8 @@ Status TQXTextWriterInt::WriteString(const char16_t* text) {
 
 Status TQXTextWriterInt::WriteData(const void* data, int32_t length) {
   return Guard([&] {
-    if (!writer || !data || length <= 0) return;
-    const std::string_view bytes(static_cast<const char*>(data), static_cast<size_t>(length));
-    writer->MakeRoomFor(bytes);
-    writer->WriteBuffer(bytes);
+    if (writer && data && length > 0)
+      writer->WriteBuffer({static_cast<const char*>(data), static_cast<size_t>(length)});
   });
 }
 

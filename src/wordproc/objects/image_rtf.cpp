@@ -154,13 +154,12 @@ void TQXOCustomImage::WriteRTFPicture(TQXCustomTextWriter& writer, const TQXText
     writer.WriteStringAndValue(R"(\pichgoal)", shown.cy);
     writer.WriteString("\r\n");
     if (allowBinary) writer.WriteString(R"(\bin)" + IntToStr(std::ssize(bytes)) + ' ');
-    writer.MakeRoomFor(bytes);
     writer.WriteBuffer(bytes, !allowBinary);
   };
   if (compressed && (kind == ImageKind::Jpeg || kind == ImageKind::Png))
     return write(kind == ImageKind::Jpeg ? R"(\jpegblip)" : R"(\pngblip)", PixelsInTwips(*Graphic()), Data());
   const QXConvertedPicture& picture =
-      writer.pictureCopies.Converted(*Graphic(), [&] { return ConvertForRTF(writer); });
+      writer.convertedPictures.Get(*Graphic(), [&] { return ConvertForRTF(writer); });
   write(picture.words, picture.size, picture.bytes);
 }
 

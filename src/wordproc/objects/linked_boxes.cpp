@@ -168,21 +168,13 @@ void ShareTexts(LinkedBoxes boxes) {
   std::vector<LinkedBox> first;
   for (const auto& [name, linked] : boxes)
     if (!later.contains(name)) first.push_back(linked);
-  // Each box looks at all that is left of the text. Word processors link some thirty at most.
-  constexpr int kMostBoxes = 50;
-  // What a box has no room for is measured again for the next one: some hundred letters of a usual paragraph.
-  int64_t lettersAgain = 1'000'000 + 1'000 * std::ssize(boxes);
   for (LinkedBox linked : first)
-    for (int count = 1; count < kMostBoxes; ++count) {
-      const auto next = boxes.extract(linked.next);
-      if (!next) break;
+    while (const auto next = boxes.extract(linked.next)) {
       TQXRTFDataBlock* text = QXTextObjGetDataBlock(linked.box);
       TQXRTFDataBlock* rest = QXTextObjGetDataBlock(next.mapped().box);
       if (!text || !rest || !rest->Empty()) break;
       const TextPlace end = EndOfRoom(*linked.box, *text);
       if (!end) break;
-      lettersAgain -= end.par->CharCount() - end.pos;
-      if (lettersAgain < 0) break;
       TParagraph& start = SplitAt(end);
       rest->TakeParagraphs();
       rest->AppendParList(text->TopLevel().Take(start, *text->LastPar()));

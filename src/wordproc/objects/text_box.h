@@ -3,7 +3,6 @@
 #pragma once
 
 #include <string>
-#include <unordered_map>
 
 #include "wordproc/core/textobjects/object.h"
 
@@ -74,20 +73,6 @@ class TQXORTFTextBox : public TQXObject {
   bool SaveText(TStream& destination, std::u16string_view format) const;
 
   int minHeight_ = 0;
-};
-
-// Boxes of one name share its text, and a saved file has that for each of them. A file that is read could so
-// have one long text in thousands of boxes.
-class SharedBoxTexts {
- public:
-  // Whether so many boxes of this name were loaded that this one has to be loaded with a new one.
-  bool IsOneTooMany(const TQXObject* loaded) {
-    constexpr int kMost = 20;
-    return loaded && &loaded->Class() == &TQXORTFTextBox::kClass && ++boxes_[loaded->ObjName()] > kMost;
-  }
-
- private:
-  std::unordered_map<std::u16string, int> boxes_;
 };
 
 }  // namespace vexa

@@ -359,12 +359,6 @@ TEST(DocxDrawings, LinkedTextBoxesShareTheirText) {
     EXPECT_EQ(texts, (std::vector<std::string>{"wwww ", "mmmm", "a|b|c"}));
     EXPECT_EQ(CheckDocument(*document), "");
   }
-  // A paragraph of a million letters would be measured for each box.
-  const auto document =
-      LoadDocx(P(oldBox("x", "mso-next-textbox:#y",
-                        "<w:txbxContent>" + P(R(std::string(1'100'000, 'w'))) + "</w:txbxContent>") +
-                 oldBox("y", "", none)));
-  EXPECT_TRUE(QXTextObjGetDataBlock(Par(*document).GetObjectRef(1))->Empty());
 }
 
 TEST(DocxDrawings, TextBoxesOfHeadersKeepTheirSizeAndTheirPlaceInOtherPrograms) {

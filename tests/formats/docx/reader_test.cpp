@@ -3,8 +3,6 @@
 #include <ctime>
 
 #include "formats/docx/packages.h"
-#include "platform/metafile/recorder.h"
-#include "platform/metafile/records.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
@@ -160,9 +158,7 @@ TEST(DocxReader, RefusesWhatIsNoWholeDocument) {
   for (const std::string& bytes :
        {std::string("\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1 encrypted"), sound.substr(0, sound.size() / 2),
         PackageOf({{"styles", "<w:styles/>"}}), PackageOf({{"document", "<workbook/>"}}),
-        PackageOf({{"document", "<w:document><w:body><w:p>"}}),
-
-        PackageOf({{"document", "<w:document>" + Repeated("<w:p/>", 400'000)}})}) {
+        PackageOf({{"document", "<w:document><w:body><w:p>"}})}) {
     const auto document = DocumentWithText(u"old");
     EXPECT_THROW(document->SetANSIString(bytes, u"AUTO"), Error);
     EXPECT_EQ(PrintDocument(*document), "body: old\n");
@@ -173,104 +169,6 @@ TEST(DocxReader, RefusesWhatIsNoWholeDocument) {
     EXPECT_EQ(PrintBody(*partial), "a");
     EXPECT_FALSE(partial->state.loadError.empty());
   }
-}
-
-// Had any been built, the error would name the place.
-TEST(DocxReader, CountsObjectsBeforeItBuildsThem) {
-  for (const std::string& flood :
-       {Repeated("<w:sym/>", 300'000), "<w:t>" + Repeated("&#x1F600;", 300'000), Repeated("<w:br/>", 900'000),
-        Repeated("<w:headerReference/>", 150'000), "<w:t>" + Repeated("\u0645a", 700'000),
-        "<w:t>" + Repeated("aB", 900'000)}) {
-    try {
-      EmptyDocument()->SetANSIString(PackageOf({{"document", "<w:document><w:p>" + flood}}), u"DOCX");
-      ADD_FAILURE();
-    } catch (const Error& error) {
-      EXPECT_STREQ(error.what(), "The package unfolds to too many paragraphs and objects");
-    }
-  }
-}
-
-// They become trees, which take a hundred times the room.
-TEST(DocxReader, RefusesListsOfPartsThatUnfoldToTooMuch) {
-  const auto load = [](int links) {
-    return LoadDocx(P(R("a") + "<w:footnoteReference w:id='1'/>"),
-                    {{"footnotes", "<w:footnotes/>"},
-                     {"_rels/footnotes.xml.rels", "<Relationships>" + Repeated("<Relationship/>", links)}});
-  };
-  EXPECT_EQ(PrintBody(*load(1000)).front(), 'a');
-  EXPECT_THROW(load(400'000), Error);
-}
-
-// A file says at its start what it unfolds to.
-TEST(DocxReader, RefusesPicturesThatUnfoldToTooMuch) {
-  const auto load = [](int count, bool differ, const std::string& first = {}) {
-    Parts parts{{"first", first}};
-    std::string body =
-        "<w:p><w:r><w:drawing><wp:inline><a:blip r:embed='first'/></wp:inline></w:drawing></w:r></w:p>";
-    for (int i = 0; i < count; ++i) {
-      std::string png("\x89PNG\r\n\x1A\n\0\0\0\rIHDR\0\0\x0F\xA0\0\0\x0F\xA0\x08\x06\0\0\0", 29);
-      png.resize(63'000);
-      if (differ) png.back() = static_cast<char>(i);
-      const std::string name = std::to_string(i) + ".png";
-      parts[name] = png;
-      body += "<w:p><w:r><w:drawing><wp:inline><a:blip r:embed='" + name +
-              "'/></wp:inline></w:drawing></w:r></w:p>";
-    }
-    LoadDocx(body, parts);
-  };
-  load(10, true);
-  load(30, false);
-  EXPECT_THROW(load(30, true), Error);
-
-  // A run-length bitmap of 2147483647 pixels a side, which is not decoded, makes no room for others.
-  std::string endless("BM\0\0\0\0\0\0\0\0\x36\0\0\0\x28\0\0\0\xFF\xFF\xFF\x7F\xFF\xFF\xFF\x7F\1\0\x08\0\1",
-                      31);
-  endless.resize(100);
-  load(0, true, endless);
-  EXPECT_THROW(load(30, true, endless), Error);
-
-  // Letters that a PDF shows one by one.
-  const auto metafile = [](int texts) {
-    const std::u16string letters(100'000, u'\u0627');
-    MetafileRecorder out;
-    out.Start(1000, 1000);
-    for (int i = 0; i < texts; ++i) {
-      out.Open(EMR_EXTTEXTOUTW);
-      for (const int32_t field : {0, 0, 0, 0, 1, 0, 0, 0, 0, 100'000, 76, 0, 0, 0, 0, 0, 0}) out.Put(field);
-      out.PutBytes(letters.data(), 2 * letters.size());
-      out.Close();
-    }
-    const std::span<const uint8_t> bytes = out.Finish();
-    return std::string(bytes.begin(), bytes.end());
-  };
-  load(0, true, metafile(1));
-  EXPECT_THROW(load(0, true, metafile(50)), Error);
-
-  const auto oldMetafile = [](uint32_t letters) {  // of one text
-    const uint32_t words = 3 + letters / 2;
-    std::string file("\1\0\x09\0\0\x03\0\0\0\0\0\0\0\0\0\0\0\0", 18);
-    file.append(reinterpret_cast<const char*>(&words), 4).append("\x21\x05").append(letters, '\xE1');
-    return file.append("\3\0\0\0\0\0", 6);
-  };
-  load(0, true, oldMetafile(1000));
-  EXPECT_THROW(load(0, true, oldMetafile(10'000'000)), Error);
-}
-
-TEST(DocxReader, AnAddressCountsForEachOfItsLinks) {
-  const auto load = [](int count) {
-    ZipWriter zip;
-    zip.Add("word/document.xml",
-            "<w:document><w:body><w:p>" +
-                Repeated("<w:hyperlink r:id='L'><w:r><w:t>a</w:t></w:r></w:hyperlink>", count));
-    zip.Add("word/_rels/document.xml.rels",
-            "<Relationships><Relationship Id='L' Type='/hyperlink' TargetMode='External' Target='http://" +
-                std::string(30'000, 'a') + "'/>");
-    TMemoryStream package;
-    zip.Finish(package);
-    EmptyDocument()->SetANSIString(package.Bytes(), u"DOCX");
-  };
-  load(100);
-  EXPECT_THROW(load(1000), Error);
 }
 
 TEST(DocxReader, ASmallPackageCannotFillMillionsOfPages) {
@@ -735,14 +633,6 @@ TEST(DocxReader, InsertedFilesBecomeParagraphs) {
       u"DOCX");
   EXPECT_EQ(PrintBody(*nested), "inner");
   EXPECT_FALSE(nested->state.loadError.empty());
-
-  // They pay for what they unfold to, also where next to nothing of it becomes text.
-  const std::string picture =
-      "<w:document>" + P("<w:r><w:pict><v:imagedata r:id='a.gif'/></w:pict></w:r>") + "</w:document>";
-  const std::string large =
-      PackageOf({{"document", picture}, {"a.gif", kOnePixelGif + std::string(30 << 20, ' ')}});
-  EXPECT_EQ(PrintBody(*LoadDocx(inserted("c.docx"), {{"c.docx", large}})), "</>");
-  EXPECT_THROW(LoadDocx(inserted("c.docx") + inserted("c.docx") + P(R("x")), {{"c.docx", large}}), Error);
 }
 
 // They take the document's styles, or keep their own; the text around them looks as it did.

@@ -147,31 +147,6 @@ TEST(NativeFormat, ABoxDoesNotTakeTheNumberingFromTheStyles) {
   EXPECT_EQ(copy->FirstBodyPar()->GetNumberStyleEle()->NumberText(), u"No. {1}");
 }
 
-// Each would be saved with it in other formats.
-TEST(NativeFormat, OneTextStandsInFewBoxes) {
-  const auto original = DocumentWithText(u"a");
-  original->Cursor()->MoveTo(original->FirstBodyPar(), 0);
-  for (int i = 0; i < 50; ++i) {
-    TQXTextObj* box = original->TextObjects()->InsertTextBox(1440, 1440);
-    ASSERT_TRUE(box);
-    box->Exclude(qxobjCreateAutoName);
-    box->ObjRef()->SetObjName(u"shared");
-  }
-  original->Get(qxIsOwnerSelected, qxraNamed, u"shared")->FirstPar()->SetText(u"inside");
-
-  const auto copy = LoadBytes(original->AsANSIString(u"QUORILE"), u"QUORILE");
-  std::map<std::u16string, int> boxes;
-  for (const TParagraph* par = copy->FirstBodyPar(); par; par = par->Next()) {
-    for (int slot = 1; slot <= par->ObjectSlotCount(); ++slot) {
-      const TQXObject* box = par->GetQXTextObj(slot)->ObjRef();
-      ++boxes[box->ObjName()];
-      EXPECT_EQ(PrintBlock(*box->GetRTFDataBlock()), "inside");
-    }
-  }
-  EXPECT_EQ(boxes.size(), 31u);
-  EXPECT_EQ(boxes[u"shared"], 20);
-}
-
 TEST(NativeFormat, PageBordersAndTitlePagesComeBack) {
   const auto original = LoadRtf(R"(\pgbrdrt a\sect\sectd\titlepg{\headerf title\par}b)");
   const auto copy = LoadBytes(original->AsANSIString(u"QUORILE"), u"QUORILE");

@@ -154,11 +154,10 @@ TEST_F(Image, WhatRtfCutsOffIsNotShown) {
 }
 
 TEST_F(Image, EqualPicturesAreConvertedForRtfOnce) {
-  QXPictureCopies copies;
+  QXConvertedPictures pictures;
   int conversions = 0;
   const auto convert = [&](const TPicture& picture) {
-    return copies.Converted(picture, [&] { return QXConvertedPicture{.bytes = IntToStr(++conversions)}; })
-        .bytes;
+    return pictures.Get(picture, [&] { return QXConvertedPicture{.bytes = IntToStr(++conversions)}; }).bytes;
   };
   const auto loaded = [](std::u16string_view format) {
     return TPicture::FromBytes(ByteSpan(PictureFile(format)));
@@ -205,18 +204,6 @@ TEST_F(Image, InRtfManyPixelsArePacked) {
     image.AssignBitmap(&picture);
     EXPECT_TRUE(AsRtf(image, shown).substr(start.size()).starts_with(words)) << side;
   }
-}
-
-TEST_F(Image, TooManyCopiesAreRefusedWithTheFirst) {
-  TQXObject* picture = document->AdoptQXObject(std::make_unique<TQXOImage>(document.get()));
-  for (int i = 0; i < 3; ++i)
-    document->FirstBodyPar()->AppendNewObject(qxobjImage, ObjectHalf::Single, 0)->SetObjRef(picture);
-  constexpr int64_t kSize = 1'100'000'000;
-  EXPECT_THROW(QXPictureCopies(*document->Body()).Count(*picture, kSize), Error);
-  QXPictureCopies ofPart;
-  ofPart.Count(*picture, kSize);
-  ofPart.Count(*picture, kSize);
-  EXPECT_THROW(ofPart.Count(*picture, kSize), Error);
 }
 
 TEST_F(Image, CompressionFitsThePicture) {

@@ -27,7 +27,6 @@ void Reading::ReadControl(const Tag& tag) {
         !xml_->LookAhead([&] { return HoldsPlainText(part, saved, paragraphs); }))
       return ReadElement(part);
     std::u16string value = BoundValue(*binding);
-    Spend(std::ssize(value));
     if (!text->IsTrue("multiLine")) std::ranges::replace(value, u'\n', u' ');
     const bool isNew = !Trim(value).empty() && Trim(value) != Trim(saved);
     const Restored outer(valueOfControl_, isNew ? &value : nullptr);
@@ -84,19 +83,13 @@ std::u16string Reading::BoundValue(const Tag& binding) {
   return data ? data->ValueAt(binding.Word("xpath")) : std::u16string();
 }
 
-// nullptr for what is missing or too much: the text, of which half is left, matters more.
+// nullptr for what is missing.
 const XmlData* Reading::DataOf(const std::u16string& part) {
-  constexpr int kCostOfElement = 16, kBytesPerCharacter = 4;
   const auto [entry, isNew] = data_.try_emplace(part);
   TMemoryStream bytes;
   if (isNew && !part.empty() && package_.Extract(part, bytes)) {
     std::string storage;
-    const std::string_view xml = XmlAsUtf8(bytes.Bytes(), storage);
-    const int64_t cost = std::ssize(xml) / kBytesPerCharacter + kCostOfElement * std::ranges::count(xml, '<');
-    if (cost <= charactersLeft_ / 2) {
-      Spend(cost);
-      entry->second = std::make_unique<XmlData>(xml);
-    }
+    entry->second = std::make_unique<XmlData>(XmlAsUtf8(bytes.Bytes(), storage));
   }
   return entry->second.get();
 }

@@ -28,8 +28,7 @@ class TQXDOCXReader : public TQXCustomTextReader {
 
  private:
   friend class docx::Reading;
-  int64_t* charactersLeft_ = nullptr;  // of the package that this one is inserted in
-  int64_t unfoldedBytes_ = 0;
+  bool standsInPackage_ = false;  // and may hold no other file
 };
 
 void StartDocxReader();

@@ -383,7 +383,6 @@ void Reading::ReadLinkedTextBox(const Tag& tag, const Drawing& drawing) {
 
 // Of the open drawing.
 TQXRTFDataBlock& Reading::AddTextBox() {
-  Spend(cost::kTextBox);
   auto box = std::make_unique<TQXORTFTextBox>(&document_);
   box->MakeUniqueName();
   box->SetMinHeight(std::max(drawing_->height, 0));
@@ -414,20 +413,17 @@ TQXObject* Reading::LoadPicture(const std::u16string& part, const TQXRect& cut, 
   const auto [known, isNew] = pictures_.try_emplace(key);
   const auto bytes = std::make_shared<TMemoryStream>();
   if (!isNew || !package_.Extract(part, *bytes)) return known->second;
-  CountPicture(bytes->Bytes());
-  RefuseTooManyPictures();
   // By its contents, so that the name of a part cannot choose another class of objects.
   const std::u16string extension = QXImageExtensionOf(bytes->Bytes());
   std::unique_ptr<TQXObject> picture =
       extension.empty() ? nullptr : QXCreateObjectForName(&document_, extension);
   auto* image = As<TQXOCustomImage>(picture.get());
   if (!image || !image->LoadFromMemory(bytes)) return nullptr;
-  if (extension == u"WMF") CountOldMetafile(*image, bytes->Size());
   if (const auto left =
-          QXCroppedPicture(*image->Graphic(), {kWholePicture, kWholePicture}, cut, pictureBudget_))
+          QXCroppedPicture(*image->Graphic(), {kWholePicture, kWholePicture}, cut, reader_.Pictures()))
     image->SetGraphic(&*left);
-  if (const auto toned = QXPictureInTone(*image->Graphic(), tone, pictureBudget_)) image->SetGraphic(&*toned);
-  RefuseTooManyPictures();
+  if (const auto toned = QXPictureInTone(*image->Graphic(), tone, reader_.Pictures()))
+    image->SetGraphic(&*toned);
   return known->second = document_.AdoptQXObject(std::move(picture));
 }
 

@@ -66,7 +66,6 @@ bool Reading::IsLocked(const Tag& tag) const {
 void Reading::ReadFormData(const Tag& parent, Field& field) {
   bool touched = false;
   xml_->ForChildren(parent, [&](const Tag& tag) {
-    if (tag.Is(qxdoc_prefix_w, "ffData")) Spend(cost::kFormField);
     if (tag.Is(qxdoc_prefix_w, "name")) return void(field.formName = tag.Text("val"));
     if (tag.Is(qxdoc_prefix_w, "ddList")) return ReadFormList(tag, field);
     if (tag.Is(qxdoc_prefix_qx, "width")) return void(field.width = tag.Number().value_or(0));
@@ -101,7 +100,6 @@ void Reading::ReadFormList(const Tag& list, Field& field) {
 // <w:hyperlink r:id="address" w:anchor="mark">text</w:hyperlink>
 void Reading::ReadLink(const Tag& tag) {
   std::u16string target = relations_.Link(xml_->Relation(tag, "id"));
-  Spend(std::ssize(target));  // the package holds it once, and the document each time
   const std::u16string mark = tag.Text("anchor");
   const bool toMark = target.empty() && !mark.empty();
   if (!mark.empty()) target += toMark ? mark : u'#' + mark;
@@ -222,7 +220,6 @@ TQXTextObj* Reading::PrintField(const Field& field) {
   if (IsButtonField(word)) return nullptr;
 
   const std::u16string rest = words.GetRest();
-  Spend(std::ssize(rest));  // each layout reads it
   const std::u16string_view source = Trim(std::u16string_view(rest).substr(0, rest.find(u"\\* MERGEFORMAT")));
   return &PrintObject(qxobjTextObject, word == u"TIME" && ShowsDate(source) ? u"DATE" : word,
                       Unquoted(WithBookmarkFirst(word, source)));
@@ -374,7 +371,6 @@ void Reading::ReadNoteReference(const Tag& tag, Notes& notes) {
     mark.Include(qxobjDrawAsText);
     markWithoutSign_ = &mark;
   }
-  Spend(cost::kBlock);
   TQXRTFDataBlock* block = document_.Append(qxIsFootnote, qxraOnAllPages, name);
   if (!notes.try_emplace(tag.Long("id").value_or(0), block).second) block->FirstPar();
 }

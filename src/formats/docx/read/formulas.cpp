@@ -57,15 +57,10 @@ void Reading::PrintRoomFor(char16_t next) {
     reader_.PrintChar(u' ');
 }
 
-// What lies in formulas within formulas is looked at for each of them. Where that is too much to be honest,
-// all get brackets.
 void Reading::ReadOperand(const Tag& tag) {
-  const bool isOne = operandBytesLeft_ > 0 && xml_->LookAhead([&] {
-    const size_t start = xml_->Position();
+  const bool isOne = xml_->LookAhead([&] {
     std::u16string words;
-    const bool found = ReadWords(*xml_, tag, words) && !(tag.name == "den" && IsProduct(words));
-    operandBytesLeft_ -= static_cast<int64_t>(xml_->Position() - start);
-    return found;
+    return ReadWords(*xml_, tag, words) && !(tag.name == "den" && IsProduct(words));
   });
   if (!isOne) PrintText(u"(");
   ReadContents(tag);

@@ -175,7 +175,6 @@ void Reading::AddNumberStyles(ListDefinition& list, int definition) {
   definitionOfGroup_[group] = definition;
   for (int level = 0; level < kOutlineLevels; ++level) {
     if (!list.levels[level]) continue;
-    Spend(cost::kParagraph);
     TQXRTFNumberingStyle* style = list.styles[level] = props_.NumberStyles().Add();
     style->SetTextStyle(list.levels[level].get());
     style->marks.rtfId = listDefinitions_[definition].number;

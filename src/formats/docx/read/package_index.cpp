@@ -1,7 +1,5 @@
 #include "formats/docx/read/package_index.h"
 
-#include <algorithm>
-
 #include "formats/docx/package.h"
 #include "platform/runtime/error.h"
 #include "platform/text/code_pages.h"
@@ -29,15 +27,6 @@ std::u16string TextOf(const std::unordered_map<std::u16string, std::u16string>& 
   return found != texts.end() ? found->second : std::u16string();
 }
 
-// An element takes 300 bytes of memory and an attribute 100, but next to nothing of an archive that repeats
-// it. A link has one element with four attributes.
-bool IsTooLongAsTree(std::string_view xml, int64_t packageSize) {
-  constexpr int64_t kBytesOfAny = 32 << 20, kBytesPerByte = 16, kMarksOfAny = 1'000'000, kMarksOfElement = 3;
-  return std::ssize(xml) > kBytesOfAny + kBytesPerByte * packageSize ||
-         kMarksOfElement * std::ranges::count(xml, '<') + std::ranges::count(xml, '=') >
-             kMarksOfAny + packageSize;
-}
-
 // Strict files have other addresses that end alike.
 bool IsRelationOf(const QXDOCXPart& part, std::string_view type) {
   return type.ends_with(part.relationType.substr(part.relationType.rfind('/')));
@@ -53,11 +42,7 @@ std::u16string Relations::Link(const std::u16string& id) const {
   return TextOf(links, id);
 }
 
-PackageIndex::PackageIndex(TStream& package, int64_t& unfoldedBytes)
-    : zip_(NewZipAccess()),
-      xml_(NewXmlAccess()),
-      packageSize_(package.Size()),
-      unfoldedBytes_(unfoldedBytes) {
+PackageIndex::PackageIndex(TStream& package) : zip_(NewZipAccess()), xml_(NewXmlAccess()) {
   zip_->OpenRead(package);
   parts_ = RelationsOf(u"/");
   if (Load(u"[Content_Types].xml", u"Types")) {
@@ -77,17 +62,9 @@ PackageIndex::~PackageIndex() {
   xml_->Finalize();
 }
 
-bool PackageIndex::Extract(std::u16string_view part, TStream& out) {
-  const int64_t start = out.Size();
-  const bool found = zip_->ExtractToStream(part, out);
-  unfoldedBytes_ += out.Size() - start;
-  return found;
-}
-
 bool PackageIndex::Load(std::u16string_view part, std::u16string_view root) {
   TMemoryStream entry;
   if (!Extract(part, entry)) return false;
-  if (IsTooLongAsTree(entry.Bytes(), packageSize_)) throw Error("The package unfolds to too long lists");
   std::string storage;
   return xml_->LoadFromString(FromUtf8(XmlAsUtf8(entry.Bytes(), storage))) &&
          xml_->NavigateTo(qxxmlFromRoot, root, {}, {});

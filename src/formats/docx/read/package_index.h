@@ -30,10 +30,10 @@ struct Relations {
 
 class PackageIndex {
  public:
-  PackageIndex(TStream& package, int64_t& unfoldedBytes);  // they are counted there
+  explicit PackageIndex(TStream& package);
   ~PackageIndex();
 
-  bool Extract(std::u16string_view part, TStream& out);
+  bool Extract(std::u16string_view part, TStream& out) { return zip_->ExtractToStream(part, out); }
   // The first that the content types list, else that of the package's own relationships; may be empty.
   const std::u16string& PartOf(TQXDOCXPropType kind) const { return parts_.byKind[kind]; }
   Relations RelationsOf(std::u16string_view part);
@@ -45,8 +45,6 @@ class PackageIndex {
 
   std::unique_ptr<TQXIoZIPInterfaceAbstract> zip_;
   std::unique_ptr<TQXIoXMLInterfaceAbstract> xml_;
-  int64_t packageSize_;
-  int64_t& unfoldedBytes_;
   Relations parts_;
   bool writtenByUs_ = false;
 };

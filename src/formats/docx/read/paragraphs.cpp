@@ -8,7 +8,6 @@
 #include "platform/runtime/restored.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/characters.h"
-#include "wordproc/core/document/headings.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/properties/rtf_props.h"
 
@@ -51,7 +50,6 @@ bool ShowsAnything(const TParagraph& par) {
 }
 
 TParagraph& Reading::AppendParagraph(TParagraph* parent, TQXParagraphType type) {
-  Spend(cost::kParagraph);
   ParagraphPtr made = TParagraph::Create(&props_, flow_.block);
   made->SetParagraphType(type);
   if (parent) return *parent->AppendChildren(std::move(made));
@@ -132,7 +130,6 @@ void Reading::ReadOwnProperties(const Tag& tag) {
   ParagraphExtras& extras = at_.extras;
   ReadParagraphProperties(tag, par, extras);
   ApplyTabChanges(par, std::exchange(extras.tabs, {}));
-  Spend(std::ssize(par.TabWords()) / cost::kTabsPerCharacter);  // with those of its style
   if (const auto own = listOfStyle_.find(par.Style()); own != listOfStyle_.end() && !extras.listNumber) {
     extras.listNumber = own->second.number;
     if (!extras.listLevel) extras.listLevel = own->second.level;
@@ -166,7 +163,6 @@ void Reading::FinishParagraph() {
   if (at_.extras.noSpaceWithinStyle.value_or(HaveStylesOf(par, noSpaceWithinStyle_)))
     par.ASet(kNoSpaceWithinStyle, 1);
   if (habits_.takesLargerSpace) DropWebSpaces(par);
-  if (HeadingLevel(par) > 0) Spend(cost::kHeading);
   CountListItem(par, at_.extras.listNumber);
   par.SetLoadedCharAttr(props_.Attributes().GetIndex(InColourOfBox(at_.extras.mark, &par)));
   GiveBookmarksTheLookAround(par);
@@ -178,7 +174,6 @@ void Reading::FinishParagraph() {
 
 void Reading::ReadRun(const Tag& tag) {
   at_.hasRun = true;
-  Spend(cost::kRun);
   const TQXCharAttr outer = std::exchange(look_, InColourOfBox(RunDefaults(), at_.par));
   const Restored outerMark(markWithoutSign_, static_cast<TQXTextObj*>(nullptr));
   xml_->ForChildren(tag, [this](const Tag& child) {
@@ -195,7 +190,6 @@ void Reading::ReadBreak(const Tag& tag) {
   if (InTextOfInstruction()) return TakeInstruction(u" ");
   const std::string_view type = tag.Word("type");
   if (type != "page" && type != "column") {
-    Spend(cost::kLine);
     PrepareOutput();
     return reader_.PrintChar(u'\n');
   }
@@ -262,7 +256,6 @@ void Reading::PrintText(std::u16string_view text) {
   if (!flow_.fields.empty()) flow_.fields.back().showsText |= !Trim(text).empty();
   if (markWithoutSign_ && markWithoutSign_->Params().size() < kLongestSign)
     return markWithoutSign_->SetParams(markWithoutSign_->Params() + std::u16string(text));
-  Spend(cost::kPiece + std::ssize(text));
   PrepareOutput();
   PrintRoomFor(text.front());
   for (size_t at = 0; at < text.size();) {
@@ -270,7 +263,6 @@ void Reading::PrintText(std::u16string_view text) {
     reader_.PrintWideString(text.substr(at, end - at));
     if ((at = end) == text.size()) break;
     const char32_t c = NextCodePoint(text, at);
-    if (c > UINT16_MAX) Spend(cost::kObject);  // which it becomes
     if (c == kSoftHyphen)
       reader_.lastWasHyphen_ = true;
     else if (c == u'\n')
@@ -282,7 +274,6 @@ void Reading::PrintText(std::u16string_view text) {
 
 TQXTextObj& Reading::PrintObject(TQXTextObjType type, std::u16string_view name, std::u16string_view source,
                                  ObjectHalf half) {
-  Spend(cost::kObject);
   // What takes no room stays before a waiting break.
   const bool unseen = at_.par && (type == qxobjBookmark || half == ObjectHalf::Closing);
   const bool newPage = unseen && std::exchange(flow_.newPage, false);

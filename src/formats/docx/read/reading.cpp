@@ -32,12 +32,9 @@ Reading::Reading(TQXDOCXReader& reader, TMemoryStream& package)
       opt_(reader.opt),
       document_(reader.RTFDataCollection()),
       props_(reader.RTFProps()),
-      package_(package, reader.unfoldedBytes_),
+      package_(package),
       origin_(package_.WrittenByUs()),
       habits_(origin_.HabitsOfTexts()),
-      ownCharacters_(MostCharactersOf(package.Size())),
-      charactersLeft_(reader.charactersLeft_ ? *reader.charactersLeft_ : ownCharacters_),
-      pictureBudget_(reader.Pictures()),
       defaultParAttr_(&props_) {
   section_.props = reader.load.currentSectionProps ? reader.load.currentSectionProps : document_.Header();
 }
@@ -78,9 +75,7 @@ bool Reading::ReadPart(std::u16string_view name, ElementReader readRoot) {
   TMemoryStream bytes;
   if (!package_.Extract(name, bytes)) return false;
   std::string storage;
-  const std::string_view text = XmlAsUtf8(bytes.Bytes(), storage);
-  RefuseTooMuch(text);
-  TQXDOCXReadState xml(text);
+  TQXDOCXReadState xml(XmlAsUtf8(bytes.Bytes(), storage));
   const std::optional<Tag> root = xml.Root();
   const Restored current(xml_, &xml);
   if (root) (this->*readRoot)(*root);
@@ -300,8 +295,6 @@ void Reading::ReadBackground(const Tag& tag) {
 
 // Each says for whom it is. The last that holds anything is read by all, or its text would be lost.
 void Reading::ReadAlternatives(const Tag& tag) {
-  constexpr int kMostWithin = 10;  // each looks ahead over all that lies in it; boxes within boxes have some
-  const Restored within(alternativesAround_, alternativesAround_ + 1);
   bool chosen = false;
   xml_->ForChildren(tag, [&](const Tag& choice) {
     if (chosen) return;
@@ -312,8 +305,7 @@ void Reading::ReadAlternatives(const Tag& tag) {
       return holdsAnything;
     };
     const bool isKnown = SameText(needs, "wps") || needs == "wpg" || needs == "wpc" || needs == "qx";
-    const bool isForAll = isKnown || alternativesAround_ > kMostWithin;
-    if (!isForAll && xml_->FindBehind(choice, isAnother)) return;
+    if (!isKnown && xml_->FindBehind(choice, isAnother)) return;
     chosen = true;
     ReadContents(choice);
   });

@@ -27,17 +27,6 @@ namespace vexa::docx {
 
 using Tag = TQXDOCXHTMLTag;
 
-// What takes as much memory and time as so many characters: some 20 bytes and 0.3 microseconds each.
-namespace cost {
-constexpr int kPiece = 2;  // of text that stands together
-constexpr int kTabsPerCharacter = 4;
-constexpr int kRun = 4, kLine = 8, kParagraph = 32, kObject = 48;
-constexpr int kHeading = 24;  // in the outline
-constexpr int kSection = 64, kFormField = 64;
-constexpr int kBlock = 96;  // a text of its own, as a header or footnote
-constexpr int kTextBox = 160;
-}  // namespace cost
-
 // A stop that is set, or one of the base style that is taken away.
 struct TabChange {
   TabStop stop;
@@ -302,15 +291,6 @@ class Reading {
   bool ReadsFontSizes() const { return !opt_.ignoreFontSize && !Loads(loIgnoreFontSize); }
   bool OnlyBody() const { return reader_.load.bodyOnly || opt_.onlyBody; }
 
-  // ---- The limits of text, objects and pictures (limits.cpp)
-  void Spend(int64_t characters);
-  void SpendOnFile(std::string_view bytes);
-  void RefuseTooMuch(std::string_view xml) const;
-  void CountPicture(std::string_view file);
-  void CountPicturesIn(const TQXRTFDataBlock& block);
-  void CountOldMetafile(const TQXObject& picture, int64_t fileSize);
-  void RefuseTooManyPictures() const;
-
   // ---- Content controls with data (content_controls.cpp)
   void ReadControl(const Tag& tag);
   bool HoldsPlainText(const Tag& parent, std::u16string& text, int& paragraphs);
@@ -499,12 +479,6 @@ class Reading {
   const Origin origin_;
   Habits habits_;
   NumbersInText numbersInText_;
-  // What the document may still take: a small package cannot fill the memory. One that is inserted in another
-  // shares its number.
-  int64_t ownCharacters_;
-  int64_t& charactersLeft_;
-  PictureBudget& pictureBudget_;                // the same for what its pictures unfold to
-  std::unordered_set<size_t> countedPictures_;  // by a hash of their bytes
 
   // Of the part that is being read.
   TQXDOCXReadState* xml_ = nullptr;
@@ -541,13 +515,11 @@ class Reading {
   int defaultLanguage_ = 0, language_ = 0;  // of the open run, unless it is the default
   Drawing* drawing_ = nullptr;
   bool inDiagram_ = false;
-  int alternativesAround_ = 0;
   TQXTextObj* markWithoutSign_ = nullptr;  // of a footnote; the rest of the run is its sign
   std::vector<AlignedDrawing> alignedDrawings_;
   size_t drawingsOfEarlierSections_ = 0;  // of the aligned ones
   Section section_;
   bool hasReportGroups_ = false;
-  int64_t operandBytesLeft_ = 64 << 20;                  // that may be looked at before they are read
   enum class Gap { None, Due, Never } gap_ = Gap::None;  // for the next text, beside a part of a formula
 
   // By definition, which its variants share.
@@ -585,7 +557,6 @@ void SetOrigin(Drawing& drawing, bool across, std::string_view origin);
 void SetAlignment(Drawing& drawing, bool across, std::string_view origin, std::u16string_view side);
 void ReadOldWrapping(const Tag& tag, Drawing& drawing);
 TQXTextObjFrames FrameOfLine(int64_t emu);
-int64_t MostCharactersOf(int64_t packageSize);
 bool ShowsAnything(const TParagraph& par);
 bool HaveStylesOf(const TParagraph& par, const StylesThatSay& property);
 // The marks of tracked changes whose text is no longer there.

@@ -23,7 +23,6 @@ void Reading::JoinSection(TParagraph& topLevel) {
 
 void Reading::ReadSection(const Tag& parent) {
   if (flow_.block != reader_.RTFData()) return;
-  Spend(cost::kSection);
   if (!section_.start || section_.ended) {
     if (at_.par) return;
     StartParagraph();
@@ -125,7 +124,6 @@ void Reading::AddHeaders(bool titlePage) {
   section.SetSelect(section.Select() | TQXRTFSectionPropsSelect{qxsec_SelectHeaderFooter});
   const auto add = [&](TQXPagePropertyKind kind, TQXPagePropertyRange range, const std::u16string& part) {
     if (document_.Find(kind, range, {}, section.SectionID())) return;
-    Spend(cost::kBlock);
     headers_.push_back({document_.Append(kind, range, {}, section.SectionID()), part, section_.fixedMargins});
   };
   const bool evenPages = evenAndOddHeaders_ || origin_.ShowsAllHeaders();

@@ -16,8 +16,6 @@ namespace {
 constexpr std::u16string_view kOurFont = u"Arial";
 constexpr int kOurFontSize = 11, kUsualFontSize = 10;
 
-constexpr size_t kMostStyles = 5000;  // more than word processors allow; each is compared with all before it
-
 // The id is the name, in which a blank would begin a CSS class.
 std::u16string NameOfStyle(std::u16string id, const Origin& origin) {
   if (!origin.NamesStylesById()) std::ranges::replace(id, u' ', u'_');
@@ -44,11 +42,9 @@ void Reading::ReadStyles(const Tag& root) {
     if (tag.kind == qxdocx_docDefaults) ReadDefaults(tag);
     if (tag.kind != qxdocx_style || tag.IsTrue("plain")) return;
     const std::string_view type = tag.Word("type");
-    if (type == QXDOCXStyleTypes[3] && tableStyles_.size() < kMostStyles) return ReadTableStyle(tag);
-    if (type == QXDOCXStyleTypes[2] && characterStyles_.size() < kMostStyles) return ReadCharacterStyle(tag);
-    if (type == QXDOCXStyleTypes[1] && styleOfId_.size() < kMostStyles && !opt_.noStyles &&
-        !Loads(loIgnoreStylesheet))
-      ReadStyle(tag, entries);
+    if (type == QXDOCXStyleTypes[3]) return ReadTableStyle(tag);
+    if (type == QXDOCXStyleTypes[2]) return ReadCharacterStyle(tag);
+    if (type == QXDOCXStyleTypes[1] && !opt_.noStyles && !Loads(loIgnoreStylesheet)) ReadStyle(tag, entries);
   });
   LinkStyles(entries);
 }

@@ -19,7 +19,6 @@ namespace {
 
 constexpr int kLevelsOfTable = 4;  // table, row, cell and the cell's further paragraphs
 constexpr int kSlackDivisor = 50;  // widths within 2 % count as equal
-constexpr size_t kMostGridColumns = 1000;
 constexpr int kLeastColumn = 200;  // twips; the margins of a cell leave no room in it
 constexpr int64_t kWidestRow = 1'000'000;
 
@@ -195,8 +194,7 @@ void Reading::ReadTable(const Tag& tag) {
     }
     if (child.kind != qxdocx_tblGrid) return ReadElement(child);
     xml_->ForChildren(child, [&](const Tag& column) {
-      if (column.kind == qxdocx_gridCol && making.grid.size() < kMostGridColumns)
-        making.grid.push_back(std::max(column.Twips("w").value_or(0), 0));
+      if (column.kind == qxdocx_gridCol) making.grid.push_back(std::max(column.Twips("w").value_or(0), 0));
     });
     // Some programs leave it to the next one to work the widths out, and write the same small number for all.
     if (std::ranges::all_of(making.grid, [](int width) { return width < kLeastColumn; })) making.grid.clear();
@@ -302,8 +300,6 @@ TParagraph& Reading::AppendCell() {
     TakeBreaks(*making.table);
   }
   if (!making.row) making.row = &AppendParagraph(making.table, qxIsTableRow);
-  // The layout has all cells of a row open at once.
-  if (making.gridWidths.size() > kMostGridColumns) Spend(cost::kParagraph);
   TParagraph& cell = AppendParagraph(making.row);
   cell.Include(paprIsTable);
   return cell;

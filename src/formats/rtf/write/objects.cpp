@@ -396,7 +396,6 @@ void TQXRTFWriterEx::WriteImage(TQXTextObj& image) {
                                  (mode != wobDontSaveImages && !isPicture));
   const bool asPicture =
       isPicture && (rtfOpt.noQuorileProps || both || mode == wobRTF || mode == wobRTFNoBinary);
-  const int64_t start = GetWritePosition();
   if (asSaveForm || asPicture) WriteObjectParameters(image);
   if (asSaveForm) WriteSaveForm(image, object, binary);
   if (placeholder && mode != wobDontSaveImages && ShowsMissingPicture(image) &&
@@ -408,7 +407,6 @@ void TQXRTFWriterEx::WriteImage(TQXTextObj& image) {
   object.WriteRTFData(*this, image, binary, reference.fileName);
   object.WriteRTFDataEnd(*this, image, binary);
   needSpace_ = false;
-  if (!placeholder) pictureCopies.Count(object, GetWritePosition() - start);
 }
 
 // For other programs; our reader passes over it.

@@ -48,7 +48,6 @@ struct QXLoadSetup {
   // How text without attributes looks, in a file that goes into another text.
   std::optional<TQXCharAttr> plainText;
   std::optional<TPicture> defaultImage;
-  PictureBudget* pictureBudget = nullptr;  // of the document that the file is inserted in
 };
 
 class TQXCustomTextReader : public TQuorileReaderWriter {
@@ -69,7 +68,7 @@ class TQXCustomTextReader : public TQuorileReaderWriter {
   // The pictures that the text has from files, by their paths. Null for one that cannot be shown.
   std::unordered_map<std::u16string, TQXObject*> picturesOfFiles;
   // What all pictures together may cost.
-  PictureBudget& Pictures() { return load.pictureBudget ? *load.pictureBudget : pictureBudget_; }
+  PictureBudget& Pictures() { return pictureBudget_; }
   // Options that were set hold over the defaults that the document offers later.
   TLoadOptions LoadOptions() const { return loadOptions_; }
   void SetLoadOptions(TLoadOptions options);

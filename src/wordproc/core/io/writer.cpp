@@ -42,7 +42,6 @@ bool TQXCustomTextWriter::IsInColumns(const TParagraph& par) {
 bool TQXCustomTextWriter::WriteText(TStream& out, TQXRTFDataBlock& block, QXWriteRange range) {
   SetOutStream(out);
   error_ = refused_ = writtenBody_ = false;
-  room_ = kRoomOfFile;
   openXmlTags_.clear();
   openCodes_.clear();
   lastAsked_ = {};
@@ -53,7 +52,7 @@ bool TQXCustomTextWriter::WriteText(TStream& out, TQXRTFDataBlock& block, QXWrit
     range_ = range.startPar ? range : WholeBlock(block);
   };
   selectText();
-  pictureCopies = range.startPar ? QXPictureCopies() : QXPictureCopies(block);
+  convertedPictures = {};
   PrepareWriting();
 
   writtenElements_ = {&block};
@@ -71,7 +70,7 @@ bool TQXCustomTextWriter::WriteText(TStream& out, TQXRTFDataBlock& block, QXWrit
     written = WriteFooter();
   }
   writtenElements_.clear();
-  pictureCopies = {};
+  convertedPictures = {};
   if (!CloseOutStream() || !written) error_ = true;
   return !error_;
 }

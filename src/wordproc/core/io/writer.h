@@ -23,7 +23,7 @@
 #include "platform/canvas/picture.h"
 #include "wordproc/core/basics/document_kinds.h"
 #include "wordproc/core/basics/file_options.h"
-#include "wordproc/core/io/picture_copies.h"
+#include "wordproc/core/io/converted_pictures.h"
 #include "wordproc/core/io/reader_writer.h"
 
 namespace vexa {
@@ -98,7 +98,7 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
 
   QXSaveSetup save;
   std::u16string currentImageName;
-  QXPictureCopies pictureCopies;  // in the file that is being written
+  QXConvertedPictures convertedPictures;  // of the file that is being written
 
   // ---- Output. With opt.unicode every character becomes a 16-bit unit.
 
@@ -125,8 +125,6 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
   // In UTF-8 or in opt.codePage. The first half of a pair waits for the second.
   virtual bool WriteChar(char16_t c);
 
-  // A file may be large by the pictures and other data in it, however little text it has.
-  void MakeRoomFor(std::string_view data) { room_ += 4 * static_cast<int64_t>(data.size()); }
   // In lines of 120 characters, or where each is a 16-bit unit, in one.
   bool WriteBase64Encoded(std::string_view bytes);
 
@@ -214,9 +212,6 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
   class Walk;
   static constexpr size_t kBufferSize = 8192;
   static constexpr size_t kMostNestedBlocks = 16;
-  // A file may hold far more than any text needs, but not a name of a megabyte for each of its paragraphs.
-  static constexpr int64_t kRoomOfFile = 64 << 20, kRoomOfParagraph = 1000, kRoomOfCharacter = 16;
-  static constexpr int64_t kAnyRoom = INT64_MAX / 2;
   struct KeptRange {
     QXWriteRange range;
     TQXRTFDataBlock* block;
@@ -229,7 +224,6 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
 
   TStream* out_ = nullptr;
   bool refused_ = false;
-  int64_t room_ = kAnyRoom;  // for what may still be written
   char16_t firstHalf_ = 0;
   std::vector<std::string> openXmlTags_;
   std::unordered_set<const TQXRTFDataBlock*> writtenElements_;

@@ -33,7 +33,6 @@ bool TQXCustomTextWriter::HandOver(std::string_view bytes) {
   if (refused_ || bytes.empty()) return !refused_;
   try {
     if (!out_) throw StreamError("Stream write error");
-    if ((room_ -= std::ssize(bytes)) < 0) throw StreamError("The file would be far too large for its text");
     out_->WriteText(bytes);
   } catch (const StreamError& error) {
     Problems().Add(FromUtf8(error.what()));
@@ -56,7 +55,6 @@ bool TQXCustomTextWriter::CloseOutStream() {
     refused_ = error_ = true;
   }
   out_ = nullptr;
-  room_ = kAnyRoom;
   return !std::exchange(refused_, false);
 }
 
@@ -83,15 +81,12 @@ bool TQXCustomTextWriter::WriteBuffer(std::string_view bytes, bool asHex) {
 }
 
 bool TQXCustomTextWriter::WriteStream(const TMemoryStream& data, bool asHex, size_t offset) {
-  const std::string_view bytes = data.Bytes().substr(std::min(offset, data.Bytes().size()));
-  MakeRoomFor(bytes);
-  return WriteBuffer(bytes, asHex);
+  return WriteBuffer(data.Bytes().substr(std::min(offset, data.Bytes().size())), asHex);
 }
 
 bool TQXCustomTextWriter::WriteHexEncoded(std::string_view bytes) {
   constexpr std::string_view kDigits = "0123456789abcdef";
   if (lockWriting_ > 0) return true;
-  MakeRoomFor(bytes);
   for (char c : bytes) {
     if (kBufferSize - used_ < 2 && !WriteBufferFlush()) break;
     buffer_[used_++] = kDigits[static_cast<uint8_t>(c) >> 4];
@@ -102,7 +97,6 @@ bool TQXCustomTextWriter::WriteHexEncoded(std::string_view bytes) {
 
 bool TQXCustomTextWriter::WriteBase64Encoded(std::string_view bytes) {
   constexpr size_t kBytesALine = 90;
-  MakeRoomFor(bytes);
   if (opt.unicode) return WriteString(EncodeBase64(bytes));
   for (; bytes.size() >= kBytesALine; bytes.remove_prefix(kBytesALine))
     if (!WriteBuffer(EncodeBase64(bytes.substr(0, kBytesALine)) + "\r\n")) return false;

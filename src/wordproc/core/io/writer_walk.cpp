@@ -234,7 +234,6 @@ class TQXCustomTextWriter::Walk {
   static bool IsGone(const TParagraph& par, int pos) { return par.CharAttr(pos) & kCharDeleteMark; }
 
   void Characters(TParagraph& par, int from, int end) {
-    w_.room_ += kRoomOfParagraph + kRoomOfCharacter * par.CharCount();
     w_.writingPar_ = &par;
     w_.writingPosInPar_ = 0;
     options_.writeSubTexts ? WriteRuns(par, from, end) : WriteOneByOne(par, from, end);

@@ -91,31 +91,35 @@ TQXRTFNumberingStyle* TQXRTFNumberStyleCollection::GetOrAddStyle(int id) {
   return static_cast<TQXRTFNumberingStyle*>(found ? found : Append(id));
 }
 
-int TQXRTFNumberStyleCollection::AddNumberStyle(NumberStyleRequest request) {
-  request.textB = CutMark(request.textB);
-  request.textA = CutMark(request.textA);
-  for (int index = 0; index < Count(); ++index)
-    if (Fulfils(*Items(index), request)) return Items(index)->ID();
-  TQXRTFNumberingStyle& style = *Add();
-  style.SetStyle(request.kind);
-  style.SetTextA(request.textA);
-  style.SetTextB(request.textB);
-  style.SetFont(request.font);
-  style.SetIndent(std::max(request.indent, 0));
-  style.SetSize(std::max(request.size, 0));
-  style.SetUsePrev(request.usePrev);
-  style.SetGroup(request.group);
-  style.SetLevelInGroup(request.levelInGroup);
-  return style.ID();
+int TQXRTFNumberStyleCollection::AddNumberStyle(const NumberStyleRequest& request) {
+  return MarkStyles(*this).StyleOf(request);
 }
 
-int MarkStyles::StyleOf(const NumberStyleRequest& mark) {
-  constexpr size_t kMost = 2'000;
-  const Key key{mark.kind,   CutMark(mark.textB), CutMark(mark.textA), mark.font,
-                mark.indent, mark.size,           mark.usePrev};
-  const auto known = known_.find(key);
-  if (known != known_.end()) return known->second;
-  return known_.size() < kMost ? known_[key] = styles_.AddNumberStyle(mark) : 0;
+int MarkStyles::StyleOf(NumberStyleRequest mark) {
+  mark.textB = CutMark(mark.textB);
+  mark.textA = CutMark(mark.textA);
+  const auto keyOf = [](std::u16string_view before, std::u16string_view behind) {
+    return std::u16string(before).append(1, u'\0').append(behind);
+  };
+  for (; seen_ < styles_.Count(); ++seen_) {
+    const TQXRTFNumberingStyle& style = *styles_.Items(seen_);
+    byText_[keyOf(style.TextB(), style.TextA())].push_back(style.ID());
+  }
+  for (const int id : byText_[keyOf(mark.textB, mark.textA)]) {
+    const auto* style = static_cast<const TQXRTFNumberingStyle*>(styles_.GetStyle(id));
+    if (style && Fulfils(*style, mark)) return id;
+  }
+  TQXRTFNumberingStyle& style = *styles_.Add();
+  style.SetStyle(mark.kind);
+  style.SetTextA(mark.textA);
+  style.SetTextB(mark.textB);
+  style.SetFont(mark.font);
+  style.SetIndent(std::max(mark.indent, 0));
+  style.SetSize(std::max(mark.size, 0));
+  style.SetUsePrev(mark.usePrev);
+  style.SetGroup(mark.group);
+  style.SetLevelInGroup(mark.levelInGroup);
+  return style.ID();
 }
 
 TQXRTFNumberingStyle* TQXRTFNumberStyleCollection::AddMember(int group, int level) {

@@ -4,14 +4,13 @@
 
 #include <array>
 #include <cstdint>
-#include <map>
 #include <memory>
 #include <optional>
 #include <span>
 #include <string>
 #include <string_view>
-#include <tuple>
 #include <unordered_map>
+#include <vector>
 
 #include "wordproc/core/properties/style_sheet.h"
 
@@ -143,7 +142,7 @@ class TQXRTFNumberStyleCollection : public TQXRTFStyleCollection {
   // missing; throws for other names.
   TQXRTFNumberingStyle* Add(std::u16string_view name = {}, uint32_t usedBy = kAllDocuments) override;
   TQXRTFNumberingStyle* GetOrAddStyle(int id);
-  int AddNumberStyle(NumberStyleRequest request);  // the number of an equal style, or of a new one
+  int AddNumberStyle(const NumberStyleRequest& request);  // the number of an equal style, or of a new one
   TQXRTFNumberingStyle* AddOutlineStyle(int group, int level);  // finds it, or makes it
   // A new group with as many levels as the list has places; abstract itself when it has no such ancestor.
   int AddOutlineGroup(std::span<TQXRTFNumberingStyle*> levels, int abstractGroup);
@@ -198,18 +197,16 @@ class TQXRTFNumberStyleCollection : public TQXRTFStyleCollection {
   int chosenGroup_ = 0;
 };
 
-// The styles of the marks that a file describes. It may want another one for each of its items, and a new
-// style is compared with all that there are.
+// Finds the styles of marks, or makes them. A file may describe another mark for each of its items.
 class MarkStyles {
  public:
   explicit MarkStyles(TQXRTFNumberStyleCollection& styles) : styles_(styles) {}
-  int StyleOf(const NumberStyleRequest& mark);  // its number; 0 when there are too many
+  int StyleOf(NumberStyleRequest mark);  // the number of an equal style, or of a new one
 
  private:
-  using Key = std::tuple<TQXNumberStyle, std::u16string, std::u16string, std::u16string, int, int, bool>;
-
   TQXRTFNumberStyleCollection& styles_;
-  std::map<Key, int> known_;
+  std::unordered_map<std::u16string, std::vector<int>> byText_;  // the numbers of those seen so far
+  int seen_ = 0;
 };
 
 }  // namespace vexa

@@ -141,7 +141,6 @@ void TQXObject::SaveOLEBinary(TQXCustomTextWriter& writer, bool asHex) const {
          {static_cast<uint32_t>(stream.data.size()), stream.val_a, stream.val_b, stream.val_c})
       AppendLittleEndian(head, number);
     writer.WriteBuffer(head, asHex);
-    writer.MakeRoomFor(stream.data);
     writer.WriteBuffer(stream.data, asHex);
   }
 }

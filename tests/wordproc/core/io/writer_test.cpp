@@ -19,9 +19,7 @@ struct TracingWriter : TQXCustomTextWriter {
   bool WriteTable(TParagraph&, bool start) override { return WriteString(start ? "T" : "/t"); }
   bool WriteRow(TParagraph&, bool start) override { return WriteString(start ? "R" : "/r"); }
   bool WriteCell(TParagraph&, bool start) override { return WriteString(start ? "C" : "/c"); }
-  bool WriteParagraphStart(TParagraph&, TQXParagraphType) override {
-    return WriteString('P') && WriteString(name) && WriteBase64Encoded(picture);
-  }
+  bool WriteParagraphStart(TParagraph&, TQXParagraphType) override { return WriteString('P'); }
   bool WriteParagraphEnd(TParagraph&, TQXParagraphType, bool) override { return WriteString("/p"); }
   bool WriteObject(TQXTextObj&, TParagraph&, int) override { return WriteString('@'); }
   bool UpdateCharAttr(uint32_t index, TParagraph*, int) override { return index == 0 || WriteString('*'); }
@@ -46,7 +44,6 @@ struct TracingWriter : TQXCustomTextWriter {
     return std::string(out.Bytes());
   }
 
-  std::string name, picture;  // in each paragraph
   using TQXCustomTextWriter::highByteFirst_;
   using TQXCustomTextWriter::lockWriting_;
   using TQXCustomTextWriter::walk_;
@@ -135,15 +132,6 @@ TEST_F(Writer, EveryWayOfSavingReportsAFullDisk) {
   }
   TMemoryStream room;
   EXPECT_TRUE(document->SaveToStream(room, u"ANSI"));
-}
-
-// A name of a megabyte that each paragraph repeats would fill any disk.
-TEST_F(Writer, TextThatGrowsBeyondMeasureIsAFailureAndLargeDataIsNot) {
-  TMemoryStream out;
-  writer.picture = std::string(40 << 20, 'x');
-  EXPECT_TRUE(writer.WriteText(out, *document->Body()));
-  std::swap(writer.name, writer.picture);
-  EXPECT_FALSE(writer.WriteText(out, *document->Body()));
 }
 
 TEST_F(Writer, CharactersAreEncodedWholeInTheChosenWay) {

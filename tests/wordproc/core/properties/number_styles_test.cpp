@@ -66,15 +66,6 @@ TEST_F(Numbering, EndlessTextsBesideNumbersAreCut) {
   EXPECT_LT(NumbersOf(id, {0}).size(), 2 * kLongestMark);
 }
 
-TEST_F(Numbering, AFileHasOnlySoManyDifferentMarks) {
-  MarkStyles marks(styles);
-  const int first = marks.StyleOf({.kind = qx_1, .textA = u"0"});
-  int last = first;
-  for (int i = 1; last != 0; ++i) last = marks.StyleOf({.kind = qx_1, .textA = IntToStr16(i)});
-  EXPECT_LT(styles.Count(), 3000);
-  EXPECT_EQ(marks.StyleOf({.kind = qx_1, .textA = u"0"}), first);
-}
-
 TEST_F(Numbering, ItemsOfALongRunFollowTheirOuterLevel) {
   OutlineLevels levels;
   styles.NewOutlineGroup(true, levels, 360);
