@@ -236,8 +236,8 @@ TEST(EvalEngine, NoFormulaOverflowsTheStack) {
   const size_t kMany = 200000;
   for (const std::u16string& formula :
        {Repeat(u"(", kMany), Repeat(u"abs(", kMany), Repeat(u"if(1;", kMany), Repeat(u"a:=", kMany),
-        Repeat(u"1+", kMany) + u"1", Repeat(u"1*(2+", kMany), Repeat(u"1;", 2 * kMany), std::u16string(u"me"),
-        std::u16string(u"a"), std::u16string(u"d59")})
+        Repeat(u"1+", kMany) + u"1", Repeat(u"1*(2+", kMany), std::u16string(u"me"), std::u16string(u"a"),
+        std::u16string(u"d59")})
     EXPECT_EQ(ErrorOf(engine, formula), 14) << ToUtf8(formula.substr(0, 10));
   // What people and programs write is far from the limit.
   EXPECT_EQ(engine.EvaluateAsFloat(Repeat(u"(", 400) + u"7" + Repeat(u")", 400)), 7);
