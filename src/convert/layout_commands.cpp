@@ -1,6 +1,7 @@
 // The commands that set the page and the sheets, and print.
 #include "convert/commands.h"
 #include "host/link/log.h"
+#include "platform/runtime/reason.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/locale.h"
 #include "vexa/convert.h"
@@ -84,7 +85,7 @@ intptr_t PrintEditor(const CommandCall& call) {
     report(VEXA_ERROR_TEXT, kNoRoomOnPage);
     return kNoRoom;
   } catch (const std::exception& error) {
-    report(environment.State == kClosed ? VEXA_ERROR_NO_DOCUMENT : VEXA_ERROR_TEXT, error.what());
+    report(environment.State == kClosed ? VEXA_ERROR_NO_DOCUMENT : VEXA_ERROR_TEXT, ReasonOf(error));
     return failure;
   }
 }

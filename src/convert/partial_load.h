@@ -4,6 +4,7 @@
 #include "convert/converter_engine.h"
 #include "host/link/log.h"
 #include "platform/runtime/error.h"
+#include "platform/runtime/reason.h"
 #include "platform/text/code_pages.h"
 #include "vexa/convert.h"
 #include "wordproc/core/document/document.h"
@@ -16,7 +17,7 @@ void Reading(std::u16string_view name, Load load) {
   try {
     load();
   } catch (const std::exception& error) {
-    const std::string source = ToUtf8(name), reason = error.what();
+    const std::string source = ToUtf8(name), reason = ReasonOf(error);
     if (reason.find(source) != reason.npos) throw;
     throw Error("Cannot read " + source + ": " + reason);
   }

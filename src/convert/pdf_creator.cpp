@@ -7,6 +7,7 @@
 #include "pdf/api/properties.h"
 #include "platform/files/files.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/reason.h"
 #include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
@@ -57,7 +58,7 @@ bool TQXPdfCreator::PrintEditor(bool second) {
   try {
     printed = engine_.PrintPages(engine_.Edit(second));
   } catch (const std::exception& error) {
-    reason = FromUtf8(error.what());
+    reason = FromUtf8(ReasonOf(error));
   }
   if (ownDocument) {
     if (!printed) engine_.Env().Incomplete = true;  // an older file stays
@@ -110,7 +111,7 @@ Status TQXPdfCreator::PreparePDFAttachment(const char16_t* name, int32_t index, 
     try {
       return PrintAttachment(std::u16string(WideView(name)), index > 1);
     } catch (const std::exception& error) {
-      lastError_ = FromUtf8(error.what());
+      lastError_ = FromUtf8(ReasonOf(error));
       return -1;
     }
   });

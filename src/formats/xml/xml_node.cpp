@@ -11,13 +11,12 @@
 namespace vexa {
 
 TQXXMLOneLevel::~TQXXMLOneLevel() {
-  // One level after the other: a tree made by code may be deeper than the stack.
-  Children pending = std::move(children_);
-  while (!pending.empty()) {
-    std::unique_ptr<TQXXMLOneLevel> node = std::move(pending.back());
-    pending.pop_back();
-    std::move(node->children_.begin(), node->children_.end(), std::back_inserter(pending));
-    node->children_.clear();
+  // From the leaves up, without recursion and without memory: a tree made by code may be deeper than the
+  // stack.
+  for (TQXXMLOneLevel* node = this; !children_.empty();) {
+    while (!node->children_.empty()) node = node->children_.back().get();
+    node = node->parent_;
+    node->children_.pop_back();
   }
 }
 

@@ -6,6 +6,7 @@
 #include "platform/files/debug_output.h"
 #include "platform/files/files.h"
 #include "platform/files/stream.h"
+#include "platform/runtime/reason.h"
 #include "platform/text/code_pages.h"
 
 namespace vexa {
@@ -71,7 +72,7 @@ void LogAndDebug(std::u16string_view text) {
 }
 
 void LogException(std::u16string_view prefix, const std::exception& error) {
-  LogAndDebug(std::u16string(prefix) + FromUtf8(error.what()));
+  LogAndDebug(std::u16string(prefix) + FromUtf8(ReasonOf(error)));
 }
 
 }  // namespace vexa

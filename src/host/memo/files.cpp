@@ -5,6 +5,7 @@
 #include "host/link/log.h"
 #include "host/memo/memo.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/reason.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/properties/number_styles.h"
@@ -46,7 +47,7 @@ bool TQXMemo::Transfer(std::u16string_view name, const std::function<bool()>& lo
   try {
     return loadOrSave();
   } catch (const std::exception& error) {
-    std::u16string reason = FromUtf8(error.what());
+    std::u16string reason = FromUtf8(ReasonOf(error));
     if (reason.find(name) == reason.npos) reason = std::u16string(name) + u": " + reason;
     LogAndDebug(reason);
     if (name.empty() || FileExists(name))

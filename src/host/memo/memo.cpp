@@ -7,6 +7,7 @@
 #include "host/paragraph/tree_edits.h"
 #include "host/references/host_values.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/reason.h"
 #include "platform/text/code_pages.h"
 #include "wordproc/core/interfaces/busy_text.h"
 #include "wordproc/core/properties/extra_data.h"
@@ -339,7 +340,7 @@ Status TQXMemo::ReformatAll(WordBool initializeAll, WordBool repaint) {
       reformatErr_ = false;
     } catch (const std::exception& error) {
       LogException(u"ReformatAll failed:", error);
-      const std::u16string cause = FromUtf8(error.what());
+      const std::u16string cause = FromUtf8(ReasonOf(error));
       Link().ErrorMsg(errException, errExceptionMsg, {0, u"ReformatAll", cause});
     }
   });

@@ -11,6 +11,7 @@
 #include "platform/printing/printer.h"
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/reason.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/date_text.h"
 #include "platform/text/unicode.h"
@@ -402,7 +403,7 @@ std::u16string TQXMemo::CommandStr(int id, int number, std::u16string_view text)
     const HostEdit door(&Doc(), EditedText());
     return RunCommandStr(id, number, text);
   } catch (const std::exception& error) {
-    return u"ERR:" + FromUtf8(error.what());
+    return u"ERR:" + FromUtf8(ReasonOf(error));
   }
 }
 

@@ -5,6 +5,7 @@
 #include "pdf/objects/page.h"
 #include "platform/files/debug_output.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/reason.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 
@@ -60,7 +61,7 @@ bool StartDocument(TVEXA_Enviroment& e) {
     e.env->FInfoWaits = e.ShowInfoOfText(true);
     begun = e.env->BeginDoc(e.PDFWidth, e.PDFHeight, e.PDFXRes);
   } catch (const std::exception& error) {
-    DebugOutput("Vexa-ERR: " + std::string(error.what()));
+    DebugOutput("Vexa-ERR: " + std::string(ReasonOf(error)));
   }
   e.env->FTestFile = false;
   if (begun) e.State = kDocument;

@@ -7,6 +7,7 @@
 #include "pdf/api/properties.h"
 #include "pdf/api/thread_defaults.h"
 #include "platform/files/debug_output.h"
+#include "platform/runtime/reason.h"
 #include "platform/text/code_pages.h"
 
 namespace vexa {
@@ -116,7 +117,7 @@ void TVEXA_Enviroment::SetReferenceDC(Handle dc) {
 void TVEXA_Enviroment::Report(const std::exception& problem) {
   if (dynamic_cast<const std::bad_alloc*>(&problem)) Incomplete = true;
   try {
-    env->Error(qxeText, FromUtf8(problem.what()));
+    env->Error(qxeText, FromUtf8(ReasonOf(problem)));
   } catch (const std::bad_alloc&) {  // there is none for a message either
     constexpr std::u16string_view kReason = u"Out of memory";
     if (OnError) OnError(Number, VEXA_ERROR_TEXT, kReason.data(), static_cast<int32_t>(kReason.size()));

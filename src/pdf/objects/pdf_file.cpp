@@ -15,6 +15,7 @@
 #include "platform/files/new_files.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/reason.h"
 #include "platform/text/code_pages.h"
 
 namespace vexa {
@@ -92,7 +93,7 @@ void TQXPDFFile::HandOver(const std::function<void()>& step) {
     step();
     return;
   } catch (const std::exception& problem) {
-    reason = problem.what();
+    reason = ReasonOf(problem);
   } catch (...) {
   }
   FailOutput(FromUtf8(reason));

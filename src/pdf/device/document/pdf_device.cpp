@@ -15,6 +15,7 @@
 #include "platform/files/random.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/reason.h"
 #include "platform/text/code_pages.h"
 
 namespace vexa {
@@ -146,7 +147,7 @@ void TQXPDFDevice::EndDoc() {
     if (FPageIsOpen) EndPage();
   } catch (const std::exception& problem) {
     // The page stays in the document with what could be written of it.
-    if (!FOutputFailed) Error(qxeText, u"The last page is incomplete: " + FromUtf8(problem.what()));
+    if (!FOutputFailed) Error(qxeText, u"The last page is incomplete: " + FromUtf8(ReasonOf(problem)));
   }
   if (!FOutputFailed) TellMissingLetters();
   if (Fonts && Fonts->foundNone) FailOutput(u"No font was found for its text");

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <new>
 
 #include "platform/text/unicode.h"
 #include "wordproc/core/cursor/cursor.h"
@@ -77,7 +78,11 @@ TQXRTFDataCollectionBase::~TQXRTFDataCollectionBase() {
   workEngine_ = nullptr;
   OnUndoChange = nullptr;
   cursor_->SetRTFEngine(nullptr);
-  Clear({.styles = StylesFate::Stay, .pageInfo = false});
+  try {
+    Clear({.styles = StylesFate::Stay, .pageInfo = false});
+  } catch (const std::bad_alloc&) {
+    // The texts are gone. Pictures that nobody shows any more go with the next document of the environment.
+  }
   if (props_) LeaveProps(*this, *props_);
   undo_.reset();
 }

@@ -116,11 +116,15 @@ void TQXRTFDataCollectionBase::TellOfDeath(TQXRTFDataBlock& block) {
 // Together, since each would move all those behind it.
 void TQXRTFDataCollectionBase::DeleteTexts(const std::function<bool(const TQXRTFDataBlock&)>& goes) {
   const auto stays = [&](const auto& block) { return !goes(*block); };
-  std::vector<std::unique_ptr<TQXRTFDataBlock>> gone(Count() - std::ranges::count_if(blocks_, stays));
-  if (gone.empty()) return;
-  const auto tail = std::ranges::stable_partition(blocks_, stays);
-  std::ranges::move(tail, gone.begin());
-  blocks_.erase(tail.begin(), tail.end());
+  std::vector<std::unique_ptr<TQXRTFDataBlock>> gone;
+  if (std::ranges::none_of(blocks_, stays)) {
+    gone.swap(blocks_);  // takes no memory: a document may end since there is none
+  } else {
+    gone.resize(Count() - std::ranges::count_if(blocks_, stays));
+    const auto tail = std::ranges::stable_partition(blocks_, stays);
+    std::ranges::move(tail, gone.begin());
+    blocks_.erase(tail.begin(), tail.end());
+  }
   blockIndex_.Remove(gone);
   for (; !gone.empty(); gone.pop_back()) TellOfDeath(*gone.back());
 }

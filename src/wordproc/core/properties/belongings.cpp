@@ -288,6 +288,7 @@ void TQXRTFProps::FreeUnseenObjects() {
   // An undo may bring back what its document has shown, and a host may hold the number of a picture.
   bytesOfSeenObjects_ = 0;
   std::vector<std::unique_ptr<TQXObject>> unseen;
+  unseen.reserve(objects_.size());  // either all of them go or none
   for (auto& object : objects_) {
     TQXRTFDataCollectionBase* document = object->ParentDataCollection();
     if (seen.contains(object.get()) || object->hostTicket || (document && HasHistory(*document)))
