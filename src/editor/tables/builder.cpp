@@ -4,8 +4,8 @@
 
 #include "editor/editor.h"
 #include "editor/tables/table_change.h"
+#include "platform/runtime/limits.h"
 #include "platform/runtime/scope_exit.h"
-#include "wordproc/core/nesting.h"
 #include "wordproc/core/tables/row_builder.h"
 
 namespace vexa {

@@ -35,9 +35,9 @@ std::string_view XmlAsUtf8(std::string_view bytes, std::string& storage) {
 
 // ---- The archive
 
-bool TQXIoZIPInterfaceOstrel::OpenRead(TStream& stream) {
+bool TQXIoZIPInterfaceOstrel::OpenRead(TStream& stream, Unfolding& unfolding) {
   Close();
-  reader_ = std::make_unique<ZipReader>(stream);
+  reader_ = std::make_unique<ZipReader>(stream, unfolding);
   return true;
 }
 

@@ -14,7 +14,7 @@ namespace vexa {
 // A leading "/" of a name may be missing in the archive.
 class TQXIoZIPInterfaceOstrel : public TQXIoZIPInterfaceAbstract {
  public:
-  bool OpenRead(TStream& stream) override;  // throws for what is no archive
+  bool OpenRead(TStream& stream, Unfolding& unfolding) override;  // throws for what is no archive
   bool OpenWrite(TStream& stream) override;
   bool Close() override;  // only now is anything written
   int FileCount() const override { return reader_ ? reader_->Count() : 0; }

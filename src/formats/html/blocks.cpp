@@ -4,6 +4,7 @@
 
 #include "formats/html/reading.h"
 #include "platform/runtime/blanks.h"
+#include "platform/runtime/limits.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
@@ -12,7 +13,6 @@
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/io/page_comments.h"
-#include "wordproc/core/nesting.h"
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/number_styles.h"

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "formats/html/reading.h"
+#include "platform/runtime/limits.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
@@ -25,7 +26,6 @@ constexpr int kUnknownImageSize = 180;  // twips
 constexpr int kDefaultImagePixels = 16;
 constexpr int kDefaultBoxSize = 1440;  // twips
 constexpr int kLargestObject = 1'500'000;
-constexpr size_t kMostNestedBoxes = 8;
 constexpr Colour kColourOfLinks = 0xEE0000;
 
 std::atomic<int> lastTextBoxNr{0};
@@ -261,7 +261,7 @@ TQXTextObj* Reading::AddField(const Tag& tag) {
 // ---- Text boxes. Where there can be none, their text stays in the paragraph.
 
 bool Reading::OpenTextBox(const Tag& tag) {
-  if (outerFlows_.size() == kMostNestedBoxes || DropsText()) return false;
+  if (outerFlows_.size() == kMaxTextsInTexts || DropsText()) return false;
   // The name is all that ties a box to its text, so no two may share one. The document has its own already
   // where this text is inserted.
   const bool isInserted = reader_.load.bodyOnly;

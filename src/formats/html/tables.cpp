@@ -3,10 +3,10 @@
 #include <utility>
 
 #include "formats/html/reading.h"
+#include "platform/runtime/limits.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/units.h"
-#include "wordproc/core/nesting.h"
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
 

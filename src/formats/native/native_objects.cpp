@@ -3,6 +3,7 @@
 
 #include "formats/native/native_format.h"
 #include "formats/native/native_reader.h"
+#include "platform/runtime/limits.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/base64.h"
 #include "platform/text/code_pages.h"
@@ -178,8 +179,7 @@ void TQUORILEReader::ReadEditor(const Tag& tag) {
 
 // One outside any paragraph gets its block all the same, so that its text does not run into the body.
 void TQUORILEReader::BeginFootnote(const Tag& tag) {
-  constexpr size_t kDeepestFootnote = 16;
-  if (file_.anchors.size() == kDeepestFootnote)
+  if (file_.anchors.size() == kMaxStoredTextsInTexts)
     return Fail(u"QUORILE READER: footnotes are nested too deeply");
   TQXRTFDataCollectionBase& document = RTFDataCollection();
   const std::u16string name = document.UniqueName(qxIsFootnote, u"FOOT_");

@@ -6,6 +6,7 @@
 
 #include "formats/native/native_format.h"
 #include "platform/runtime/blanks.h"
+#include "platform/runtime/limits.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
@@ -14,7 +15,6 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/tag_parser.h"
-#include "wordproc/core/nesting.h"
 #include "wordproc/core/paragraph/paragraph.h"
 
 namespace vexa {

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "formats/rtf/reading.h"
+#include "platform/runtime/limits.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/document/document.h"
@@ -67,7 +68,7 @@ void ApplyForeignGround(TQXORTFTextBox& box, const Origin& origin) {
 
 // A text that lies deeper is left out, and the host is told.
 bool Reading::MayEnterBlock() {
-  if (outerTexts_.size() < kMaxBlockDepth) return !style_;
+  if (outerTexts_.size() < kMaxTextsInTexts) return !style_;
   if (!reader_.ReadingError()) NoteDamage("Text boxes and footnotes are nested too deeply");
   return false;
 }

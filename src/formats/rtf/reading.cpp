@@ -2,6 +2,7 @@
 
 #include "platform/files/debug_output.h"
 #include "platform/runtime/error.h"
+#include "platform/runtime/limits.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "wordproc/core/basics/defaults.h"
@@ -129,7 +130,7 @@ void Reading::ApplyWord(const ControlWord& word, int value) {
 }
 
 void Reading::OpenGroup() {
-  if (depth_ == kMaxGroupDepth) throw Error("Groups are nested too deeply");
+  if (depth_ == kMaxRtfGroups) throw Error("Groups are nested too deeply");
   KeepParagraphFormat();
   Group& outer = *group_;
   outer.characters = attr_.CA();

@@ -20,8 +20,6 @@
 namespace vexa::rtf {
 
 // Real files stay far below these; they keep the cost of hostile ones in step with their size.
-constexpr size_t kMaxGroupDepth = 2000;
-constexpr size_t kMaxBlockDepth = 8;  // a footnote in a text box in a header ...
 constexpr int kMaxTableDepth = 32;
 constexpr size_t kMaxCellsInRow = 301;
 

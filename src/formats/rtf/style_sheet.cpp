@@ -87,9 +87,8 @@ const TQXTextStyle* StyleSheet::AttributesOf(int number) const {
 }
 
 TQXCharAttr StyleSheet::CharactersOf(int number) const {
-  constexpr int kDeepestStyle = 20;
   TQXCharAttr characters;
-  for (int depth = 0; depth < kDeepestStyle; ++depth) {
+  for (int depth = 0; depth < kMaxBaseStyles; ++depth) {
     const size_t index = IndexOf(number);
     if (index == entries_.size()) break;
     const Entry& entry = entries_[index];

@@ -1,5 +1,6 @@
 // Builds the tree from what the reader finds.
 #include "formats/xml/xml_tree.h"
+#include "platform/runtime/limits.h"
 #include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
@@ -9,7 +10,6 @@ namespace {
 
 // Elements deeper than this become siblings of the deepest ones, so that all who walk a tree level by level
 // can do so. Documents of people need some dozens.
-constexpr int kMaxDepth = 500;
 
 }  // namespace
 
@@ -124,7 +124,7 @@ TQXXMLOneLevel* TQXCustomXMLTree::ReadParent() {
 TQXXMLOneLevel* TQXCustomXMLTree::ReadElementParent(bool isClosed) {
   TQXXMLOneLevel* parent = ReadParent();
   int openAbove = Depth() - (isClosed ? 0 : 1);
-  return reading_.depth + openAbove >= kMaxDepth && parent->Parent() ? parent->Parent() : parent;
+  return reading_.depth + openAbove >= kMaxXmlElements && parent->Parent() ? parent->Parent() : parent;
 }
 
 void TQXCustomXMLTree::DoStartTag(std::string_view tagName, std::unique_ptr<TQXXMLParams>& params,

@@ -4,11 +4,11 @@
 #include <utility>
 
 #include "formats/xmltext/text_reader.h"
+#include "platform/runtime/limits.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/stored_attr.h"
-#include "wordproc/core/nesting.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -18,7 +18,6 @@ namespace {
 
 constexpr int kNumberIndent = 360;  // twips
 constexpr int kHighestStart = 32767;
-constexpr size_t kDeepestFootnote = 16;
 constexpr std::u16string_view kFootnotePrefix = u"FOOT_";
 
 TQXNumberStyle NumberingOfType(std::u16string_view type) {
@@ -218,7 +217,7 @@ void TQXTextReaderXML::CloseContainer(Element element) {
 
 void TQXTextReaderXML::OpenFootnote() {
   NeedText();
-  if (state_.outerFlows.size() == kDeepestFootnote) throw EXMLError("Elements are nested too deeply");
+  if (state_.outerFlows.size() == kMaxStoredTextsInTexts) throw EXMLError("Elements are nested too deeply");
   TQXRTFDataCollectionBase& document = RTFDataCollection();
   state_.lastFootnote =
       state_.lastFootnote > 0

@@ -4,12 +4,12 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/runtime/limits.h"
 #include "platform/runtime/scope_exit.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/insertion_undo.h"
 #include "wordproc/core/interfaces/host_object.h"
-#include "wordproc/core/nesting.h"
 #include "wordproc/core/paragraph/place_edits.h"
 
 namespace vexa {

@@ -15,6 +15,7 @@
 
 #include "pdf/input/input_pdf.h"
 #include "platform/runtime/error.h"
+#include "platform/runtime/limits.h"
 #include "platform/runtime/numbers.h"
 
 namespace vexa {
@@ -23,10 +24,6 @@ namespace {
 constexpr std::string_view kHeader = "%PDF-";
 constexpr std::string_view kEndOfStream = "endstream";
 constexpr size_t kHeaderWithin = 1024;  // mail programs and servers may put something in front
-
-// Who asks for a value reads it through, and thousands of objects can share a large one.
-constexpr int64_t kReadPerByte = 20;
-constexpr int64_t kAlwaysRead = 1 << 24;
 
 int64_t LengthOfSection(std::string_view fromThere) {
   InputScanner scanner(fromThere);
@@ -39,7 +36,7 @@ int64_t LengthOfSection(std::string_view fromThere) {
 }  // namespace
 
 InputPdf::InputPdf(std::string source)
-    : content(std::move(source)), bytes(content), budget(std::max(Size() * kReadPerByte, kAlwaysRead)) {
+    : content(std::move(source)), bytes(content), unfolding(content.size()) {
   size_t header = bytes.substr(0, kHeaderWithin).find(kHeader);
   if (header != bytes.npos) bytes.remove_prefix(header);
   const size_t start = bytes.rfind("startxref");
@@ -116,7 +113,6 @@ bool InputPdf::Lists(const InputValue& reference) const {
 // The object without the data of its stream, which may begin at the end.
 InputValue InputPdf::ReadValue(const InputValue& reference, size_t& end) const {
   if (!Has(reference)) return {};
-  Spend(0);
   int32_t number = reference.object;
   if (const auto known = largeValues.find(number); known != largeValues.end()) {
     end = known->second.end;
@@ -130,58 +126,25 @@ InputValue InputPdf::ReadValue(const InputValue& reference, size_t& end) const {
     int64_t listed = scanner.Token().AsInteger(), generation = scanner.Token().AsInteger();
     if (listed != number || generation != place.generation || !scanner.Token().IsWord("obj")) throw damaged();
   }
-  InputValue value;
-  try {
-    value = scanner.Value();
-  } catch (const Error&) {  // thousands of notes may name it, or lack an end as well
-    Spend(scanner.Position() - static_cast<size_t>(place.offset));
-    throw;
-  }
+  const InputValue value = scanner.Value();
   end = scanner.Position();
-  // Blanks and comments take time as well, and objects can share them.
-  const size_t read = end - static_cast<size_t>(place.offset);
-  Spend(read - value.text.size());
   constexpr size_t kLarge = 1000;
-  if (read >= kLarge) largeValues.emplace(number, LargeValue{value, end});
+  if (end - static_cast<size_t>(place.offset) >= kLarge) largeValues.emplace(number, LargeValue{value, end});
   return value.IsWord("null") || value.IsWord("endobj") ? InputValue() : value;
 }
 
 InputObject InputPdf::Object(const InputValue& reference) const {
   size_t end = 0;
   InputObject object{reference.object, reference.generation, ReadValue(reference, end), false, {}};
-  Spend(object.value.text.size());
   if (object.value.kind != InputValue::Dictionary) return object;
-  auto data = streams.find(reference.object);
-  if (data == streams.end()) {
-    InputScanner scanner(bytes, end);
-    const bool isStream = scanner.Token().IsWord("stream");
-    Spend(scanner.Position() - end);
-    std::optional<std::string_view> found;
-    if (isStream) found = StreamData(InputDictionary(object.value), scanner.Position());
-    data = streams.emplace(reference.object, found).first;
-  }
-  object.isStream = data->second.has_value();
-  object.data = data->second.value_or("");
+  InputScanner scanner(bytes, end);
+  object.isStream = scanner.Token().IsWord("stream");
+  if (object.isStream) object.data = StreamData(InputDictionary(object.value), scanner.Position());
   return object;
-}
-
-// Thousands of streams may lack an end of their own, so a stretch is searched once.
-size_t InputPdf::NextEndOfStream(size_t from) const {
-  auto& [start, end] = withoutEnd;
-  if (from > end || from < start) {
-    const bool isBefore = from < start;
-    const size_t most = isBefore ? start - from + kEndOfStream.size() - 1 : bytes.npos;
-    const size_t found = bytes.substr(from, most).find(kEndOfStream);
-    Spend(std::min({found, most, bytes.size() - from}));
-    if (found != bytes.npos || !isBefore) end = found == bytes.npos ? found : from + found;
-    start = from;
-  }
-  return end;
 }
 
 std::string_view InputPdf::StreamData(const InputDictionary& dictionary, size_t start) const {
   size_t line = bytes.find_first_not_of(" \t", start);
-  Spend(std::min(line, bytes.size()) - start);
   if (line != bytes.npos && (bytes[line] == '\r' || bytes[line] == '\n')) start = line;
   if (bytes.substr(start, 2) == "\r\n")
     start += 2;
@@ -191,28 +154,20 @@ std::string_view InputPdf::StreamData(const InputDictionary& dictionary, size_t 
   int64_t length = Resolve(dictionary.Find("Length")).AsInteger();
   if (length >= 0 && length <= std::ssize(rest)) {
     std::string_view behind = rest.substr(static_cast<size_t>(length));
-    const size_t blanks = std::min(behind.find_first_not_of("\r\n\t "), behind.size());
-    Spend(blanks);
-    behind.remove_prefix(blanks);
+    behind.remove_prefix(std::min(behind.find_first_not_of("\r\n\t "), behind.size()));
     if (behind.starts_with(kEndOfStream)) return rest.substr(0, static_cast<size_t>(length));
   }
   // The length is wrong, as in files that were edited by hand.
-  size_t end = NextEndOfStream(start);
-  if (end == bytes.npos) throw Error("A stream has no end");
-  end -= start;
+  size_t end = rest.find(kEndOfStream);
+  if (end == rest.npos) throw Error("A stream has no end");
   if (end > 0 && rest[end - 1] == '\n') --end;
   if (end > 0 && rest[end - 1] == '\r') --end;
   return rest.substr(0, end);
 }
 
-void InputPdf::Spend(size_t read) const {
-  budget -= static_cast<int64_t>(read);
-  if (budget < 0) throw Error("The file repeats its values too often");
-}
-
 InputValue InputPdf::Resolve(const InputValue& value) const {
   InputValue found = Follow(value);
-  Spend(found.text.size());
+  unfolding.Take(found.text.size());  // who asks for a value reads it through
   return found;
 }
 
@@ -233,11 +188,10 @@ bool InputPdf::ReadNumbers(const InputValue& array, std::span<double> numbers) c
 }
 
 InputValue InputPdf::Follow(const InputValue& value) const {
-  constexpr int kMostSteps = 20;
   InputValue found = value;
   size_t end = 0;
   for (int step = 0; found.kind == InputValue::Reference; ++step) {
-    if (step == kMostSteps) throw Error("A reference leads to itself");
+    if (step == kMaxPdfReferences) throw Error("A reference leads to itself");
     found = ReadValue(found, end);
   }
   return found.IsWord("null") ? InputValue() : found;

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "pdf/input/scanner.h"
+#include "platform/runtime/unfolding.h"
 
 namespace vexa {
 
@@ -31,8 +32,7 @@ class InputPdf {
   bool Has(const InputValue& reference) const;
   bool Lists(const InputValue& reference) const;  // it is none of those that MakeObject added
   InputObject Object(const InputValue& reference) const;
-  // Follows references; None when they lead nowhere. Raises an Error when the file has the same values read
-  // without end.
+  // Follows references; None when they lead nowhere.
   InputValue Resolve(const InputValue& value) const;
   bool IsDictionary(const InputValue& value) const;  // itself or where it leads
   // The first numbers of an array. False when it has fewer.
@@ -44,7 +44,8 @@ class InputPdf {
   int32_t ObjectCount() const { return static_cast<int32_t>(places.size()); }  // the highest number and 1
   bool ListsObjectsInStreams() const { return listsObjectsInStreams; }         // besides its tables
   int64_t Size() const { return std::ssize(bytes); }
-  std::string_view Version() const;  // "1.4"; empty when the file has none
+  std::string_view Version() const;                 // "1.4"; empty when the file has none
+  Unfolding& Unfolds() const { return unfolding; }  // what is read and decoded of the file draws on it
 
  private:
   struct Place {
@@ -58,9 +59,7 @@ class InputPdf {
   void ReadEntries(InputScanner& scanner, int64_t first, int64_t count);
   InputValue ReadValue(const InputValue& reference, size_t& end) const;
   InputValue Follow(const InputValue& value) const;
-  void Spend(size_t read) const;
   std::string_view StreamData(const InputDictionary& dictionary, size_t start) const;
-  size_t NextEndOfStream(size_t from) const;  // npos when there is none
 
   std::string content;
   std::string_view bytes;  // from the header on: offsets count from there
@@ -73,12 +72,7 @@ class InputPdf {
   };
   // By object number. Thousands of pages may share one, which is scanned once.
   mutable std::unordered_map<int32_t, LargeValue> largeValues;
-  mutable std::unordered_map<int32_t, std::optional<std::string_view>> streams;  // their data; none in others
-  struct Stretch {
-    size_t start, end;
-  };
-  mutable Stretch withoutEnd{0, 0};  // of a stream, up to the next one
-  mutable int64_t budget;            // bytes that may still be read and handed out
+  mutable Unfolding unfolding;
 };
 
 }  // namespace vexa

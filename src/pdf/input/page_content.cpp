@@ -1,8 +1,5 @@
 #include "pdf/input/page_content.h"
 
-#include <algorithm>
-#include <unordered_map>
-
 #include "pdf/objects/filters.h"
 #include "pdf/objects/pdf_file.h"
 #include "pdf/objects/stream.h"
@@ -11,52 +8,26 @@
 namespace vexa {
 namespace {
 
-// What all contents together may take once they are decoded, whichever is less: pages can share streams, and
-// damaged files do it without end.
-constexpr int64_t kMostPerByte = 1000;
-constexpr int64_t kDecodedOfAny = 1 << 28, kDecodedPerByte = 50;
-constexpr int64_t kMostRepeated = 1 << 24;  // of streams that a page names again
-constexpr int64_t kSearchedOfAny = 1 << 26, kSearchedPerByte = 10;
-constexpr int64_t kMostOfFilter = 1 << 26;  // that another one decodes
-constexpr size_t kCostOfPart = 300;         // as looking a stream up takes as long as decoding so many bytes
-constexpr size_t kMostFilters = 16;
-
 std::string FilterNames(const InputPdf& file, const InputDictionary& dictionary) {
   InputValue filter = file.Resolve(dictionary.Find("Filter"));
   InputScanner scanner(filter.kind == InputValue::Array ? filter.Inside() : filter.text);
   std::string names;
-  size_t count = 0;
-  for (InputValue name = scanner.Value(); name.kind != InputValue::None; name = scanner.Value()) {
-    if (++count > kMostFilters) throw Error("The contents of a page have too many filters");
+  for (InputValue name = scanner.Value(); name.kind != InputValue::None; name = scanner.Value())
     names += "/" + file.Resolve(name).AsName();
-  }
   return names;
 }
 
 }  // namespace
 
-InputContentReader::InputContentReader(TQXPDFFile& output, const InputPdf& file)
-    : output(output),
-      file(file),
-      budget(std::min(file.Size() * kMostPerByte, kDecodedOfAny + file.Size() * kDecodedPerByte)),
-      searchLeft(kSearchedOfAny + file.Size() * kSearchedPerByte) {}
-
-void InputContentReader::Spend(size_t bytes) {
-  budget -= static_cast<int64_t>(bytes);
-  if (budget < 0) throw Error("The contents of the pages are too large");
-}
-
 std::vector<InputObject> InputContentReader::Streams(const InputPage& page) {
   std::vector<InputObject> streams;
   InputValue contents = page.entries.Find("Contents");
   InputValue array = file.Resolve(contents);
-  Spend(array.text.size());
   InputScanner scanner(array.kind == InputValue::Array ? array.Inside() : contents.text);
   for (InputValue part = scanner.Value(); part.kind != InputValue::None; part = scanner.Value()) {
     if (file.ListsObjectsInStreams() && part.kind == InputValue::Reference && !file.Has(part))
       throw Error("The contents of a page are listed in a stream");
     InputObject stream = file.Object(part);
-    Spend(kCostOfPart + stream.value.text.size());
     if (stream.isStream && !stream.data.empty()) streams.push_back(stream);
   }
   return streams;
@@ -73,9 +44,8 @@ bool InputContentReader::HasPredictor(const InputObject& stream) const {
 // What the last filter unfolds is never there as a whole.
 void InputContentReader::Decode(const InputObject& stream, std::string_view data, const TakePiece& take) {
   if (HasPredictor(stream)) throw Error("The contents of a page have a predictor");
-  Spend(data.size());
-  const auto spend = [&](std::string_view piece) {
-    Spend(piece.size());
+  const auto count = [&](std::string_view piece) {
+    file.Unfolds().Take(piece.size());
     take(piece);
   };
   std::string filters = FilterNames(file, InputDictionary(stream.value));
@@ -84,13 +54,13 @@ void InputContentReader::Decode(const InputObject& stream, std::string_view data
   const bool inflates =
       last != filters.npos && (filters.substr(last) == "/FlateDecode" || filters.substr(last) == "/Fl");
   if (inflates) filters.resize(last);
-  if (filters.empty()) return inflates ? InflateInput(data, spend) : spend(data);
+  if (filters.empty()) return inflates ? InflateInput(data, count) : count(data);
 
   TQXPDFStream decoder(&output, 'I');
   decoder.FContents = data;
   decoder.FFilters = filters;
-  Spend(static_cast<size_t>(decoder.DecodeInputFilters(std::min(budget, kMostOfFilter))));
-  inflates ? InflateInput(decoder.FContents, spend) : take(decoder.FContents);
+  decoder.DecodeInputFilters(file.Unfolds());
+  inflates ? InflateInput(decoder.FContents, count) : take(decoder.FContents);
 }
 
 // Contents that are copied as they are stored need not be decoded, but readers must be able to.
@@ -110,31 +80,21 @@ void InputContentReader::Check(const InputPage& page) {
 }
 
 void InputContentReader::Decode(const InputPage& page, const TakePiece& take) {
-  std::unordered_map<int32_t, int64_t> spent;  // by object number
   for (const InputObject& stream : Streams(page)) {
-    const auto known = spent.find(stream.number);
-    if (known != spent.end()) repeated += known->second;
-    if (repeated > kMostRepeated) throw Error("A page repeats its contents too often");
-    const int64_t before = budget;
     Decode(stream, stream.data, take);
-    spent[stream.number] = before - budget;
     take("\n");
   }
 }
 
-std::string InputContentReader::Decoded(const InputPage& page, int64_t limit) {
+std::string InputContentReader::Decoded(const InputPage& page) {
   std::string content;
-  Decode(page, [&](std::string_view piece) {
-    if (std::ssize(content) + std::ssize(piece) > limit) throw Error("The contents of a page are too large");
-    content += piece;
-  });
+  Decode(page, [&](std::string_view piece) { content += piece; });
   return content;
 }
 
 bool InputContentReader::ShowsText(const InputPage& page) try {
   constexpr int64_t kInvisible = 3;
-  const std::string content = Decoded(page, std::min(searchLeft, kMostOfOnePage));
-  searchLeft -= std::ssize(content);
+  const std::string content = Decoded(page);
   InputScanner scanner(content);
   std::vector<bool> hidesLetters{false};  // on each level of saved states
   InputValue last;

@@ -22,30 +22,25 @@ struct InputContent {
 
 class InputContentReader {
  public:
-  InputContentReader(TQXPDFFile& output, const InputPdf& file);
+  InputContentReader(TQXPDFFile& output, const InputPdf& file) : output(output), file(file) {}
   void Check(const InputPage& page);  // raises an Error when its streams are damaged from the start
   const InputContent& Stored(const InputPage& page);  // the same one for all pages that have the same streams
-  std::string Decoded(const InputPage& page) { return Decoded(page, kMostOfOnePage); }
+  std::string Decoded(const InputPage& page);
   // False when all its words are invisible, as those behind a scanned picture. Its forms are not looked into.
   bool ShowsText(const InputPage& page);
 
  private:
   using TakePiece = std::function<void(std::string_view piece)>;
-  static constexpr int64_t kMostOfOnePage = 1 << 28;
 
   std::vector<InputObject> Streams(const InputPage& page);
   bool HasPredictor(const InputObject& stream) const;
-  void Spend(size_t bytes);
   void Decode(const InputObject& stream, std::string_view data, const TakePiece& take);
   void Decode(const InputPage& page, const TakePiece& take);
-  std::string Decoded(const InputPage& page, int64_t limit);
+
   TQXPDFFile& output;
   const InputPdf& file;
-  int64_t budget;
   std::map<std::vector<int32_t>, InputContent> stored;  // by the numbers of its streams
   std::unordered_set<int32_t> checked;                  // streams, by their numbers; pages may share them
-  int64_t searchLeft;    // bytes that may be searched for text, which takes long
-  int64_t repeated = 0;  // bytes of streams that a page names more than once
 };
 
 }  // namespace vexa

@@ -9,7 +9,6 @@ namespace vexa {
 namespace {
 
 constexpr RectF kUsualBox{0, 792, 612, 0};
-constexpr size_t kMostRepeatedEntries = 1'000'000;  // entries of pages that stand in several places
 
 std::optional<RectF> ReadPageBox(const InputPdf& file, const InputValue& value) {
   const std::optional<RectF> box = ReadBox(file, value);
@@ -48,7 +47,6 @@ std::vector<InputPage> ReadPages(InputPdf& file) {
   std::unordered_set<int32_t> entered;  // damaged trees have loops
   std::unordered_set<int32_t> taken;    // pages, which may stand in several places
   int64_t size = 0;
-  size_t repeated = 0;
 
   auto enter = [&](const InputDictionary& node, InputPageAttributes attributes) {
     ReadAttributes(file, node, attributes);
@@ -85,8 +83,6 @@ std::vector<InputPage> ReadPages(InputPdf& file) {
     }
     InputPage page{kid.object, kid.generation, std::move(node), open.back().attributes};
     if (isAgain) {
-      repeated += page.entries.Count();
-      if (repeated > kMostRepeatedEntries) throw Error("The file repeats its pages too often");
       file.MakeObject(value);
       page.number = file.ObjectCount() - 1;
       page.generation = 0;

@@ -7,6 +7,7 @@
 
 #include "pdf/objects/dictionary_strings.h"
 #include "platform/runtime/error.h"
+#include "platform/runtime/limits.h"
 #include "platform/runtime/numbers.h"
 
 namespace vexa {
@@ -26,8 +27,7 @@ std::u16string TextOf(const InputValue& value) {
 // Of a field, its parents, or the whole form.
 InputValue Inherited(const InputPdf& file, const InputDictionary& fileForm, InputDictionary field,
                      std::string_view key) {
-  constexpr int kMostParents = 20;
-  for (int i = 0; i < kMostParents; ++i) {
+  for (int i = 0; i < kMaxPdfReferences; ++i) {
     if (const InputValue value = file.Resolve(field.Find(key)); value.kind != InputValue::None) return value;
     const InputValue parent = file.Resolve(field.Find("Parent"));
     if (parent.kind != InputValue::Dictionary) break;

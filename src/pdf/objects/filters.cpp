@@ -185,11 +185,10 @@ std::string RunLengthEncode(std::string_view data) {
   return out.size() < data.size() ? out : std::string();
 }
 
-std::string RunLengthDecode(std::string_view data, int64_t limit) {
+std::string RunLengthDecode(std::string_view data) {
   std::string out;
   for (size_t i = 0; i < data.size();) {
     auto length = static_cast<unsigned char>(data[i++]);
-    if (std::ssize(out) > limit) throw Error("The decompressed data are too long");
     if (length == 128 || i == data.size()) break;
     if (length < 128) {
       out.append(data, i, size_t(length) + 1);
@@ -228,7 +227,7 @@ std::string ASCII85Encode(std::string_view data) {
   return out += "~>\n";
 }
 
-std::string ASCII85Decode(std::string_view data, int64_t limit) {
+std::string ASCII85Decode(std::string_view data) {
   std::string out;
   out.reserve(data.size() / 5 * 4 + 4);
   uint64_t value = 0;
@@ -253,7 +252,6 @@ std::string ASCII85Decode(std::string_view data, int64_t limit) {
     }
     if (c == 'z' && digits == 0) {
       out.append(4, '\0');
-      if (std::ssize(out) > limit) throw Error("The decompressed data are too long");
       continue;
     }
     if (c < '!' || c > 'u') throw Error("Encoding Error");

@@ -43,10 +43,9 @@ void InflateInput(std::string_view data, const std::function<void(std::string_vi
 std::string ZDecompress(std::string_view data, int64_t limit = int64_t(1) << 30, bool* damaged = nullptr);
 
 std::string RunLengthEncode(std::string_view data);  // empty when it would not get shorter
-std::string RunLengthDecode(std::string_view data, int64_t limit = int64_t(1) << 30);  // raises behind it
+std::string RunLengthDecode(std::string_view data);
 std::string ASCII85Encode(std::string_view data);
-// Raises an Error "Encoding Error", as ASCIIHexDecode does, and one behind the limit.
-std::string ASCII85Decode(std::string_view data, int64_t limit = int64_t(1) << 30);
+std::string ASCII85Decode(std::string_view data);  // raises an Error "Encoding Error", as ASCIIHexDecode does
 std::string ASCIIHexEncode(std::string_view data);
 std::string ASCIIHexDecode(std::string_view data);
 

@@ -45,23 +45,30 @@ void Compress(TQXPDFStream& stream, TQXCompressStreamMethod method) {
   stream.IsBinary = true;
 }
 
-std::string Inflate(std::string_view data, int64_t limit) {
+std::string Inflate(std::string_view data, Unfolding& unfolding) {
   std::string plain;
   InflateInput(data, [&](std::string_view piece) {
+    unfolding.Take(piece.size());
     plain += piece;
-    if (std::ssize(plain) > limit) throw Error("Problem in input PDF file");
   });
+  return plain;
+}
+
+template <auto kDecode>
+std::string Decode(std::string_view data, Unfolding& unfolding) {
+  std::string plain = kDecode(data);
+  unfolding.Take(plain.size());
   return plain;
 }
 
 struct Decoder {
   std::string_view name, shortName;
-  std::string (*decode)(std::string_view data, int64_t limit);
+  std::string (*decode)(std::string_view data, Unfolding& unfolding);
 };
 constexpr Decoder kDecoders[] = {
-    {"ASCII85Decode", "A85", ASCII85Decode},
-    {"ASCIIHexDecode", "AHx", [](std::string_view data, int64_t) { return ASCIIHexDecode(data); }},
-    {"RunLengthDecode", "RL", RunLengthDecode},
+    {"ASCII85Decode", "A85", Decode<ASCII85Decode>},
+    {"ASCIIHexDecode", "AHx", Decode<ASCIIHexDecode>},
+    {"RunLengthDecode", "RL", Decode<RunLengthDecode>},
     {"FlateDecode", "Fl", Inflate},
 };
 
@@ -129,8 +136,7 @@ void TQXPDFStream::AddFlateDecodeFilter() {
   AddFilter(*this, "/FlateDecode");
 }
 
-int64_t TQXPDFStream::DecodeInputFilters(int64_t limit) {
-  int64_t made = 0;
+void TQXPDFStream::DecodeInputFilters(Unfolding& unfolding) {
   while (!FFilters.empty()) {
     size_t start = FFilters.find('/');
     if (start == std::string::npos) break;
@@ -140,13 +146,11 @@ int64_t TQXPDFStream::DecodeInputFilters(int64_t limit) {
       return SameText(name, known.name) || SameText(name, known.shortName);
     });
     if (decoder == std::end(kDecoders)) throw Error("Unknown filter " + std::string(name));
-    FContents = decoder->decode(FContents, limit);
-    made += std::ssize(FContents);
+    FContents = decoder->decode(FContents, unfolding);
     FFilters.erase(0, std::min(end, FFilters.size()));
   }
   FFilters.clear();
   FNoFilter = false;
-  return made;
 }
 
 }  // namespace vexa

@@ -10,6 +10,7 @@
 #include "pdf/objects/filters.h"
 #include "pdf/objects/object.h"
 #include "pdf/settings/gdi_types.h"
+#include "platform/runtime/unfolding.h"
 
 namespace vexa {
 
@@ -29,9 +30,8 @@ class TQXPDFStream : public TQXCustomPDFType {
   void AddCCITTFaxDecodeFilter();
   void AddFlateDecodeFilter();
   // Undoes the filters named in FFilters as far as they are known, and takes each of them off the list.
-  // Raises an Error for damaged data, for filters that it does not know, and when one makes more bytes than
-  // the limit: more than any page has to draw. Answers how many bytes all of them together have made.
-  int64_t DecodeInputFilters(int64_t limit = 1 << 28);
+  // Raises an Error for damaged data, and for filters that it does not know.
+  void DecodeInputFilters(Unfolding& unfolding);
 
   std::u16string FObjName;
   std::string FContents;

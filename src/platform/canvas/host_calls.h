@@ -5,6 +5,7 @@
 
 #include "platform/files/debug_output.h"
 #include "platform/handles/handles.h"
+#include "platform/runtime/reason.h"
 #include "platform/runtime/startup.h"
 
 namespace vexa {
@@ -23,7 +24,7 @@ auto GuardedCall(Function function) noexcept -> decltype(function()) {
   } catch (const std::exception& error) {
     // Without the memory for a message there is none.
     try {
-      DebugOutput(std::string_view(error.what()));
+      DebugOutput(std::string_view(ReasonOf(error)));
     } catch (...) {
     }
   } catch (...) {

@@ -4,14 +4,14 @@
 #include <new>
 
 #include "platform/images/dib.h"
+#include "platform/runtime/limits.h"
 
 namespace vexa {
 
 bool IsSizeSound(int64_t width, int64_t height, int bitCount, uint64_t dataBytes, uint32_t pixelsPerByte) {
-  constexpr int64_t kMostBytes = int64_t(1) << 30, kLongestSide = 1 << 20;
   constexpr uint64_t kFreePixels = 1'000'000;  // of files that were cut off
-  if (width <= 0 || height <= 0 || width > kLongestSide || height > kLongestSide) return false;
-  if (DibStride(width, bitCount) * height > kMostBytes) return false;
+  if (width <= 0 || height <= 0 || width > kMaxPictureSide || height > kMaxPictureSide) return false;
+  if (DibStride(width, bitCount) * height > kMaxPictureBytes) return false;
   const uint64_t pixels = uint64_t(width) * height;
   return pixels <= kFreePixels || pixels / pixelsPerByte <= dataBytes;
 }

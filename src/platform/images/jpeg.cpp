@@ -42,20 +42,6 @@ void PrepareTrap(ErrorTrap& trap) {
   trap.base.output_message = [](j_common_ptr) {};
 }
 
-// A progressive file can ask for the whole picture again in every scan. Real ones have about ten.
-struct ScanLimit {
-  jpeg_progress_mgr base;
-  static void Check(j_common_ptr library) {
-    constexpr int64_t kMostScans = 100, kFreeScans = 20, kMostPixels = 500'000'000;
-    if (!library->is_decompressor) return;
-    const auto& picture = *reinterpret_cast<j_decompress_ptr>(library);
-    const int64_t pixels = int64_t{picture.image_width} * picture.image_height;
-    if (picture.input_scan_number >
-        std::clamp(kMostPixels / std::max<int64_t>(pixels, 1), kFreeScans, kMostScans))
-      LeaveLibrary(library);
-  }
-};
-
 // Ink values from 0 (none) to 255.
 void WriteInkRow(const uint8_t* cmyk, bool inverted, int32_t width, uint8_t* out) {
   for (int32_t x = 0; x < width; ++x, cmyk += 4, out += 3) {
@@ -70,7 +56,6 @@ void WriteInkRow(const uint8_t* cmyk, bool inverted, int32_t width, uint8_t* out
 struct JpegReader {
   jpeg_decompress_struct library{};
   ErrorTrap trap{};
-  ScanLimit progress{};
 
   JpegReader() {
     PrepareTrap(trap);
@@ -83,18 +68,12 @@ struct JpegReader {
   bool ReadHeader(std::span<const uint8_t> bytes) {
     if (setjmp(trap.back)) return false;
     jpeg_create_decompress(&library);
-    library.progress = &progress.base;
-    progress.base.progress_monitor = ScanLimit::Check;
     jpeg_mem_src(&library, bytes.data(), bytes.size());
     jpeg_read_header(&library, TRUE);
     return true;
   }
-  bool Start(size_t dataBytes) {
+  bool Start() {
     if (setjmp(trap.back)) return false;
-    // A progressive picture is kept as a whole, in up to six bytes for each pixel. Real ones have many pixels
-    // only where they have much data.
-    constexpr size_t kMemoryOfAny = 384 << 20, kMemoryPerByte = 64;
-    library.mem->max_memory_to_use = static_cast<long>(kMemoryOfAny + kMemoryPerByte * dataBytes);
     if (library.num_components > 1)
       library.out_color_space = library.num_components == 4 ? JCS_CMYK : JCS_RGB;
     jpeg_start_decompress(&library);
@@ -116,7 +95,7 @@ class JpegPicture : public PictureRows {
     height = static_cast<int32_t>(reader_.library.image_height);
     // A block of 64 pixels takes at least one bit.
     if (!IsSizeSound(width, height, 24, bytes.size(), 512)) throw Error("The JPEG picture is too large");
-    if (!reader_.Start(bytes.size())) Throw();
+    if (!reader_.Start()) Throw();
     channels = reader_.library.num_components == 1 ? 1 : 3;
     if (reader_.library.out_color_space == JCS_CMYK) ink_.resize(size_t(width) * 4);
     if (const auto info = ReadJpegInfo(bytes)) dotsPerInch = info->dotsPerInch;

@@ -11,6 +11,7 @@
 #include "platform/images/picture_rows.h"
 #include "platform/images/png_rows.h"
 #include "platform/runtime/error.h"
+#include "platform/runtime/limits.h"
 #include "platform/runtime/numbers.h"
 
 namespace vexa {
@@ -89,7 +90,7 @@ struct PngReader {
   }
 
   bool HasSoundSize(std::span<const uint8_t> bytes) const {
-    constexpr uint32_t kMostBitsPerByte = 1032 * 8;  // that Deflate makes of one
+    constexpr uint32_t kMostBitsPerByte = kMaxInflation * 8;
     return IsSizeSound(png_get_image_width(png, info), png_get_image_height(png, info), 32, bytes.size(),
                        kMostBitsPerByte / storedBits);
   }

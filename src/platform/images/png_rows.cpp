@@ -13,6 +13,7 @@
 
 #include "platform/images/input_checks.h"
 #include "platform/images/picture_rows.h"
+#include "platform/runtime/limits.h"
 
 namespace vexa {
 namespace {
@@ -21,7 +22,7 @@ constexpr size_t kSignature = 8, kChunkHead = 8, kChunkEnd = 4, kHeaderSize = 13
 constexpr size_t kColourTypeAt = 25;
 constexpr int kGray = 0, kTrueColour = 2, kPalette = 3, kAlpha = 4;  // which is added to the first two
 constexpr uint8_t kLastFilter = 4;
-constexpr int kMostBitsPerByte = 1032 * 8;  // that Deflate makes of one
+constexpr int kMostBitsPerByte = kMaxInflation * 8;
 
 uint32_t Big32(const uint8_t* at) {
   return uint32_t{at[0]} << 24 | at[1] << 16 | at[2] << 8 | at[3];

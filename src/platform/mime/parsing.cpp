@@ -5,6 +5,7 @@
 #include "platform/mime/fields.h"
 #include "platform/mime/message.h"
 #include "platform/runtime/blanks.h"
+#include "platform/runtime/limits.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/base64.h"
 #include "platform/text/code_pages.h"
@@ -12,8 +13,6 @@
 
 namespace vexa {
 namespace {
-
-constexpr int kDeepestPart = 100;  // what lies deeper is shown as it is
 
 std::string FirstWord(std::string_view value) {
   return FoldAscii(value.substr(0, value.find_first_of("; \t(")));
@@ -151,7 +150,7 @@ TMimePart ReadPart(std::string_view rest, int depth, bool& cutShort, bool isOfDi
   if (part.IsMultipart()) {
     const std::string_view type = fields["Content-Type"];
     const std::string boundary = Parameter(type, "boundary");
-    if (depth < kDeepestPart)
+    if (depth < kMaxMailParts)
       for (std::string_view sub : SplitAtBoundary(rest, boundary, cutShort))
         if (!sub.empty())
           part.subParts.push_back(ReadPart(sub, depth + 1, cutShort, part.secondary == "digest"));
@@ -167,7 +166,7 @@ TMimePart ReadPart(std::string_view rest, int depth, bool& cutShort, bool isOfDi
     part.secondary = "plain";
   }
   part.encoding = EncodingOf(fields);
-  if (part.IsMessage() && depth < kDeepestPart) {
+  if (part.IsMessage() && depth < kMaxMailParts) {
     if (part.encoding == TransferEncoding::None) {
       part.subParts.push_back(ReadPart(rest, depth + 1, cutShort));
     } else {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "platform/runtime/limits.h"
 #include "platform/runtime/little_endian.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
@@ -12,7 +13,6 @@ namespace {
 
 constexpr std::string_view kComponentSignature = "TPF0";
 constexpr size_t kLongestName = 255;
-constexpr int kDeepestValue = 64;
 
 enum class ValueType : uint8_t {
   End,
@@ -64,7 +64,7 @@ class ComponentParser {
   [[noreturn]] static void Damaged() { throw StreamError("Invalid stream format"); }
 
   static int Deeper(int depth) {
-    if (depth >= kDeepestValue) Damaged();
+    if (depth >= kMaxStoredValues) Damaged();
     return depth + 1;
   }
 

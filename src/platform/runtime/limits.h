@@ -10,6 +10,10 @@ namespace vexa {
 
 // ---- What may lie in each other. Readers, layout and destructors recurse, and must fit a stack of 1 MB.
 
+// Ancestors of a paragraph. A nested table takes three levels (table, row, cell), so this allows 40 of them.
+// Readers put what lies deeper at this level.
+constexpr int kMaxNesting = 120;
+
 // Markup of files, and the values of stored components.
 constexpr int kMaxRtfGroups = 2000;
 constexpr int kMaxXmlElements = 500;
@@ -34,8 +38,8 @@ constexpr int kMaxMacros = 10'000;     // put into one formula; each may name tw
 
 constexpr int64_t kMaxPictureSide = 1 << 20;   // pixels
 constexpr int64_t kMaxPictureBytes = 1 << 30;  // in memory
-// Deflate makes at most so many bytes of one.
-constexpr int kMaxInflation = 1032;
+constexpr int kMaxInflation = 1032;            // bytes that Deflate makes of one
+constexpr int64_t kUnfoldedOfAny = 256 << 20;  // bytes of any file, besides so many for each of its own
 
 // ---- Slips of a host's programmer, which would hold its thread for ever.
 

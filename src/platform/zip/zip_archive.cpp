@@ -12,11 +12,6 @@
 namespace vexa {
 namespace {
 
-// Deflate reaches 1000 to 1 on rubbish; the most repetitive XML of real documents stays near 100 to 1.
-constexpr uint64_t kAllowanceOfAny = 64 << 20;
-constexpr uint64_t kAllowancePerByte = 200;
-constexpr uint64_t kLargestAllowance = 1 << 30;
-
 constexpr size_t kChunkSize = 32 << 10;
 constexpr int kDeflateLevel = 6;
 
@@ -39,11 +34,10 @@ zip_t* Open(zip_source_t* source, int flags) {
 
 }  // namespace
 
-ZipReader::ZipReader(TStream& stream) {
+ZipReader::ZipReader(TStream& stream, Unfolding& unfolding) : unfolding_(unfolding) {
   const std::string_view bytes = RestOfStream(stream, storage_);
   if (bytes.empty()) Fail("Not a zip archive");
   archive_ = Open(zip_source_buffer_create(bytes.data(), bytes.size(), 0, nullptr), ZIP_RDONLY);
-  allowance_ = std::min(kAllowanceOfAny + kAllowancePerByte * bytes.size(), kLargestAllowance);
 }
 
 ZipReader::~ZipReader() {
@@ -67,8 +61,7 @@ int ZipReader::Find(const std::string& name) const {
 int64_t ZipReader::Extract(int index, TStream& out) {
   zip_stat_t stated;
   if (zip_stat_index(archive_, index, 0, &stated) != 0) Fail(zip_strerror(archive_));
-  if (stated.size > allowance_) Fail("The archive unfolds to too much data");
-  allowance_ -= stated.size;
+  unfolding_.Take(stated.size);
 
   const std::unique_ptr<zip_file_t, int (*)(zip_file_t*)> file(zip_fopen_index(archive_, index, 0),
                                                                zip_fclose);

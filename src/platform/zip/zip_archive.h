@@ -1,5 +1,5 @@
 // ZIP archives, read from a stream and written to one. Names are UTF-8, with "/" between folders.
-// Whatever goes wrong raises a StreamError.
+// Whatever goes wrong raises an Error.
 #pragma once
 
 #include <cstdint>
@@ -9,6 +9,7 @@
 #include <string_view>
 
 #include "platform/files/stream.h"
+#include "platform/runtime/unfolding.h"
 
 struct zip;
 struct zip_source;
@@ -18,7 +19,7 @@ namespace vexa {
 class ZipReader {
  public:
   // The archive is the rest of the stream. A memory stream must stay as it is while the reader lives.
-  explicit ZipReader(TStream& stream);
+  ZipReader(TStream& stream, Unfolding& unfolding);
   ~ZipReader();
   ZipReader(const ZipReader&) = delete;
   ZipReader& operator=(const ZipReader&) = delete;
@@ -27,14 +28,12 @@ class ZipReader {
   std::string Name(int index) const;
   int Find(const std::string& name) const;  // as written, else in any case of A to Z; -1 when absent
 
-  // Writes the entry and returns its size. All calls together may unfold only a multiple of the archive's own
-  // size, which no honest file comes near.
-  int64_t Extract(int index, TStream& out);
+  int64_t Extract(int index, TStream& out);  // writes the entry and returns its size
 
  private:
   std::string storage_;
   zip* archive_ = nullptr;
-  uint64_t allowance_ = 0;
+  Unfolding& unfolding_;
 };
 
 // An entry while it is put together. All but its end is compressed at once: the XML of a long document can

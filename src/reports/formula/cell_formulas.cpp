@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "platform/runtime/blanks.h"
+#include "platform/runtime/limits.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/locale.h"
@@ -122,9 +123,8 @@ std::optional<double> CellFormulas::FactorIn(std::u16string_view text) {
 // ---- One of our own formulas
 
 std::u16string CellFormulas::Translated(std::u16string_view text, int depth) {
-  constexpr int kDeepest = 50;
   constexpr std::u16string_view kSame = u"+-*/() ";
-  if (depth > kDeepest) throw Error("It has too many brackets");
+  if (depth > kMaxFieldsInFields) throw Error("It has too many brackets");
   std::u16string ours;
   for (size_t at = 0, end; at < text.size(); at = end) {
     end = at + 1;

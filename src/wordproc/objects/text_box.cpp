@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/properties/component_stream.h"
+#include "platform/runtime/limits.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "wordproc/core/basics/canvas_tools.h"
@@ -28,7 +29,7 @@ constexpr int kRectangleShape = 1, kRoundedShape = 2;
 class BoxNesting {
  public:
   explicit BoxNesting(const TQXRTFDataBlock* block) {
-    allowed_ = block && open_.size() < kDeepest && std::ranges::count(open_, block) == 0;
+    allowed_ = block && open_.size() < kMaxTextsInTexts && std::ranges::count(open_, block) == 0;
     open_.push_back(block);
   }
   ~BoxNesting() { open_.pop_back(); }
@@ -37,7 +38,6 @@ class BoxNesting {
   explicit operator bool() const { return allowed_; }
 
  private:
-  static constexpr size_t kDeepest = 8;
   static inline thread_local std::vector<const TQXRTFDataBlock*> open_;
   bool allowed_;
 };

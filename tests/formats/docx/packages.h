@@ -39,7 +39,8 @@ inline auto LoadDocx(const std::string& body, Parts parts = {}) {
 // Empty when it is missing.
 inline std::string PartOf(std::string_view package, const std::string& name) {
   TMemoryStream in(package), out;
-  ZipReader zip(in);
+  Unfolding unfolding(package.size());
+  ZipReader zip(in, unfolding);
   if (const int index = zip.Find(name); index >= 0) zip.Extract(index, out);
   return std::string(out.Bytes());
 }

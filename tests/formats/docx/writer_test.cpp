@@ -740,7 +740,8 @@ TEST(DocxWriter, KeepsItsElementsATree) {
   TMemoryStream archive, text;
   zip.Finish(archive);
   archive.SetPosition(0);
-  ZipReader(archive).Extract(0, text);
+  Unfolding unfolding(archive.Size());
+  ZipReader(archive, unfolding).Extract(0, text);
   EXPECT_EQ(text.Bytes(), "<w:p>&apos;&amp;amp;</w:p>");
 }
 

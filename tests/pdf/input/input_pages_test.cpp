@@ -406,27 +406,28 @@ TEST_F(InputPages, APageMayStandInSeveralPlaces) {
 }
 
 TEST_F(InputPages, APageMayRepeatItsContentsButNotWithoutEnd) {
-  const std::string drawing = "0 0 10 10 re f" + std::string(100'000, ' ');
+  pdf.ReadPDFMode = 1;
+  int32_t read = 0;
+  pdf.QXGlobalEvent = [&](void*, int32_t id, int32_t size, void*) {
+    if (id == 3) read = size;
+  };
   ZCompressor packed;
-  packed.Add(std::string(100'000, ' '));
-  const struct {
-    std::string data;
-    std::string_view filters;  // the second leaves nothing of what the first makes
-  } cases[] = {{drawing, ""}, {packed.Finish(), "/Filter[/FlateDecode/ASCIIHexDecode]"}};
-  for (const auto& c : cases) {
-    for (const int times : {3, 200}) {
-      MadePdf file;
-      std::string parts;
-      for (int i = 0; i < times; ++i) parts += "4 0 R ";
-      file.Object(1, "<</Type/Catalog/Pages 2 0 R>>");
-      file.Object(2, "<</Type/Pages/Count 1/Kids[3 0 R]>>");
-      file.Object(3, "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Contents[" + parts + "]>>");
-      file.Stream(4, c.data, c.filters);
-      file.Finish();
-      errors.clear();
-      EXPECT_EQ(CheckPdf(Write(file.bytes, 3)), "");
-      EXPECT_EQ(errors.empty(), times == 3) << times << c.filters;
-    }
+  packed.Add(std::string(1'000'000, ' '));
+  const std::string drawing = packed.Finish();
+  for (const int times : {10, 280}) {
+    MadePdf file;
+    std::string parts;
+    for (int i = 0; i < times; ++i) parts += "4 0 R ";
+    file.Object(1, "<</Type/Catalog/Pages 2 0 R>>");
+    file.Object(2, "<</Type/Pages/Count 1/Kids[3 0 R]>>");
+    file.Object(3, "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Contents[" + parts + "]>>");
+    file.Stream(4, drawing, "/Filter/FlateDecode");
+    file.Finish();
+    read = 0;
+    errors.clear();
+    Write(file.bytes, 2);
+    EXPECT_EQ(read, times == 10 ? 10'000'010 : 0);
+    EXPECT_EQ(errors.empty(), times == 10);
   }
 }
 
@@ -471,38 +472,6 @@ TEST_F(InputPages, FormsShareWhatTheirPagesShare) {
     EXPECT_EQ(shown.At(105, 245), 0x00FF00u);
     EXPECT_EQ(shown.At(125, 245), 0x00FF00u);
     EXPECT_EQ(shown.At(5, 395), 0xFF0000u);
-  }
-}
-
-TEST_F(InputPages, ContentsThatAreWrittenForEachPageHaveALimit) {
-  for (const int pages : {3, 300}) {
-    MadePdf input;
-    std::string kids;
-    for (int i = 0; i < pages; ++i) kids += "<</Contents 3 0 R/Resources<</A " + std::to_string(i) + ">>>>";
-    input.Object(1, "<</Type/Catalog/Pages 2 0 R>>");
-    input.Object(2, "<</Type/Pages/Count 3/Kids[" + kids + "]>>");
-    input.Stream(3, std::string(500'000, ' '));
-    input.Finish();
-    errors.clear();
-    EXPECT_LT(Write(input.bytes, 3).size(), 5'000'000u);
-    EXPECT_EQ(errors.empty(), pages == 3);
-  }
-}
-
-TEST_F(InputPages, NotesWithoutAnEndAreNotSearchedForItWithoutEnd) {
-  for (const std::string_view open : {"<</A[", "<</A("}) {
-    for (const int notes : {2, 100'000}) {
-      std::string names;
-      for (int i = 0; i < notes; ++i) names += "10 0 R ";
-      MadePdf input = TwoPages();
-      input.Object(4, "<</Type/Page/Parent 3 0 R/Contents 6 0 R/Annots[" + names + "]>>");
-      input.Object(10, open);
-      input.Object(11, std::string(500'000, '0'));
-      input.Finish();
-      errors.clear();
-      Write(input.bytes, 3);
-      EXPECT_EQ(errors.empty(), notes == 2) << open;
-    }
   }
 }
 
@@ -556,20 +525,6 @@ TEST_F(InputPages, WhatCannotBeReadIsReported) {
        with([](MadePdf& file) { file.Object(3, "<</Kids[2 0 R 3 0 R]>>"); })},
       {"an open bracket", with([](MadePdf& file) { file.Object(9, "<</Font<<"); })},
       {"damaged contents", with([](MadePdf& file) { file.Stream(6, "rubbish", "/Filter/FlateDecode"); })},
-      {"filters without end", with([](MadePdf& file) {
-         std::string filters;
-         for (int i = 0; i < 17; ++i) filters += "/AHx";
-         file.Stream(6, "30>", "/Filter[" + filters + "]");
-       })},
-      {"a large value that many objects share", with([](MadePdf& file) {
-         std::string users;
-         for (int number = 101; number < 300; ++number) {
-           file.Object(number, "<</Type 100 0 R>>");
-           users += std::to_string(number) + " 0 R ";
-         }
-         file.Object(9, "<</X[" + users + "]>>");
-         file.Object(100, "/" + std::string(200'000, 'x'));
-       })},
       {"a length that leads to itself",
        with([](MadePdf& file) { file.Object(6, "<</Length 6 0 R>>stream\n"); })},
   };

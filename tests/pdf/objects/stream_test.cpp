@@ -73,16 +73,17 @@ TEST(Streams, InputFiltersAreUndone) {
   stream.FContents = ASCII85Encode(ZCompress("0 0 m", 2));
   stream.FFilters = "[/ASCII85Decode /FlateDecode]";
   stream.FNoFilter = true;
-  stream.DecodeInputFilters();
+  Unfolding unfolding(0);
+  stream.DecodeInputFilters(unfolding);
   EXPECT_EQ(stream.FContents, "0 0 m");
   EXPECT_EQ(stream.FFilters, "");
   EXPECT_FALSE(stream.FNoFilter);
 
   stream.FFilters = "/ASCIIHexDecode/LZWDecode";
   stream.FContents = "30>";
-  EXPECT_THROW(stream.DecodeInputFilters(), Error);
+  EXPECT_THROW(stream.DecodeInputFilters(unfolding), Error);
   stream.FFilters = "/FlateDecode";
-  EXPECT_THROW(stream.DecodeInputFilters(), Error);
+  EXPECT_THROW(stream.DecodeInputFilters(unfolding), Error);
 }
 
 }  // namespace

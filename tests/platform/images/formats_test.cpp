@@ -211,17 +211,6 @@ TEST(Jpeg, ReadsGrayAndInk) {
   EXPECT_THROW(ReadJpeg({}), Error);
 }
 
-TEST(Jpeg, AHugePictureComesInFewScans) {
-  const auto file = [](const Bytes& side) {
-    constexpr int kScans = 30;
-    Bytes bytes = Join({Hex("ffd8ffdb004300"), Bytes(64, 1), Hex("ffca000b08"), side, side, Hex("01011100")});
-    for (int i = 0; i < kScans; ++i) bytes = Join({bytes, Hex("ffda0008010100000000")});
-    return Join({bytes, Bytes(200'000), Hex("ffd9")});
-  };
-  EXPECT_EQ(ReadJpeg(file({1, 0})).Width(), 256);
-  EXPECT_THROW(ReadJpeg(file({32, 0})), Error);
-}
-
 TEST(Formats, WhatIsWrittenComesBack) {
   for (const PixelFormat format :
        {PixelFormat::Bit1, PixelFormat::Bit4, PixelFormat::Bit8, PixelFormat::Bit24, PixelFormat::Bit32}) {

@@ -15,13 +15,11 @@ std::string ArchiveOf(std::string entry) {
   return std::string(out.Bytes());
 }
 
-std::string EntryOf(std::string_view archive, int times = 1) {
+std::string EntryOf(std::string_view archive) {
   TMemoryStream in(archive), out;
-  ZipReader zip(in);
-  for (int i = 0; i < times; ++i) {
-    out.Clear();
-    zip.Extract(zip.Find("DIR/entry.xml"), out);
-  }
+  Unfolding unfolding(archive.size());
+  ZipReader zip(in, unfolding);
+  zip.Extract(zip.Find("DIR/entry.xml"), out);
   return std::string(out.Bytes());
 }
 
@@ -60,13 +58,21 @@ TEST(Zip, RefusesWhatIsDamaged) {
   for (const std::string& archive :
        {std::string(), std::string("text"), sound.substr(0, directory), changed(kChecksum, 1),
         changed(kSize, 1), changed(kSize, -1), changed(kSize + 3, 0x7F)})
-    EXPECT_THROW(EntryOf(archive), StreamError);
+    EXPECT_THROW(EntryOf(archive), Error);
 }
 
-TEST(Zip, BoundsWhatAllExtractionsUnfoldTo) {
-  const std::string archive = ArchiveOf(std::string(8 << 20, ' '));
-  EXPECT_NO_THROW(EntryOf(archive, 2));
-  EXPECT_THROW(EntryOf(archive, 10), StreamError);
+TEST(Zip, WhatIsPackedOnceUnfoldsButNotAgainAndAgain) {
+  constexpr int kSize = 100 << 20;
+  const std::string archive = ArchiveOf(std::string(kSize, ' '));
+  TMemoryStream outer(archive), inserted(archive), out;
+  Unfolding unfolding(archive.size());
+  ZipReader first(outer, unfolding), second(inserted, unfolding);
+  const auto extract = [&](ZipReader& zip) {
+    out.Clear();
+    return zip.Extract(0, out);
+  };
+  for (ZipReader* zip : {&first, &second, &first}) EXPECT_EQ(extract(*zip), kSize);
+  EXPECT_THROW(extract(second), Error);
 }
 
 }  // namespace

@@ -32,7 +32,8 @@ TQXRTFDataBlock* TQXDOCXReader::Parse(TStream& stream) {
   TMemoryStream package(Rest());
   SkipBytes(Rest().size());
   SyncStreamPosition();
-  docx::Reading(*this, package).Run();
+  Unfolding own(package.Size());
+  docx::Reading(*this, package, unfolding_ ? *unfolding_ : own).Run();
   return loaded;
 }
 

@@ -13,6 +13,7 @@
 // A package that is encrypted, damaged or without a main part raises an Error.
 #pragma once
 
+#include "platform/runtime/unfolding.h"
 #include "wordproc/core/io/reader.h"
 
 namespace vexa {
@@ -28,7 +29,8 @@ class TQXDOCXReader : public TQXCustomTextReader {
 
  private:
   friend class docx::Reading;
-  bool standsInPackage_ = false;  // and may hold no other file
+  bool standsInPackage_ = false;    // and may hold no other file
+  Unfolding* unfolding_ = nullptr;  // of the package that this one is inserted in
 };
 
 void StartDocxReader();

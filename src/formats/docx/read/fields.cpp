@@ -9,6 +9,7 @@
 
 #include "formats/docx/read/reading.h"
 #include "platform/runtime/blanks.h"
+#include "platform/runtime/limits.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
@@ -27,8 +28,6 @@
 
 namespace vexa::docx {
 namespace {
-
-constexpr size_t kDeepestField = 50;  // each reaches around the results of all within; deeper ones are text
 
 constexpr std::pair<std::u16string_view, TQXTextObjType> kNamedPairs[] = {
     {u"MERGEFIELD", qxobjMergeField}, {u"BOOKMARK", qxobjBookmark}, {u"TEXTPROTECTION", qxobjTextProtection}};
@@ -165,7 +164,7 @@ void Reading::CountOpen(const TQXTextObj& field, int change) {
 void Reading::BeginFieldResult(Field& field) {
   if (std::exchange(field.inResult, true)) return;
   if (field.inert) return TakeInstruction({&kNestedFieldResult, 1});
-  if (flow_.fields.size() > kDeepestField) return;
+  if (flow_.fields.size() > kMaxFieldsInFields) return;
   const std::u16string whole =
       std::exchange(field.instruction, CanonicalInstruction(WithResultsOfFields(field.instruction)));
   const std::u16string_view instruction = field.instruction;

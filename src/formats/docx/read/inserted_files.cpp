@@ -5,9 +5,9 @@
 #include "formats/docx/read/reading.h"
 #include "platform/files/files.h"
 #include "platform/runtime/error.h"
+#include "platform/runtime/limits.h"
 #include "platform/runtime/restored.h"
 #include "wordproc/core/io/registry.h"
-#include "wordproc/core/nesting.h"
 
 namespace vexa::docx {
 namespace {
@@ -62,7 +62,10 @@ TQXRTFDataBlock* Reading::LoadInsertedFile(const std::u16string& part, bool keep
   reader->SetOptions(u"AUTO");
   reader->opt.dontOverwriteStyles = !keepsOwnStyles;
   reader->OfferLoadOptions(reader_.LoadOptions(), reader_.LoadHTMLOptions());
-  if (auto* package = dynamic_cast<TQXDOCXReader*>(reader.get())) package->standsInPackage_ = true;
+  if (auto* package = dynamic_cast<TQXDOCXReader*>(reader.get())) {
+    package->standsInPackage_ = true;
+    package->unfolding_ = &unfolding_;
+  }
   // A package comes with all that belongs to it.
   const Restored noStyleSheets(document_.OnRequestHTTPString,
                                {[](auto&, auto, auto, auto, auto&, bool& ok) { ok = true; }});

@@ -42,8 +42,9 @@ std::u16string Relations::Link(const std::u16string& id) const {
   return TextOf(links, id);
 }
 
-PackageIndex::PackageIndex(TStream& package) : zip_(NewZipAccess()), xml_(NewXmlAccess()) {
-  zip_->OpenRead(package);
+PackageIndex::PackageIndex(TStream& package, Unfolding& unfolding)
+    : zip_(NewZipAccess()), xml_(NewXmlAccess()) {
+  zip_->OpenRead(package, unfolding);
   parts_ = RelationsOf(u"/");
   if (Load(u"[Content_Types].xml", u"Types")) {
     for (const TQXDOCXPropType kind :

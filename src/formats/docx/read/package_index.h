@@ -30,7 +30,7 @@ struct Relations {
 
 class PackageIndex {
  public:
-  explicit PackageIndex(TStream& package);
+  PackageIndex(TStream& package, Unfolding& unfolding);
   ~PackageIndex();
 
   bool Extract(std::u16string_view part, TStream& out) { return zip_->ExtractToStream(part, out); }

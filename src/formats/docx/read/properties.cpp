@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "formats/docx/read/reading.h"
+#include "platform/runtime/limits.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/languages.h"
 #include "platform/text/unicode.h"
@@ -232,7 +233,7 @@ void Reading::TakeCharacterStyle(TQXCharAttr& look, std::u16string id) const {
     if (counts) Decide(look, style, said.StylesOn().Has(style));
     return counts;
   };
-  for (int i = 0; i < kLongestStyleChain; ++i) {
+  for (int i = 0; i < kMaxBaseStyles; ++i) {
     const auto style = characterStyles_.find(id);
     if (style == characterStyles_.end()) return;
     const TQXCharAttr& said = style->second.look;

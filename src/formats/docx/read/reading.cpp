@@ -27,12 +27,13 @@ constexpr int kModeWithTablesInMargins = 15;
 
 }  // namespace
 
-Reading::Reading(TQXDOCXReader& reader, TMemoryStream& package)
+Reading::Reading(TQXDOCXReader& reader, TMemoryStream& package, Unfolding& unfolding)
     : reader_(reader),
       opt_(reader.opt),
       document_(reader.RTFDataCollection()),
       props_(reader.RTFProps()),
-      package_(package),
+      unfolding_(unfolding),
+      package_(package, unfolding),
       origin_(package_.WrittenByUs()),
       habits_(origin_.HabitsOfTexts()),
       defaultParAttr_(&props_) {

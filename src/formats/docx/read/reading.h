@@ -151,7 +151,6 @@ struct CharacterStyle {
   TQXCharAttr look;
   std::u16string basedOn;
 };
-constexpr int kLongestStyleChain = 30;
 
 // Columns of the grid before or behind the cells of a row.
 struct RowGap {
@@ -262,7 +261,7 @@ struct Drawing {
 
 class Reading {
  public:
-  Reading(TQXDOCXReader& reader, TMemoryStream& package);
+  Reading(TQXDOCXReader& reader, TMemoryStream& package, Unfolding& unfolding);
   void Run();
 
  private:
@@ -475,6 +474,7 @@ class Reading {
   const QXFormatOptions& opt_;
   TQXRTFDataCollectionBase& document_;
   TQXRTFProps& props_;
+  Unfolding& unfolding_;
   PackageIndex package_;
   const Origin origin_;
   Habits habits_;

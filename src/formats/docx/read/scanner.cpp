@@ -6,6 +6,7 @@
 
 #include "formats/xml/entities.h"
 #include "platform/runtime/blanks.h"
+#include "platform/runtime/limits.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
@@ -197,7 +198,7 @@ bool TQXDOCXReadState::NextChild(int parentDepth, TQXDOCXHTMLTag& child) {
       --depth_;
       continue;
     }
-    const bool wanted = depth_ == parentDepth || parentDepth == kMaxDepth;
+    const bool wanted = depth_ == parentDepth || parentDepth == kMaxDocxElements;
     child.closed = xml_[end - 1] == '/';
     child.depth = depth_ + 1;
     if (!child.closed) ++depth_;

@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "formats/docx/vocabulary.h"
+#include "platform/runtime/limits.h"
 #include "platform/runtime/restored.h"
 
 namespace vexa {
@@ -51,15 +52,14 @@ std::optional<int> QXDOCXLength(std::string_view text);
 
 class TQXDOCXReadState {
  public:
-  // Elements that lie deeper come as children of the one at this depth, so that their text is not lost.
-  static constexpr int kMaxDepth = 300;
-
   explicit TQXDOCXReadState(std::string_view utf8);
 
   std::optional<TQXDOCXHTMLTag> Root();
+  // Elements that lie deeper than the limit come as children of the last one above it, so that their text is
+  // not lost.
   template <class Visit>
   void ForChildren(const TQXDOCXHTMLTag& parent, Visit visit) {
-    if (parent.closed || parent.depth > kMaxDepth) return;
+    if (parent.closed || parent.depth > kMaxDocxElements) return;
     for (TQXDOCXHTMLTag child; NextChild(parent.depth, child);) {
       if constexpr (std::is_same_v<decltype(visit(child)), bool>) {
         if (!visit(child)) return;
@@ -74,7 +74,7 @@ class TQXDOCXReadState {
   std::optional<TQXDOCXHTMLTag> FindBehind(const TQXDOCXHTMLTag& element, Test accepts) {
     return LookAhead([&]() -> std::optional<TQXDOCXHTMLTag> {
       // Elements that are nested too deeply come as siblings.
-      for (TQXDOCXHTMLTag sibling; NextChild(std::min(element.depth - 1, kMaxDepth), sibling);)
+      for (TQXDOCXHTMLTag sibling; NextChild(std::min(element.depth - 1, kMaxDocxElements), sibling);)
         if (accepts(sibling)) return sibling;
       return std::nullopt;
     });

@@ -7,6 +7,7 @@
 #include <algorithm>
 
 #include "formats/docx/read/reading.h"
+#include "platform/runtime/limits.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/paragraph/ground.h"
 
@@ -123,7 +124,7 @@ void Reading::ReadTableLook(const Tag& tag, TQXTextStyle& target) {
 bool Reading::FormatsParagraphs(const std::u16string& tableStyle) const {
   auto style = tableStyles_.find(tableStyle);
   if (style == tableStyles_.end()) style = tableStyles_.find(defaultTableStyle_);
-  for (int i = 0; i < kLongestStyleChain && style != tableStyles_.end(); ++i) {
+  for (int i = 0; i < kMaxBaseStyles && style != tableStyles_.end(); ++i) {
     if (style->second.formatsParagraphs) return true;
     style = tableStyles_.find(style->second.basedOn);
   }
@@ -135,7 +136,7 @@ void Reading::TakeTableStyle(TParagraph& table, std::u16string id, const TableIn
   std::optional<int> rowsOfBand;
   auto style = tableStyles_.find(id);
   if (style == tableStyles_.end()) style = tableStyles_.find(defaultTableStyle_);
-  for (int i = 0; i < kLongestStyleChain && style != tableStyles_.end(); ++i) {
+  for (int i = 0; i < kMaxBaseStyles && style != tableStyles_.end(); ++i) {
     const TQXTextStyle& look = style->second.look;
     for (const TOneBorderType side : {BlTop, BlLeft, BLBottom, BlRight, BlInsideH, BlInsideV}) {
       TakeBorder(table, side, look, side);

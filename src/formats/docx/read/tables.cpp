@@ -5,10 +5,10 @@
 #include <utility>
 
 #include "formats/docx/read/reading.h"
+#include "platform/runtime/limits.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "platform/text/unicode.h"
-#include "wordproc/core/nesting.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/tables/cell_text.h"

@@ -19,10 +19,6 @@
 namespace vexa {
 namespace {
 
-// What the contents of all pages may take together where they become forms. Pages can share streams that have
-// to be written again for each of them.
-constexpr int64_t kContentsOfAny = 1 << 27, kContentsPerByte = 10;
-
 std::string BoxText(const RectF& box) {
   std::string text = "[";
   for (double corner : {box.left, box.bottom, box.right, box.top}) text += PDFFloatToStr(corner) + " ";
@@ -264,7 +260,6 @@ void ImportPagesAsForms(TQXPDFDevice& device, InputPdf& file, std::vector<InputP
   // Pages that draw the same share it, which may be thousands.
   std::map<std::tuple<const InputContent*, std::string_view, std::string>, ContentsForm> forms;
   std::map<const char*, std::string> resourcesOfNotes;  // which share those of their page, by their place
-  int64_t left = kContentsOfAny + file.Size() * kContentsPerByte;
   bool isWhole = true;
   for (InputPage& page : pages) {
     page.attributes.mediaBox = ShownPart(page);
@@ -281,8 +276,6 @@ void ImportPagesAsForms(TQXPDFDevice& device, InputPdf& file, std::vector<InputP
     copy.Take(page.attributes.resources);
     read.form = &forms[{&contents, page.attributes.resources, BoxText(page.Box())}];
     if (++read.form->pages == 1) {
-      left -= std::ssize(contents.Data()) + std::ssize(contents.filter) + std::ssize(contents.parameters);
-      if (left < 0) throw Error("The contents of the pages are too large");
       copy.Take(contents.filter);
       copy.Take(contents.parameters);
     }

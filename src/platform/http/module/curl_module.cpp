@@ -7,17 +7,16 @@
 #include <new>
 #include <string>
 
+#include "platform/runtime/limits.h"
+
 #pragma GCC visibility push(default)
 #include "platform/http/module/entry_points.h"
 #pragma GCC visibility pop
 
 namespace {
 
-// Addresses come from documents, so no server may hold a conversion up or fill the memory.
-constexpr long kMostMilliseconds = 30'000;
+using vexa::kMaxDownloadBytes, vexa::kMaxDownloadMilliseconds, vexa::kMaxRedirects;
 constexpr long kMostConnectMilliseconds = 10'000;
-constexpr size_t kMostBytes = size_t{64} << 20;
-constexpr long kMostRedirects = 8;
 constexpr const char* kProtocols = "http,https";
 
 struct Connection {
@@ -28,7 +27,7 @@ struct Connection {
 // Any answer but the count ends the transfer.
 size_t Receive(char* bytes, size_t, size_t count, void* user) {
   std::string& body = static_cast<Connection*>(user)->body;
-  if (count > kMostBytes - body.size()) return 0;
+  if (count > kMaxDownloadBytes - body.size()) return 0;
   try {
     body.append(bytes, count);
   } catch (const std::bad_alloc&) {
@@ -43,10 +42,10 @@ bool Prepare(Connection& connection, const char* address, long milliseconds) {
   };
   return set(CURLOPT_URL, address) && set(CURLOPT_PROTOCOLS_STR, kProtocols) &&
          set(CURLOPT_REDIR_PROTOCOLS_STR, kProtocols) && set(CURLOPT_FOLLOWLOCATION, 1L) &&
-         set(CURLOPT_MAXREDIRS, kMostRedirects) && set(CURLOPT_SSL_VERIFYPEER, 1L) &&
+         set(CURLOPT_MAXREDIRS, kMaxRedirects) && set(CURLOPT_SSL_VERIFYPEER, 1L) &&
          set(CURLOPT_SSL_VERIFYHOST, 2L) && set(CURLOPT_FAILONERROR, 1L) && set(CURLOPT_NOSIGNAL, 1L) &&
          set(CURLOPT_TIMEOUT_MS, milliseconds) && set(CURLOPT_CONNECTTIMEOUT_MS, kMostConnectMilliseconds) &&
-         set(CURLOPT_MAXFILESIZE_LARGE, static_cast<curl_off_t>(kMostBytes)) &&
+         set(CURLOPT_MAXFILESIZE_LARGE, static_cast<curl_off_t>(kMaxDownloadBytes)) &&
          set(CURLOPT_ACCEPT_ENCODING, "") && set(CURLOPT_USERAGENT, "Vexa") &&
          set(CURLOPT_WRITEFUNCTION, &Receive) && set(CURLOPT_WRITEDATA, &connection);
 }
@@ -64,8 +63,9 @@ int qxhttp_get(void* handle, const char* address, int milliseconds) {
   if (!handle || !address) return -1;
   Connection& connection = *static_cast<Connection*>(handle);
   connection.body.clear();
-  const bool fetched = Prepare(connection, address, milliseconds > 0 ? milliseconds : kMostMilliseconds) &&
-                       curl_easy_perform(connection.curl.get()) == CURLE_OK;
+  const bool fetched =
+      Prepare(connection, address, milliseconds > 0 ? milliseconds : kMaxDownloadMilliseconds) &&
+      curl_easy_perform(connection.curl.get()) == CURLE_OK;
   if (fetched) return static_cast<int>(connection.body.size());
   connection.body.clear();
   return -1;

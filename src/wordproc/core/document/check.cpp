@@ -2,10 +2,10 @@
 
 #include <unordered_map>
 
+#include "platform/runtime/limits.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
-#include "wordproc/core/nesting.h"
 #include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa {

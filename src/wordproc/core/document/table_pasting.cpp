@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
+#include "platform/runtime/limits.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/insertion_undo.h"
-#include "wordproc/core/nesting.h"
 
 namespace vexa {
 namespace {

@@ -13,6 +13,7 @@
 #include <type_traits>
 
 #include "platform/runtime/component.h"
+#include "platform/runtime/reason.h"
 #include "vexa/host/dispatch.h"
 #include "wordproc/core/fwd.h"
 
@@ -44,7 +45,7 @@ class TQXComComponent : public TComponent, public ISupportErrorInfo {
       body();
       return kStatusOk;
     } catch (const std::exception& error) {
-      return SafeCallException(error.what());
+      return SafeCallException(ReasonOf(error));
     }
   }
   // The same for a method with a result, which is zero after an exception. A bool becomes a WordBool, and a

@@ -10,6 +10,7 @@
 #include "platform/runtime/collection.h"
 #include "platform/runtime/component.h"
 #include "platform/runtime/types.h"
+#include "platform/runtime/unfolding.h"
 #include "platform/runtime/variant.h"
 #include "vexa/host/dispatch.h"
 #include "wordproc/core/fwd.h"
@@ -22,7 +23,7 @@ enum TQXTextObjType : uint8_t;
 class TQXIoZIPInterfaceAbstract {
  public:
   virtual ~TQXIoZIPInterfaceAbstract() = default;
-  virtual bool OpenRead(TStream& stream) = 0;
+  virtual bool OpenRead(TStream& stream, Unfolding& unfolding) = 0;
   virtual bool OpenWrite(TStream& stream) = 0;
   virtual bool Close() = 0;
   virtual int FileCount() const = 0;

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "platform/runtime/blanks.h"
+#include "platform/runtime/limits.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/paragraph/habits.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -66,7 +67,8 @@ class Formula {
         result += c;
       } else if (text_[at_] == u'*') {
         SkipFormat();
-      } else if (FoldAscii(text_[at_]) < u'a' || FoldAscii(text_[at_]) > u'z' || depth == kDeepest) {
+      } else if (FoldAscii(text_[at_]) < u'a' || FoldAscii(text_[at_]) > u'z' ||
+                 depth == kMaxFieldsInFields) {
         result += text_[at_++];
       } else {
         result += Element(isAbove, depth);
@@ -76,8 +78,6 @@ class Formula {
   }
 
  private:
-  static constexpr int kDeepest = 50;
-
   // \* "Font:A B"
   void SkipFormat() {
     at_ = std::min(text_.find_first_not_of(u' ', at_ + 1), text_.size());

@@ -4,12 +4,12 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/runtime/limits.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/tag_parser.h"
-#include "wordproc/core/nesting.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/section_props.h"
 

@@ -1,8 +1,8 @@
 // Questions to a paragraph that has been laid out: lines, positions, heights and pages.
 #include <algorithm>
 
+#include "platform/runtime/limits.h"
 #include "wordproc/core/hooks.h"
-#include "wordproc/core/nesting.h"
 #include "wordproc/core/pages/page.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/paragraph/look.h"

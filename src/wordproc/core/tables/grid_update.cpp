@@ -10,9 +10,9 @@
 #include <mutex>
 
 #include "platform/runtime/blanks.h"
+#include "platform/runtime/limits.h"
 #include "wordproc/core/basics/texts.h"
 #include "wordproc/core/io/abstract_interfaces.h"
-#include "wordproc/core/nesting.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 
 namespace vexa {

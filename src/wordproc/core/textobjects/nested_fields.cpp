@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/runtime/blanks.h"
+#include "platform/runtime/limits.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/textobjects/text_object.h"
 
@@ -11,7 +12,6 @@ namespace {
 
 constexpr std::u16string_view kInstruction = u"instruction", kItsSource = u"sourceofinstruction";
 constexpr std::u16string_view kMarks = u"\uE013\uE014\uE015";
-constexpr size_t kDeepestField = 50;  // the marks of deeper ones are left out
 
 // For the object's list, which has a line for each.
 std::u16string InOneLine(std::u16string_view text) {
@@ -73,7 +73,7 @@ std::vector<InstructionPart> PartsOfInstruction(std::u16string_view instruction)
     if (end == instruction.size()) break;
     const char16_t mark = instruction[end];
     at = end + 1;
-    if (mark == kNestedFieldStart && hasResult.size() < kDeepestField) {
+    if (mark == kNestedFieldStart && hasResult.size() < kMaxFieldsInFields) {
       hasResult.push_back(false);
       parts.push_back({mark});
     } else if (mark == kNestedFieldStart) {

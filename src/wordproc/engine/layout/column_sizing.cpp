@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
-#include "wordproc/core/nesting.h"
+#include "platform/runtime/limits.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/tables/row_col_array.h"

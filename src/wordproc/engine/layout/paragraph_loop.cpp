@@ -1,7 +1,7 @@
 // Takes the paragraphs of a flow through the stages, each in the way of its type.
 #include "platform/runtime/error.h"
+#include "platform/runtime/limits.h"
 #include "platform/runtime/restored.h"
-#include "wordproc/core/nesting.h"
 #include "wordproc/engine/base/cell_lines.h"
 #include "wordproc/engine/base/engine_basis.h"
 #include "wordproc/engine/layout/footnotes.h"

@@ -14,12 +14,12 @@
 
 #include "platform/graphics/command_records.h"
 #include "platform/graphics/saved_state.h"
+#include "platform/runtime/limits.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/block_kinds.h"
 #include "wordproc/core/document/document.h"
-#include "wordproc/core/nesting.h"
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/engine/base/editor_control.h"

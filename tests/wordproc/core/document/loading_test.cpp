@@ -1,8 +1,8 @@
 #include "outline_format.h"
 #include "platform/files/files.h"
+#include "platform/runtime/limits.h"
 #include "platform/runtime/scope_exit.h"
 #include "wordproc/core/document/natural_heights.h"
-#include "wordproc/core/nesting.h"
 #include "wordproc/core/properties/style_sheet.h"
 
 namespace vexa {

@@ -92,7 +92,7 @@ TEST(Registry, TheLastObjectClassWinsAndTheEventOverAll) {
 
 TEST(Package, AnEntryOfOddLengthLosesOnlyItsHalfCharacter) {
   struct OneEntry : TQXIoZIPInterfaceAbstract {
-    bool OpenRead(TStream&) override { return true; }
+    bool OpenRead(TStream&, Unfolding&) override { return true; }
     bool OpenWrite(TStream&) override { return false; }
     bool Close() override { return true; }
     int FileCount() const override { return 1; }

@@ -2,12 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/runtime/limits.h"
 #include "platform/text/code_pages.h"
 #include "support/documents.h"
 #include "support/pdf_readers.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/tag_parser.h"
-#include "wordproc/core/nesting.h"
 #include "wordproc/core/paragraph/paragraph.h"
 
 namespace vexa {

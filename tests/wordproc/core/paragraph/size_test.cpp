@@ -3,10 +3,10 @@
 
 #include <ctime>
 
+#include "platform/runtime/limits.h"
 #include "support/growth.h"
 #include "support/small_stack.h"
 #include "support/trees.h"
-#include "wordproc/core/nesting.h"
 #include "wordproc/core/properties/section_props.h"
 
 namespace vexa {

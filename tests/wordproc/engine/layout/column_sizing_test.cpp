@@ -1,8 +1,8 @@
 #include "wordproc/engine/layout/column_sizing.h"
 
+#include "platform/runtime/limits.h"
 #include "support/small_stack.h"
 #include "support/trees.h"
-#include "wordproc/core/nesting.h"
 
 namespace vexa::layout {
 namespace {

@@ -6,10 +6,10 @@
 #include <thread>
 
 #include "platform/runtime/error.h"
+#include "platform/runtime/limits.h"
 #include "platform/runtime/numbers.h"
 #include "small_pages.h"
 #include "support/small_stack.h"
-#include "wordproc/core/nesting.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 
