@@ -247,7 +247,6 @@ std::unique_ptr<TQXObject> Reading::CreatePictureObject() {
     picture_.pGoalHeight = std::abs(bottom - top);
     if (left != right && top != bottom) picture_.pScaleWidth = picture_.pScaleHeight = 100;
   }
-  picture_.budget = &reader_.Pictures();
   return object->ReadRTFData(picture_) ? std::move(object) : nullptr;
 }
 

@@ -386,8 +386,7 @@ void Reading::EndShape() {
     hasLinkedBoxes_ |= shape.next != 0 && shape.next != shape.number;
   }
   if (auto* image = dynamic_cast<TQXOCustomImage*>(ObjRefOf(shape.object)))
-    if (const auto toned = QXPictureInTone(*image->Graphic(), ToneOf(shape), reader_.Pictures()))
-      image->SetGraphic(&*toned);
+    if (const auto toned = QXPictureInTone(*image->Graphic(), ToneOf(shape))) image->SetGraphic(&*toned);
   if (shape.isHidden) {
     if (shape.object) HideCharacter(*shape.object->ParentPar(), shape.object->ParentPosInPar());
   } else if (shape.hasParts && !shape.drawing && WrapOf(shape) != qxwrNone) {

@@ -9,7 +9,6 @@
 
 #include <algorithm>
 #include <array>
-#include <set>
 
 #include "platform/images/input_checks.h"
 #include "platform/images/picture_rows.h"
@@ -245,14 +244,6 @@ std::optional<PngRows> ReadPngRows(std::span<const uint8_t> bytes, bool splitsAl
 bool IsPngTransparent(std::span<const uint8_t> bytes) {
   if (bytes.size() <= kColourTypeAt) return false;
   return (bytes[kColourTypeAt] & kAlpha) != 0 || !TransparentColours(bytes).empty();
-}
-
-bool HasSoftColours(std::span<const uint8_t> bytes) {
-  if (bytes.size() <= kColourTypeAt || bytes[kColourTypeAt] != kPalette || bytes[kColourTypeAt - 1] == 1)
-    return false;
-  std::set<uint8_t> values{255};  // of the colours that it does not name
-  for (const uint8_t value : TransparentColours(bytes)) values.insert(value);
-  return values.size() > 2;
 }
 
 }  // namespace vexa

@@ -23,7 +23,5 @@ struct PngRows {
 std::optional<PngRows> ReadPngRows(std::span<const uint8_t> bytes, bool splitsAlpha = false);
 // Whether it can be, without looking at the pixels.
 bool IsPngTransparent(std::span<const uint8_t> bytes);
-// Whether its palette has more than two values of alpha.
-bool HasSoftColours(std::span<const uint8_t> bytes);
 
 }  // namespace vexa

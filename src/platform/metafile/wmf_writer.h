@@ -36,7 +36,6 @@ class WmfWriter {
   uint16_t NewObject();
   void DeleteObject(uint16_t object);  // with its record
 
-  int64_t Size() const { return std::ssize(bytes_); }
   std::vector<uint8_t> Finish();
 
  private:

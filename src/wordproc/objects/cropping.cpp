@@ -125,15 +125,6 @@ class PictureInTone : public PictureRows {
   std::array<uint8_t, 256> changed_;
 };
 
-// Takes the work of a new picture of that size from what the pictures of the document may cost.
-bool CanAfford(const TPicture& picture, TQXSize size, PictureBudget& budget) {
-  constexpr int64_t kWorkPerPixel = 9;  // that is unpacked or packed again; measured beside a PNG with alpha
-  const auto pixels = [](TQXSize each) { return int64_t{each.cx} * each.cy; };
-  budget.Take(kWorkPerPixel * (pixels({picture.Width(), picture.Height()}) + pixels(size)));
-  constexpr int kMostBits = 32;
-  return !budget.IsSpent() && IsSizeSound(size.cx, size.cy, kMostBits, UINT64_MAX, 1);
-}
-
 // In the format of the picture that it is made of.
 template <class Open>
 TPicture Packed(const TPicture& picture, const Open& open) {
@@ -144,10 +135,11 @@ TPicture Packed(const TPicture& picture, const Open& open) {
   }));
 }
 
-std::optional<TPicture> CroppedPixels(const TPicture& picture, TQXSize whole, const TQXRect& cut,
-                                      PictureBudget& budget) {
+std::optional<TPicture> CroppedPixels(const TPicture& picture, TQXSize whole, const TQXRect& cut) {
+  constexpr int kMostBits = 32;
   const TQXRect all{0, 0, picture.Width(), picture.Height()}, part = PartOf(all, whole, cut);
-  if (part.Width() <= 0 || part.Height() <= 0 || !CanAfford(picture, {part.Width(), part.Height()}, budget))
+  if (part.Width() <= 0 || part.Height() <= 0 ||
+      !IsSizeSound(part.Width(), part.Height(), kMostBits, UINT64_MAX, 1))
     return std::nullopt;
   const bool hasMargin =
       std::min(part.left, part.top) < 0 || part.right > all.right || part.bottom > all.bottom;
@@ -160,24 +152,20 @@ std::optional<TPicture> CroppedPixels(const TPicture& picture, TQXSize whole, co
 
 }  // namespace
 
-std::optional<TPicture> QXCroppedPicture(const TPicture& picture, TQXSize whole, const TQXRect& cut,
-                                         PictureBudget& budget) {
+std::optional<TPicture> QXCroppedPicture(const TPicture& picture, TQXSize whole, const TQXRect& cut) {
   if ((cut.left | cut.top | cut.right | cut.bottom) == 0 || !LeavesAPart(whole.cx, cut.left, cut.right) ||
       !LeavesAPart(whole.cy, cut.top, cut.bottom))
     return std::nullopt;
   try {
-    if (!picture.IsMetafile()) return CroppedPixels(picture, whole, cut, budget);
-    budget.Take(std::ssize(picture.Bytes()));
-    return budget.IsSpent() ? std::nullopt : CroppedMetafile(picture, whole, cut);
+    return picture.IsMetafile() ? CroppedMetafile(picture, whole, cut) : CroppedPixels(picture, whole, cut);
   } catch (const Error&) {
     return std::nullopt;
   }
 }
 
-std::optional<TPicture> QXPictureInTone(const TPicture& picture, PictureTone tone, PictureBudget& budget) {
+std::optional<TPicture> QXPictureInTone(const TPicture& picture, PictureTone tone) {
   if (tone == PictureTone{} || picture.IsMetafile()) return std::nullopt;
   try {
-    if (!CanAfford(picture, {picture.Width(), picture.Height()}, budget)) return std::nullopt;
     return Packed(picture, [&] { return std::make_unique<PictureInTone>(picture.OpenRows(), tone); });
   } catch (const Error&) {
     return std::nullopt;

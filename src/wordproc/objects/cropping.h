@@ -5,16 +5,13 @@
 #include <optional>
 
 #include "platform/canvas/picture.h"
-#include "platform/canvas/picture_work.h"
 #include "platform/metafile/records.h"
 
 namespace vexa {
 
 // `cut` says how much goes from each side, in the units of `whole`; a negative amount adds a blank margin.
-// Nothing where there is nothing to cut, nothing would be left, the picture cannot be decoded, or the
-// pictures of the document have cost too much.
-std::optional<TPicture> QXCroppedPicture(const TPicture& picture, TQXSize whole, const TQXRect& cut,
-                                         PictureBudget& budget);
+// Nothing where there is nothing to cut, nothing would be left, or the picture cannot be decoded.
+std::optional<TPicture> QXCroppedPicture(const TPicture& picture, TQXSize whole, const TQXRect& cut);
 
 // Parts of colours from 0 to 1 move away from the middle by the gain, and up by the lift. A watermark has 0.3
 // and 0.35.
@@ -24,6 +21,6 @@ struct PictureTone {
 };
 
 // Nothing where the tone changes nothing, for metafiles, and as above.
-std::optional<TPicture> QXPictureInTone(const TPicture& picture, PictureTone tone, PictureBudget& budget);
+std::optional<TPicture> QXPictureInTone(const TPicture& picture, PictureTone tone);
 
 }  // namespace vexa

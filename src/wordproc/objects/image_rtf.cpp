@@ -244,12 +244,9 @@ void TQXOCustomImage::ApplyRTFSize(const TQXReadPictData& picture) {
   const TQXSize whole = WholeSize(picture, GetContentsWH(true)), fitted = GetContentsWH(false);
   SetWidthTW(side(whole.cx, picture.pCropL, picture.pCropR, picture.pScaleWidth, fitted.cx));
   SetHeightTW(side(whole.cy, picture.pCropT, picture.pCropB, picture.pScaleHeight, fitted.cy));
-  if (!Graphic() || !picture.budget) return;
+  if (!Graphic()) return;
   const TQXRect cut{picture.pCropL, picture.pCropT, picture.pCropR, picture.pCropB};
-  if (const std::optional<TPicture> part = QXCroppedPicture(*Graphic(), whole, cut, *picture.budget))
-    SetGraphic(&*part);
-  else if (cut != TQXRect{} && picture.budget->IsSpent())
-    DebugOutput("A picture is shown as a whole: cropping those of this document would take too long");
+  if (const std::optional<TPicture> part = QXCroppedPicture(*Graphic(), whole, cut)) SetGraphic(&*part);
 }
 
 bool TQXOCustomImage::ReadRTFData(TQXReadPictData& picture) {

@@ -2,7 +2,6 @@
 
 #include <tuple>
 
-#include "platform/canvas/picture_work.h"
 #include "platform/files/files.h"
 #include "platform/text/code_pages.h"
 #include "support/pdf_readers.h"
@@ -137,11 +136,9 @@ TEST_F(Image, WhatRtfCutsOffIsNotShown) {
     std::string_view halves;
   } cuts[] = {{1000, 0, "bb"},    {0, 1000, "rr"},     {200, 200, "rb"},   {-1000, 1000, "wr"},
               {2000, 2000, "rb"}, {3000, -1900, "ww"}, {-1900, 3000, "ww"}};
-  PictureBudget budget;
   for (std::u16string_view extension : {u"PNG", u"JPG", u"EMF"})
     for (const auto& cut : cuts) {
       TQXReadPictData picture;
-      picture.budget = &budget;
       picture.pType = extension == u"EMF" ? qxreadPictEMF : qxreadPictPNG;
       picture.pData = PictureFile(extension);
       picture.pGoalWidth = 2000;
@@ -167,21 +164,6 @@ TEST_F(Image, EqualPicturesAreConvertedForRtfOnce) {
   EXPECT_EQ(convert(loaded(u"EMF")), "1");
   for (const std::string_view each : {"3", "4"})
     EXPECT_EQ(convert(TPicture::FromBitmap(TBitmap(2, 2))), each);  // nothing tells whether these are equal
-}
-
-TEST_F(Image, WhatWouldTakeTooLongToCutIsShownWhole) {
-  PictureBudget budget;
-  TQXReadPictData picture;
-  picture.budget = &budget;
-  picture.pType = qxreadPictPNG;
-  picture.pData = PictureFile(u"PNG");
-  picture.pGoalWidth = 2000;
-  picture.pCropL = 1000;
-  for (const std::string_view halves : {"bb", "rb"}) {
-    ASSERT_TRUE(image.ReadRTFData(picture));
-    EXPECT_EQ(Halves(image), halves);
-    budget.Take(int64_t{1} << 30);
-  }
 }
 
 TEST_F(Image, ALinkedOneIsAFieldUnlessAllAreEmbedded) {

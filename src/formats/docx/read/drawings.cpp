@@ -419,11 +419,9 @@ TQXObject* Reading::LoadPicture(const std::u16string& part, const TQXRect& cut, 
       extension.empty() ? nullptr : QXCreateObjectForName(&document_, extension);
   auto* image = As<TQXOCustomImage>(picture.get());
   if (!image || !image->LoadFromMemory(bytes)) return nullptr;
-  if (const auto left =
-          QXCroppedPicture(*image->Graphic(), {kWholePicture, kWholePicture}, cut, reader_.Pictures()))
+  if (const auto left = QXCroppedPicture(*image->Graphic(), {kWholePicture, kWholePicture}, cut))
     image->SetGraphic(&*left);
-  if (const auto toned = QXPictureInTone(*image->Graphic(), tone, reader_.Pictures()))
-    image->SetGraphic(&*toned);
+  if (const auto toned = QXPictureInTone(*image->Graphic(), tone)) image->SetGraphic(&*toned);
   return known->second = document_.AdoptQXObject(std::move(picture));
 }
 

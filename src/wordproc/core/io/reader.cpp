@@ -66,7 +66,6 @@ TQXRTFDataBlock* TQXCustomTextReader::Parse(TStream& stream) {
   SetDestination(nullptr);
   firstLoadedFirstPar_ = nullptr;
   SetInputStream(stream);
-  pictureBudget_ = PictureBudget(InputSize());
   return rtfData_ = RTFDataCollection().Append(qxIsLoadedBody, qxraIgnored);
 }
 

@@ -19,7 +19,6 @@
 #include <vector>
 
 #include "platform/canvas/picture.h"
-#include "platform/canvas/picture_work.h"
 #include "wordproc/core/attributes/char_attr.h"
 #include "wordproc/core/basics/document_kinds.h"
 #include "wordproc/core/basics/file_options.h"
@@ -67,8 +66,6 @@ class TQXCustomTextReader : public TQuorileReaderWriter {
   QXLoadSetup load;
   // The pictures that the text has from files, by their paths. Null for one that cannot be shown.
   std::unordered_map<std::u16string, TQXObject*> picturesOfFiles;
-  // What all pictures together may cost.
-  PictureBudget& Pictures() { return pictureBudget_; }
   // Options that were set hold over the defaults that the document offers later.
   TLoadOptions LoadOptions() const { return loadOptions_; }
   void SetLoadOptions(TLoadOptions options);
@@ -210,7 +207,6 @@ class TQXCustomTextReader : public TQuorileReaderWriter {
   int64_t readPastEnd_ = 0;               // bytes that were asked for and not there
   bool nowUtf8_ = false;
 
-  PictureBudget pictureBudget_;
   TLoadOptions loadOptions_;
   TLoadHTMLOptions loadHtmlOptions_;
   bool loadOptionsSet_ = false, loadHtmlOptionsSet_ = false;

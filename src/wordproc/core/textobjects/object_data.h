@@ -6,8 +6,6 @@
 
 namespace vexa {
 
-class PictureBudget;
-
 enum TQXRTFPictType : uint8_t {
   qxreadPictUndefined,
   qxreadQuorile,  // the binary save form of an object
@@ -26,7 +24,6 @@ enum TQXRTFPictType : uint8_t {
 struct TQXReadPictData {
   void Clear();  // the data keeps its capacity for the next picture
 
-  PictureBudget* budget = nullptr;  // of the document; without one nothing is cut off
   bool pReading = false;
   bool HasBinData = false;
   std::string pData;
