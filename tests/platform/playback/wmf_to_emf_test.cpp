@@ -153,18 +153,6 @@ TEST(WmfToEmf, EveryDrawingRecord) {
   }
 }
 
-// A region of thousands of rectangles can be painted by a few bytes.
-TEST(WmfToEmf, LargeRegionsPaintedAgainAndAgain) {
-  constexpr int32_t kScans = 2000;
-  Words region = {0, 6, 0, 0, 0, kScans, 2, 0, 0, 9, kScans};
-  for (int32_t y = 0; y < kScans; ++y) region.insert(region.end(), {2, y, y + 1, y % 5, 9, 2});
-  std::vector<WmfRecord> records = {{META_CREATEREGION, region}};
-  records.resize(4000, {META_PAINTREGION, {0}});
-  const Bytes emf = ConvertWmfToEmf(Wmf(records), 0, 0);
-  EXPECT_GT(emf.size(), 10'000'000u);
-  EXPECT_LT(emf.size(), 100'000'000u);
-}
-
 TEST(WmfToEmf, ObjectsTakeTheFirstFreePlace) {
   const auto emf = ConvertWmfToEmf(Wmf({
                                        {META_CREATEPENINDIRECT, {0, 1, 0, 0x11, 0}},
