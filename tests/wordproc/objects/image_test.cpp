@@ -3,6 +3,7 @@
 #include <tuple>
 
 #include "platform/files/files.h"
+#include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "support/pdf_readers.h"
 #include "support/rtf.h"
