@@ -270,6 +270,18 @@ TEST(HostAttributes, TextTypedBesideLockedTextIsFreeUnlessTheHostLocksIt) {
   EXPECT_EQ(lookOfTyped(13), IQXAttrInterface::kProtected);
 }
 
+TEST(HostAttributes, TheNumberOfATypedItemLooksAsItsText) {
+  TestHost host;
+  IQXAttrInterface& look = *host.Objects().writingTextAttr.HostInterface();
+  look.SetFontSize(14);
+  look.IncludeStyles(IQXAttrInterface::kBold);
+  host.Cursor().InputText(Wide("Agenda"));
+  host.Cursor().InputParagraph(0, nullptr);
+  look.Clear();
+  host.Cursor().InputText(Wide("Welcome"));
+  EXPECT_EQ(host.Editor().ActivePar()->LoadedCharAttr(), 0u);
+}
+
 // The number of a paragraph looks as its end.
 TEST(HostAttributes, ALookForTheSelectionReachesTheEndsOfItsParagraphs) {
   TestHost host(R"(one\par two\par three\par four)");

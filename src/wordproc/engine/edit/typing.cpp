@@ -202,6 +202,7 @@ bool Typist::Put(std::u16string_view text, const TQXCharAttr& attributes) {
   const TQXProtectedMode refused = RefusedInput(qxNoInsertChar);
   if (refused.Has(inserting ? qxNoInsertChar : qxNoOverwrite)) return false;
 
+  const bool wasEmpty = par.CharCount() == 0;
   // Overwriting stops at objects and protected text, and the rest goes in before them.
   int pos = Pos(), covered = 0;
   while (!inserting && covered < std::ssize(text) && par.InText(pos + covered) &&
@@ -211,6 +212,8 @@ bool Typist::Put(std::u16string_view text, const TQXCharAttr& attributes) {
   if (covered > 0 && SplitsCharacter({&par, pos + covered})) par.DeleteChar(pos + covered);
   if (covered > 0) pos = par.Overwrite(pos, text.substr(0, covered), document_.DefaultAttr()->CharAttr());
   if (covered < std::ssize(text)) pos = par.Insert(pos, text.substr(covered), attributes);
+  // The number of a paragraph looks as its end.
+  if (wasEmpty) par.SetLoadedCharAttr(CharAttrIndex(par.GetCharAttr(0)));
   cursor_.SetActivePosInPar(pos);
   return true;
 }
