@@ -7,6 +7,7 @@
 #include "platform/runtime/scope_exit.h"
 #include "platform/text/code_pages.h"
 #include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/interfaces/kept_typing_attr.h"
 #include "wordproc/core/textobjects/object.h"
 #include "wordproc/engine/merge/field_text.h"
 
@@ -32,6 +33,9 @@ class TQXMMInsertTextContentsOLE::Face final : public QXDispatch<IQXFieldContent
   void Raise(TQXDllRichText& editor, const HostEvents& host, std::u16string_view name) {
     const Restored asking(editor_, &editor);
     const Restored<IQXFieldContents*> current(editor.OwnerObj().eventField, this);
+    // What the host puts in looks as the field, until it chooses another look.
+    const Restored likeText(contents_.DataCollection()->state.typingAttr);
+    const KeptTypingAttr look(*contents_.DataCollection(), contents_.MergeAttr().CA());
     const ScopeExit unbind([&] {
       for (const auto& object : {fieldObject_.get(), embeddedObject_.get()})
         if (object) object->SetThisObj(nullptr);
