@@ -234,7 +234,7 @@ Status TQXTextCursor::CPMoveNextRow(WordBool createRow, WordBool* moved) {
     while (const TParagraph* below = MergedCellBelow(*last)) last = below;
     if (TParagraph* row = last->ParentRow(); createRow && row && !row->NextPar())
       Add([&] { CopyRow(*row, false); });
-    return GoToCell(cell->RowDown());
+    return GoToCell(CellOneStepDown(*last));
   });
 }
 

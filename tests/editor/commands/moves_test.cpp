@@ -36,6 +36,7 @@ TEST(Moves, EachStepFindsItsPlace) {
       {u"<f>a|b^</f>", qxmFieldStart, "<f>^a|b</f>"},
       {u"^<f>a|b</f>", qxmFieldEnd, "<f>a|b^</f>"},
       {u"[[a|^b]]|x|[[c|d]]", qxmRowDown, "[[a|b]]|x|[[c|^d]]"},
+      {u"[[a|b|^c]|[d|e]]", qxmRowDown, "[[a|b|c]|[d|^e]]"},
       {u"[[a]|[b]]|x|[[c|^d]]", qxmTableUp, "[[a]|[^b]]|x|[[c|d]]"},
       {u"[[long^|b]]", qxmColumnRight, "[[long|b^]]"},
   };

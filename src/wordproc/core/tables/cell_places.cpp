@@ -155,6 +155,12 @@ TParagraph* CellBelow(const TParagraph& cell) {
   return CellInLineWith(cell, cell.ParentPar()->NextPar());
 }
 
+TParagraph* CellOneStepDown(const TParagraph& cell) {
+  const TParagraph* row = cell.ParentRow();
+  const TParagraph* next = row ? row->NextPar() : nullptr;
+  return next && next->ChildrenCount() != row->ChildrenCount() ? cell.RowDownXLog() : cell.RowDown();
+}
+
 TParagraph* MergedCellBelow(const TParagraph& cell) {
   const TParagraph* row = cell.ParentPar()->NextPar();
   TParagraph* below = row && row->HasProp(paprRowMerge) ? CellBelow(cell) : nullptr;

@@ -24,6 +24,9 @@ std::vector<TParagraph*> CellsOfColumn(const TParagraph& cell);
 TParagraph* CellAbove(const TParagraph& cell);
 TParagraph* CellBelow(const TParagraph& cell);
 
+// Where a step down leads: in a row with another number of cells to the one that lies below.
+TParagraph* CellOneStepDown(const TParagraph& cell);
+
 // The cell below, when it is merged into this one.
 TParagraph* MergedCellBelow(const TParagraph& cell);
 // Gives paprRowMergeFirst to the cells at which a vertical merge starts, and to no others.

@@ -5,6 +5,7 @@
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/tables/cell_places.h"
 #include "wordproc/engine/edit/engine_edit.h"
 
 namespace vexa {
@@ -92,7 +93,7 @@ class CursorMover {
       case qxmFieldStart: return ToFieldStart();
       case qxmFieldEnd: return Show(FindFieldHalf(cursor_.Place(), false, {qxobjIsClosing}), false);
       case qxmRowUp: return ToCell(par_.RowUp()) || ToTable(true);
-      case qxmRowDown: return ToCell(par_.RowDown()) || ToTable(false);
+      case qxmRowDown: return ToCell(CellOneStepDown(par_)) || ToTable(false);
       case qxmColumnLeft: return ToCell(par_.ColLeft());
       case qxmColumnRight: return ToCell(par_.ColRight());
       case qxmTableUp: return ToTable(true);
