@@ -144,14 +144,16 @@ Status TQXParStyleInterface::AppendNext(int64_t* paragraph) {
 }
 
 Status TQXParStyleInterface::SwapWithNextPar() {
-  return Edit([&] { ChangeText([](TParagraph& par) { SwapWithNext(RequireIdle(par)); }); });
+  return Edit([&] {
+    if (const TParagraph* par = ProcessChars(); par && par->NextPar())
+      ChangeText([](TParagraph& par) { SwapWithNext(RequireIdle(par)); });
+  });
 }
 
 Status TQXParStyleInterface::SwapWithPrevPar() {
   return Edit([&] {
-    ChangeText([](TParagraph& par) {
-      if (par.PrevPar()) SwapWithNext(*RequireIdle(par).PrevPar());
-    });
+    if (const TParagraph* par = ProcessChars(); par && par->PrevPar())
+      ChangeText([](TParagraph& par) { SwapWithNext(*RequireIdle(par).PrevPar()); });
   });
 }
 
