@@ -9,6 +9,7 @@
 #include "platform/fonts/substitutes.h"
 #include "platform/fonts/symbol_codes.h"
 #include "platform/runtime/numbers.h"
+#include "wordproc/core/attributes/char_stack.h"
 #include "wordproc/core/attributes/css_string.h"
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/basics/units.h"
@@ -175,16 +176,16 @@ TQXCharAttr TQXHTMLWriter::CompletedAttributes() const {
     attributes = TQXAttrCache::MergeCharAttr(ofStyle, attributes);
   }
   const TQXCharAttr& standard = RTFDataCollection().ANSITextAttr()->CA();
+  TQXCharAttrStack ofPairs(&RTFDataCollection());
+  for (const OpenPair& pair : pairs_) {
+    if (HasColourOfLinks(*pair.object, RTFDataCollection()))
+      attributes.Set(attr::CharColor,
+                     RTFProps().AddColor(RTFDataCollection().SpecialTextAttr(qxHyperlink)->TextColor()));
+    if (!htmlOpt.dontWriteStyleParam) ofPairs.Handle(pair.object);
+  }
   for (uint8_t code : {attr::CharFont, attr::CharFontSize, attr::CharColor, attr::CharBGColor}) {
     // What the style of a span or link says is written there, and must not be covered up.
-    std::optional<int> around;
-    for (const OpenPair& pair : pairs_)
-      if (code == attr::CharColor && HasColourOfLinks(*pair.object, RTFDataCollection()))
-        attributes.Set(code,
-                       RTFProps().AddColor(RTFDataCollection().SpecialTextAttr(qxHyperlink)->TextColor()));
-      else if (const TQXTextStyle* style = pair.object->Style();
-               style && style->AHasAttrib(code) && !htmlOpt.dontWriteStyleParam)
-        around = style->AGet(code);
+    const std::optional<int> around = ofPairs.ca.Get(code);
     if (around && attributes.Get(code) == around) attributes.Remove(code);
     if (around || attributes.Has(code) || (htmlOpt.useDefaultFont && code != attr::CharBGColor)) continue;
     // To a browser, the ground of a paragraph's letters would be one of whole lines.
