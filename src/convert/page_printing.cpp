@@ -22,7 +22,6 @@
 #include "wordproc/core/interfaces/busy_text.h"
 #include "wordproc/core/pages/page.h"
 #include "wordproc/core/paragraph/paragraph.h"
-#include "wordproc/engine/paint/repeated_work.h"
 
 namespace vexa {
 namespace {
@@ -104,14 +103,6 @@ bool IsWiderThanColumn(const TQXVirtPageImageLineRef& record) {
   return static_cast<size_t>(line.charStart) < letters.size() && letters[line.charStart].width > record.w;
 }
 
-struct PageRange {
-  int first, last;
-};
-
-PageRange PagesOf(const PrintRequest& request, int count) {
-  return {std::max(request.firstPage, 0), std::min(std::max(request.lastPage, 0), count - 1)};
-}
-
 class SheetPrinter {
  public:
   SheetPrinter(TQXCustomRtfEdit& editor, TVEXA_Enviroment& environment, const PrintRequest& request)
@@ -129,7 +120,8 @@ class SheetPrinter {
     const int count = engine_.PaintPageCount();
     environment_.Tell(environment_.OnMessage, VEXA_MSG_PRINTING, u"Printing " + IntToStr16(count) + u" pages",
                       count);
-    const auto [first, last] = PagesOf(request_, count);
+    const int first = std::max(request_.firstPage, 0);
+    const int last = std::min(std::max(request_.lastPage, 0), count - 1);
     try {
       for (int page = first; page <= last; ++page) {
         const int column = (page - first) % columns_;
@@ -314,8 +306,6 @@ void SetPageWidths(TQXRTFDataCollectionBase& document, const std::vector<Section
 
 bool LayOutAndPrint(TQXCustomRtfEdit& editor, TVEXA_Enviroment& environment, const PrintRequest& request) {
   if (!LayOutForPrinting(editor)) return false;
-  const PageRange pages = PagesOf(request, editor.Memo()->PaintPageCount());
-  CheckRepeatedWork(*editor.Memo(), pages.first, pages.last);
   editor.RTFData()->settings.recodeJPEG = ConverterPageSwitch;
   StartPdfRun(*editor.Memo(), *environment.env, environment.Last_VEXAParRun);
   const Restored modes(environment.env->FDeviceModes,

@@ -391,25 +391,6 @@ TEST_F(Commands, ADocumentIsInThePdfWholeOrNotAtAll) {
   EXPECT_EQ(VEXA_EndDoc(pdf), 0);
 }
 
-TEST_F(Commands, ADocumentWithEndlessHeadersIsRefusedBeforeItsFirstPage) {
-  std::string text = R"({\header\fs10 )";
-  for (int link = 0; link < 3000; ++link)
-    text += R"({\field{\*\fldinst HYPERLINK "https://example.org"}{\fldrslt x}} )";
-  text += '}';
-  for (int page = 0; page < 100; ++page) text += R"(text\page )";
-  LogLines log;
-  VEXA_BeginDoc(pdf, nullptr, VEXA_TO_MEMORY);
-  Load("before");
-  EXPECT_EQ(Run(VEXA_CMD_PRINT), 1);
-  Load(text);
-  EXPECT_EQ(Run(VEXA_CMD_PRINT), -1);
-  EXPECT_TRUE(Holds(log.last, "headers are too long"));
-  Load("after");
-  EXPECT_EQ(Run(VEXA_CMD_PRINT), 1);
-  EXPECT_EQ(VEXA_EndDoc(pdf), 1);
-  EXPECT_EQ(PdfText(Result()), "before\n\fafter\n\f");
-}
-
 TEST_F(Commands, ALetterThatMayHoldWhatIsAnothersIsInNoPdf) {
   Load("Dear <Name>");
   Run(VEXA_CMD_TOKENS_TO_FIELDS);

@@ -56,16 +56,5 @@ TEST(Footnotes, BesideThousandsOfPicturesTakeTimeInStepWithTheirNumber) {
   });
 }
 
-// A few bytes ask for each picture, which takes thousands.
-TEST(TextsDrawnAsPictures, AreTextInThePdfBeyondSomeHundreds) {
-  std::string document = R"({\rtf1 )";
-  for (int i = 0; i < 3000; ++i) document += R"(x{\footnote \qxrender1 x})";
-  const std::string pdf = Converted(document);
-  int pictures = 0;
-  for (size_t at = 0; (at = pdf.find("/Subtype/Image", at)) != pdf.npos; ++at) ++pictures;
-  EXPECT_GT(pictures, 100);
-  EXPECT_LT(pictures, 2000);
-}
-
 }  // namespace
 }  // namespace vexa::test

@@ -195,23 +195,6 @@ TEST_F(MergingHost, LinksWithThousandsOfFieldsTakeTimeInStepWithTheirNumber) {
   });
 }
 
-// The paragraph then begins with the end of a field.
-TEST_F(MergingHost, FieldsBehindAValueOfTwoParagraphsTakeTimeInStepWithTheirNumber) {
-  onField = [](std::u16string_view name, IQXFieldContents& contents) {
-    contents.Set_StringValue(WideText(name == u"two" ? u"{\\rtf1 a\\par b}" : u"x"));
-  };
-  ExpectAtMostTimes(24, 4'000, 32'000, [&](int fields) {
-    std::string text = "<two>";
-    for (int i = 0; i < fields; ++i) text += "<a>";
-    Load(text);
-    Command(VEXA_CMD_TOKENS_TO_FIELDS);
-    Command(VEXA_CMD_MERGE);
-    const std::clock_t start = std::clock();
-    Command(VEXA_CMD_MERGE);
-    return static_cast<double>(std::clock() - start);
-  });
-}
-
 TEST_F(MergingHost, TheHostWritesTheGreetingsThatWordProcessorsPutInByThemselves) {
   Load(R"({\field{\*\fldinst GREETINGLINE \\l 1033}{\fldrslt Dear Joshua,}} thanks)");
   for (const char* name : {"a.rtf", "a.docx"}) {

@@ -1,7 +1,6 @@
 // Appending copies of the paragraphs that another editor displays.
 #include "editor/editor.h"
 #include "wordproc/core/document/insertion_undo.h"
-#include "wordproc/core/document/page_bound.h"
 
 namespace vexa {
 
@@ -13,7 +12,6 @@ bool EditorText::MayAppendFrom(EditorText* source) {
   if (source == this) throw Error("Cannot use FastAppendText with same Object!");
   SaveChanging();
   if (!source || !source->ActiveText() || !CheckHasBody()) return false;
-  AddRoomOf(source->RTFData()->state, RTFData()->state);
   return true;
 }
 

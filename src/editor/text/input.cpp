@@ -3,7 +3,6 @@
 
 #include "editor/editor.h"
 #include "platform/runtime/numbers.h"
-#include "wordproc/core/document/page_bound.h"
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/textobjects/object.h"
 #include "wordproc/core/textobjects/object_env.h"
@@ -19,7 +18,6 @@ void EditorText::InputStringW(std::u16string_view text) {
   const bool mendLayout = text.size() == 1 && (!IsDynamic() || unreadLayouts_ < kMostUnreadLayouts);
   if (!CheckHasBody()) return;
   TextCursor()->TypeLikeSelection();
-  AddRoomForPages(RTFData()->state, 1 + std::ssize(text) / kBytesPerPage);
   // The return key leaves a table from its last cell. Lines of one text stay together.
   std::u16string lines;
   if (const TParagraph* par = ActiveParagraph(); par && par->Cell() && text.find(u'\r') != text.npos) {

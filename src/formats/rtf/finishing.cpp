@@ -162,7 +162,7 @@ void Reading::TidyAttributes() {
   const bool tidy = !rtfOpt_.dontFixAttr && !Loads(loDontDeleteAttrEqualToParStyle);
   TQXOwnedCharAttrInterface& plainText = *document_.ANSITextAttr();
   const int font = fonts_.defaultFont.index, size = Round(fonts_.defaultSize * 100);
-  if (!opt_.clipboardOperation && !reader_.load.bodyOnly)
+  if (!opt_.clipboardOperation && !reader_.load.bodyOnly) {
     document_.state.naturalHeights = habits_.hasNaturalHeights;
   if (tidy && !opt_.clipboardOperation && !reader_.load.bodyOnly) {
     plainText.SetFont(font);

@@ -9,7 +9,6 @@
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/characters.h"
-#include "wordproc/core/document/page_bound.h"
 #include "wordproc/core/io/registry.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -169,18 +168,12 @@ TQXRTFDataBlock* TQXTextReader::Parse(TStream& stream) {
 }
 
 void TQXTextReader::PrintLines(std::u16string_view text) {
-  int64_t linesLeft = MostLinesOf(std::ssize(text));
   bool afterReturn = false;  // until ordinary text comes, line feeds belong to it
   for (;; text.remove_prefix(1)) {
     if (PrintUntil(*this, text, u"\r\n\f\\")) afterReturn = false;
     if (text.empty()) return;
     const char16_t c = text.front();
     if (c == u'\r' || (c == u'\n' && !afterReturn)) {
-      if (--linesLeft < 0) {
-        readingError_ = true;
-        Problems().Add(u"The text has too many empty lines");
-        return;
-      }
       TParagraph& line = StartLine(*this, LookPart::Borders);
       if (isAppended_) LeaveList(line);
     }

@@ -280,28 +280,6 @@ TEST(MailMerge, BookmarksThatReachOutOfAFieldStayWhole) {
   }
 }
 
-TEST(MailMerge, ALongParagraphStaysOne) {
-  std::string rtf;
-  std::u16string filled;
-  for (int i = 0; i < 3000; ++i) {
-    rtf += "[name] has a seat in row " + std::to_string(i) + ". ";
-    filled += u"Zoë has a seat in row " + FromUtf8(std::to_string(i)) + u". ";
-  }
-  const auto editor = LetterWith(rtf);
-  editor->RTFData()->Body()->SetActivateUNDO(false);
-  int paragraphs = 0;
-  editor->OnMailMergeGetText = [&](auto, FieldContents& contents) {
-    paragraphs = std::max(paragraphs, editor->RTFData()->Body()->TopLevel().Count());
-    contents.SetWideStringValue(u"Zoë");
-  };
-  editor->MergeText();
-  EXPECT_GT(paragraphs, 1);  // while it lasts, so that no value moves all that follows
-  EXPECT_EQ(CheckDocument(*editor->RTFData(), true), "");
-  EXPECT_EQ(editor->RTFData()->Body()->TopLevel().Count(), 1);
-  EXPECT_TRUE(editor->FirstPar()->Text() == filled);
-  EXPECT_TRUE(editor->TextCursor()->TextMarkers().empty());
-}
-
 TEST(MailMerge, NotesAndBoxesGoWithTheirLetter) {
   const auto box = [](const std::u16string& text) {
     return uR"({\shp{\*\shpinst\shpright900\shpbottom900{\shptxt )" + text + u"}}}";
@@ -369,7 +347,7 @@ TEST(MailMerge, TakesTimeInStepWithTheLetters) {
 
 TEST(MailMerge, TakesTimeInStepWithTheOldValues) {
   for (const std::string old : {R"(old\par old}})", R"(old\par old}}\par )",
-                                R"({\shp{\*\shpinst\shpright9\shpbottom9{\shptxt old}}}}})"}) {
+                                R"({\shp{\*\shpinst\shpright9\shpbottom9{\shptxt old}}}}}\par )"}) {
     SCOPED_TRACE(old);
     ExpectAtMostTimes(20, 500, 5000, [&](int fields) {
       std::string rtf;

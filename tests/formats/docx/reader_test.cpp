@@ -171,10 +171,6 @@ TEST(DocxReader, RefusesWhatIsNoWholeDocument) {
   }
 }
 
-TEST(DocxReader, ASmallPackageCannotFillMillionsOfPages) {
-  EXPECT_LT(LoadDocx(P(R("a")))->state.maxPages, 300'000);
-}
-
 TEST(DocxReader, ReadsParagraphProperties) {
   const std::tuple<std::string, uint8_t, std::optional<int>> cases[] = {
       {"<w:ind w:left='720'/>", attr::IndentFirst, std::nullopt},

@@ -38,16 +38,6 @@ TEST(PlainText, LinesBecomeParagraphs) {
   for (const auto& test : cases) EXPECT_EQ(PrintBody(*LoadBytes(test.bytes, test.format)), test.body);
 }
 
-TEST(PlainText, AFloodOfEmptyLinesIsCutAndToldOf) {
-  const auto lines = [](const std::string& line) {
-    std::string text;
-    for (int i = 0; i < 450'000; ++i) text += line;
-    LoadBytes(text, u"ANSI");  // which raises what is told of
-  };
-  EXPECT_ANY_THROW(lines("\n"));
-  EXPECT_NO_THROW(lines("x\r\n"));
-}
-
 TEST(PlainText, FilesLeaveOutWhatIsHidden) {
   const auto document = LoadRtf(R"(a\par b\par\trowd\cellx900\intbl c\cell\row\intbl d\cell\row\pard e)");
   TParagraph& second = *document->FirstBodyPar()->NextPar();

@@ -272,15 +272,6 @@ TEST(HostCursor, PagesCanBeCountedWhileATableIsBuilt) {
   EXPECT_EQ(host.Body(), "t|[[a]|[b]]");
 }
 
-TEST(HostCursor, WhatIsTypedIntoAFileHasRoomForItsPages) {
-  TestHost host("a");
-  host.Editor().RTFData()->state.maxPages = 1;  // as if it had filled all that its size makes credible
-  for (int page = 2; page < 6; ++page) host.Cursor().InputText(Wide("\fa"));
-  EXPECT_EQ(Ask(host.Cursor(), &C::Get_PageCount), 5);
-  host.Cursor().InputText(Wide(std::string(80, 'x') + "\fb\fc\fd\fe\ff\fg"));
-  EXPECT_EQ(Ask(host.Cursor(), &C::Get_PageCount), 11);
-}
-
 // The record of the typing is for the first paragraph, and a table has taken that place without a record.
 TEST(HostCursor, UndoLeavesRowsInTheirTable) {
   TestHost host(R"(a\par\trowd\cellx900\intbl c\cell\row)");

@@ -73,8 +73,6 @@ class BorderPainter {
     PaintBand(type);
   }
 
-  int32_t Pieces() const { return pieces_; }
-
  private:
   void Line(int32_t x1, int32_t y1, int32_t x2, int32_t y2) {
     canvas_.MoveTo(x1, y1);
@@ -225,8 +223,7 @@ class BorderPainter {
     // No page has room for more dots, but a border of absurd width is longer than any page.
     constexpr int64_t kMostUnits = 4096;
     const int64_t unit =
-        (std::max<int64_t>({vertical ? band_.Width() : band_.Height(), (far - near) / kMostUnits, 0}) + 1) *
-        style_.coarseness;
+        std::max<int64_t>({vertical ? band_.Width() : band_.Height(), (far - near) / kMostUnits, 0}) + 1;
     // After an odd number of lengths, free and filled ones have changed places: the pattern has two rounds.
     const int64_t round = std::accumulate(lengths.begin(), lengths.end(), int64_t{0}) * unit * 2;
     int64_t start = near / round * round;
@@ -261,7 +258,6 @@ class BorderPainter {
     (vertical ? part.top : part.left) = static_cast<int32_t>(from);
     (vertical ? part.bottom : part.right) = static_cast<int32_t>(to);
     canvas_.FillRect(part);
-    ++pieces_;
   }
 
   void PatternLine(int64_t from, int64_t to, std::vector<uint32_t> dashes) {
@@ -274,7 +270,6 @@ class BorderPainter {
                                      .width = width,
                                      .colour = canvas_.Brush().Colour(),
                                      .dashes = std::move(dashes)});
-    ++pieces_;
   }
 
   TCanvas& canvas_;
@@ -283,7 +278,6 @@ class BorderPainter {
   const QXBorderLineStyle& style_;
   TQXRect band_;
   int32_t thickness_ = 0;
-  int32_t pieces_ = 0;
 };
 
 }  // namespace
@@ -298,11 +292,9 @@ bool QXBorderIsPenLine(int32_t type, int32_t width) {
   return type == kLineHair || (width < kBandWidth && (type == kLineSingle || type == kLineDotted));
 }
 
-int32_t QXDrawBorderLine(TCanvas& canvas, const TQXRect& rect, TOneBorderType side,
-                         const QXBorderLineStyle& style) {
-  BorderPainter painter(canvas, rect, side, style);
-  painter.Paint();
-  return painter.Pieces();
+void QXDrawBorderLine(TCanvas& canvas, const TQXRect& rect, TOneBorderType side,
+                      const QXBorderLineStyle& style) {
+  BorderPainter(canvas, rect, side, style).Paint();
 }
 
 void QXDrawObjectFrame(TCanvas& canvas, int32_t x, int32_t y, int32_t width, int32_t height,

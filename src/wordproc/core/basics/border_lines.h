@@ -20,17 +20,14 @@ struct QXBorderLineStyle {
   TBorderTypes neighbours{};
   bool keepLeft = false;
   bool keepRight = false;
-
-  int32_t coarseness = 1;  // dots and dashes are so many times as long
 };
 
 // Such a line is centred on the edge of its rectangle; all others lie inside.
 bool QXBorderIsPenLine(int32_t type, int32_t width);
 
-// One of the four outer sides of a rectangle. The brush stays as it was, the pen does not. Returns the number
-// of its dots and dashes.
-int32_t QXDrawBorderLine(TCanvas& canvas, const TQXRect& rect, TOneBorderType side,
-                         const QXBorderLineStyle& style);
+// One of the four outer sides of a rectangle. The brush stays as it was, the pen does not.
+void QXDrawBorderLine(TCanvas& canvas, const TQXRect& rect, TOneBorderType side,
+                      const QXBorderLineStyle& style);
 
 // Leaves a clear brush and a pen of width 0 when it drew anything.
 void QXDrawObjectFrame(TCanvas& canvas, int32_t x, int32_t y, int32_t width, int32_t height,

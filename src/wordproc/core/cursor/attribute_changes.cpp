@@ -4,7 +4,6 @@
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
-#include "wordproc/core/document/page_bound.h"
 #include "wordproc/core/engine_link.h"
 #include "wordproc/core/interfaces/char_changes.h"
 #include "wordproc/core/interfaces/selection_attr.h"
@@ -180,7 +179,7 @@ uint32_t TQXRTFDataCursor::AttrForTyping(TextPlace place) const {
   if (isEmpty && place.par->LoadedCharAttr() != 0) return place.par->LoadedCharAttr();
   const uint32_t look =
       place.par->GetCharAttrIndexAt(place.pos, {}, EngineHas(qxDontInheritAttributeBeforeSpace));
-  if (!isEmpty || !IsLoaded(owner_.state)) return look;
+  if (!isEmpty || !owner_.state.isLoaded) return look;
   // Without a look of its own, an empty paragraph of a file is plain, and one that a host has put behind its
   // own text is to look as that.
   const auto& typing = owner_.state.typingAttr;

@@ -129,9 +129,8 @@ void TQXRTFDataCollectionBase::Clear(ClearOptions options, TQXRTFProps* newRTFPr
   sections_.clear();
   removedSections_.clear();
   lastSectionID_ = 0;
-  state.linksHaveOwnLook = state.naturalHeights = false;
+  state.linksHaveOwnLook = state.naturalHeights = state.widowControl = state.isLoaded = false;
   state.paper = kNoColour;
-  state.maxPages = std::numeric_limits<int>::max();
   state.toldOfFormulas = false;
   state.objectNameNr = 0;
   newSectionIDInReformat_ = 0;

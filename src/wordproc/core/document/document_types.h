@@ -3,7 +3,6 @@
 
 #include <cstdint>
 #include <functional>
-#include <limits>
 #include <map>
 #include <memory>
 #include <optional>
@@ -61,11 +60,12 @@ struct EndOfJoinedText {
 struct DocumentState {
   // Of the last load, save and layout.
   bool textWasManuallyEdited = false;
-  bool linksHaveOwnLook = false;  // the loaded text says where they are coloured and underlined
-  bool naturalHeights = false;    // of lines and rows, as in the program that wrote the loaded text
-  Colour paper = kNoColour;       // of the pages, where the loaded text says it
-  int maxPages = std::numeric_limits<int>::max();  // that the size of its file makes credible
-  bool toldOfFormulas = false;                     // that a letter could not work out
+  bool linksHaveOwnLook = false;    // the loaded text says where they are coloured and underlined
+  bool naturalHeights = false;      // of lines and rows, as in the program that wrote the loaded text
+  bool widowControl = false;        // as in that program: no page begins or ends with a single line
+  Colour paper = kNoColour;         // of the pages, where the loaded text says it
+  bool isLoaded = false;            // the text came from a file
+  bool toldOfFormulas = false;      // that a letter could not work out
   uint64_t measuredLook = 0;        // of styles and plain text, when the characters were last measured
   std::u16string loadError;         // of the last load, which kept the text before that place; empty for none
   bool noWriterClassFound = false;  // by the last save

@@ -15,7 +15,6 @@
 #include "wordproc/core/document/joined_pages.h"
 #include "wordproc/core/document/list_counters.h"
 #include "wordproc/core/document/natural_heights.h"
-#include "wordproc/core/document/page_bound.h"
 #include "wordproc/core/document/text_start.h"
 #include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/properties/number_styles.h"
@@ -81,10 +80,6 @@ JoinedText TQXRTFDataCollectionBase::AppendText(TQXRTFDataBlock& source, TQXRTFD
   JoinedText joined{.wasEmpty =
                         target.Empty() && !old.IsTable() && !old.Has(paprNewSection) && &source != &target};
   if (joined.wasEmpty) target.Clear(true);
-  if (joined.wasEmpty && &target == Body())
-    state.maxPages = from.state.maxPages;  // a file's text stays one
-  else
-    AddRoomOf(from.state, state);
   const int columnsBefore = ColumnsAt(target.LastPar(), state.joined);
   const int sectionBefore =  // most documents have none, and are spared the walk
       SectionPropertyCount() > 0 && target.LastPar() ? target.LastPar()->CurrentSectionID() : 0;
@@ -112,7 +107,11 @@ JoinedText TQXRTFDataCollectionBase::AppendText(TQXRTFDataBlock& source, TQXRTFD
   const JoinedSections sections = JoinSections(*this, from, original, joined, options.ownPaper);
   if (options.ownHeaders) JoinMarginTexts(*this, from, sections);
   JoinLooksOfLinks(*this, from, target, joined, lastBlockBefore);
-  if (joined.wasEmpty && &target == Body()) state.naturalHeights = from.state.naturalHeights;
+  if (joined.wasEmpty && &target == Body()) {
+    state.naturalHeights = from.state.naturalHeights;
+    state.widowControl = from.state.widowControl;
+    state.isLoaded = from.state.isLoaded;
+  }
   KeepNaturalHeights(joined.first, from.state.naturalHeights, state.naturalHeights);
   for (const auto& block : Blocks())
     if (block->ID() > lastBlockBefore)

@@ -17,7 +17,6 @@
 #include "wordproc/core/document/block_kinds.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/inner_notes.h"
-#include "wordproc/core/document/page_bound.h"
 #include "wordproc/core/document/table_pasting.h"
 #include "wordproc/core/interfaces/selection_attr.h"
 #include "wordproc/core/interfaces/stored_attr.h"
@@ -551,11 +550,7 @@ TQXRTFDataBlock* TQXRTFDataCollectionBase::LoadFromStreamWithReader(
   }
   ReportReadingError(reader);
   if (!parsed) return nullptr;
-  const int mostPages = MostPagesOf(reader.InputSize());
-  if (onlyBody)
-    AddRoomForPages(state, mostPages);
-  else
-    state.maxPages = mostPages;
+  if (!onlyBody) state.isLoaded = true;
   TQXRTFDataBlock* block = parsed;
   const int parsedID = parsed->ID();
   if (const auto& event = afterLoadEvent ? afterLoadEvent : AfterLoadFromStream)

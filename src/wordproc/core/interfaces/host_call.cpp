@@ -6,7 +6,6 @@
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
-#include "wordproc/core/document/page_bound.h"
 #include "wordproc/core/interfaces/busy_text.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
@@ -23,7 +22,7 @@ TQXRTFDataCursor* CursorOfText(const TQXRTFDataCollectionBase* document) {
 bool IsLineBehindTable(const TParagraph& par) {
   const TParagraph* before = par.PrevPar();
   return par.IsEmpty() && !par.Next() && before && before->ParagraphType() == qxIsTable &&
-         IsLoaded(par.Document()->state);
+         par.Document()->state.isLoaded;
 }
 
 // Typing there would go into the first cell.

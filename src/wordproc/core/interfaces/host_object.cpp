@@ -3,7 +3,6 @@
 #include "platform/runtime/error.h"
 #include "wordproc/core/basics/exception_log.h"
 #include "wordproc/core/document/document.h"
-#include "wordproc/core/document/page_bound.h"
 #include "wordproc/core/engine_link.h"
 
 namespace vexa {
@@ -11,7 +10,6 @@ namespace vexa {
 void NoteEdit(TQXRTFDataCollectionBase* document) {
   if (!document || BusyText::Holds(document)) return;
   document->SetModified(true);
-  AddRoomForPages(document->state, 1);
   document->NeedReformat();
 }
 

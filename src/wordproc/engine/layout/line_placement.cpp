@@ -101,7 +101,6 @@ class LinePlacer {
       if (at_.stopped) break;
       NoteSpread();
       Commit(line);
-      if (GoesOnInNarrowPlace(line.text)) pages_.CountShortLine();
       start_ = line.text.end;
       spread_.lines = ++index_;
       if (start_ >= count_) break;
@@ -123,13 +122,6 @@ class LinePlacer {
     const bool carriesTable = area_.cell == &par_ && par_.ChildPar()->ParagraphType() == qxIsTable;
     return settings_.Has(qxfHideEmptyParElements) ||
            (carriesTable && !settings_.Has(qxfDontHideParAboveNestedTable));
-  }
-
-  // Beyond what the columns of a table have for names and numbers.
-  bool GoesOnInNarrowPlace(const BrokenLine& line) const {
-    constexpr int kUsualLines = 4, kFewLetters = 16;
-    return index_ >= kUsualLines && line.end - line.start < kFewLetters && line.end < count_ &&
-           !par_.CharAtIs(line.end - 1, u'\n');
   }
 
   void PlaceFloating() {

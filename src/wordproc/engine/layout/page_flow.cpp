@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "platform/runtime/error.h"
 #include "platform/runtime/restored.h"
 #include "wordproc/core/basics/hashing.h"
 #include "wordproc/engine/layout/footnotes.h"
@@ -14,16 +13,6 @@ namespace {
 
 constexpr int kMostPagesWithoutRoom = 1000;
 constexpr int kDeepestTableWithRetries = 3;
-
-// What floats in its header and footer is looked through for each page, which takes a part of a record's
-// time.
-int64_t RecordsOfMargins(const TQXVirtPage& page) {
-  constexpr int64_t kObjectsLikeRecord = 50;
-  int64_t objects = 0;
-  for (int nr = 0; nr < page.RTFDataCount(); ++nr)
-    objects += page.GetRTFData(nr)->rtfData->StandardPage().ImageRefCount();
-  return objects / kObjectsLikeRecord;
-}
 
 }  // namespace
 
@@ -64,7 +53,6 @@ Position PageFlow::Resume(Attempt attempt) {
 
 Position PageFlow::GoOn(const Attempt& attempt, PageNotes notes) {
   notes_ = std::move(notes);
-  repeated_ = attempt.repeated;
   firstPage_ = furthestPage_ = attempt.at.slot.page;
   for (int index = 0; index <= firstPage_; ++index) pages_.push_back(settings_.block.GetAPage(index));
   Position at;
@@ -119,8 +107,6 @@ void PageFlow::OpenPage(PageBreakReason reason) {
     if (running.next.columns.heightTw < 1) running.next.columns = {};
     const PageStart start = running.next;
     const int index = static_cast<int>(pages_.size());
-    if (index >= settings_.document.state.maxPages)
-      throw Error("The document has too many pages for the size of its file");
     TQXVirtPage* page = &EmptyPage(index);
     if (settings_.isBody && !resumed_) {
       notes_.openings.resize(index);
@@ -131,7 +117,6 @@ void PageFlow::OpenPage(PageBreakReason reason) {
     page->info.startedBy = reason;
     page->info.startedWithFF = reason == PageBreakReason::HardBreak;
     pages_.push_back(page);
-    CountRepeated(page->FreeRectCount() + RecordsOfMargins(*page));
     wishes.PlaceForeseenObjects(index);
     if (page->FreeRectCount() > 0) return PlaceWaitingFootnotes(*page, running.waitingFootnotes);
   }
@@ -227,7 +212,6 @@ void PageFlow::StartColumns(Position& at) {
     page.SetHorzColumns(at.y, 1, 0, height, 0);
   const int first = page.SetHorzColumns(at.y, columns.count, columns.gapTw, columns.heightTw, columns.flags);
   if (first < 0) return;
-  CountRepeated(columns.count);
   if (hasGivenHeight) page.DisableBalance();
   at.slot.rect = first;
   at.y = Rect(at.slot).y;
@@ -238,18 +222,6 @@ int PageFlow::AddRecord(const Position& at, const TQXVirtPageImageLineRef& recor
   TQXVirtPage& page = Page(at);
   page.SetLastPrintedYPos(record.Bottom());
   return page.AddLine(record, at.slot.rect);
-}
-
-void PageFlow::CountRepeated(int64_t records) {
-  constexpr int64_t kMost = 20;  // for each page that the document may have
-  if ((repeated_ += records) > kMost * settings_.document.state.maxPages)
-    throw Error("Headers, columns and tables repeat too much on so many pages");
-}
-
-void PageFlow::CountShortLine() {
-  constexpr int64_t kMost = 5;  // for each page that the document may have
-  if (++shortLines_ > kMost * settings_.document.state.maxPages)
-    throw Error("The text has too many short lines for the size of its file");
 }
 
 void PageFlow::NoteBookmark(const TQXTextObj& bookmark, const Position& at) {
@@ -277,7 +249,6 @@ Attempt PageFlow::Begin(const Position& at) {
           .revisits = revisits_.size(),
           .bookmarks = notes_.bookmarks.size(),
           .tables = notes_.tables.size(),
-          .repeated = repeated_,
           .sectionID = settings_.document.NewSectionIDInReformat()};
 }
 

@@ -68,7 +68,6 @@ struct Attempt {
   size_t revisits = 0;
   size_t bookmarks = 0;
   size_t tables = 0;
-  int64_t repeated = 0;  // for a later run: what is taken back counts for this one
   int sectionID = 0;
 };
 
@@ -140,12 +139,6 @@ class PageFlow {
   void EndText(Position& at, TextPlace next);  // whose footnotes take pages before the next one
 
   int AddRecord(const Position& at, const TQXVirtPageImageLineRef& record);
-  // What a page has without a byte of the file: columns, cells that go on, the rows that tables repeat, and
-  // what floats in its header.
-  // Throws an Error when it is more than fits into memory.
-  void CountRepeated(int64_t records);
-  // One of a long text in a narrow place. What unfolds from a package could fill endless ones.
-  void CountShortLine();
   void NoteBookmark(const TQXTextObj& bookmark, const Position& at);
   void NoteTable(TParagraph& table);
 
@@ -174,7 +167,6 @@ class PageFlow {
   std::vector<TQXVirtPage*> pages_;      // those in use; the block may still hold more from the last run
   std::vector<RevisitedPage> revisits_;  // how full pages were when a further cell of a row came to them
   PageNotes notes_;
-  int64_t repeated_ = 0, shortLines_ = 0;
   TQXVirtPage scratch_{nullptr};
   bool measuring_ = false;
   int measuredColumnStep_ = kUnlimited;  // of the rectangle that the one to measure in stands for

@@ -213,7 +213,6 @@ Measurement TableLayout::MeasureRows(const Position& at, const std::function<TPa
 }
 
 void TableLayout::Stamp(const RepeatedRows& rows, const Position& at) {
-  pages_.CountRepeated(std::ssize(rows.lines) + std::ssize(rows.images) + std::ssize(rows.frames));
   TQXVirtPage& page = pages_.Page(at);
   const int x = pages_.Rect(at.slot).x;
   auto moved = [&](auto placed) {
@@ -274,7 +273,6 @@ void TableLayout::OpenPiece(Position& at) {
   }
   piece.top = at.y;
   piece.firstCell = pages_.Page(at).LineCount();
-  pages_.CountRepeated(1 + std::ssize(cells_));
   if (!settings_.document.settings.dontUseCellBorderStack)
     for (const OpenCell& open : cells_) AddCellBox(open, at, lineflag::ContinuedCell | lineflag::FirstOnPage);
   pieces_.push_back(piece);

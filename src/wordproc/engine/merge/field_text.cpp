@@ -7,7 +7,6 @@
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
-#include "wordproc/core/document/page_bound.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/textobjects/object.h"
 #include "wordproc/engine/merge/template_paragraph.h"
@@ -63,15 +62,6 @@ void PutHalvesBack(std::vector<KeptObject> halves, TQXRTFDataCursor& cursor) {
   cursor.SetPlace(value);
 }
 
-// A value may have as many lines as a text file of its size.
-std::u16string_view WithoutFloodOfLines(std::u16string_view text, DocumentState& state) {
-  size_t end = text.find(u'\r');
-  for (int64_t left = MostLinesOf(std::ssize(text)); end != text.npos && left-- > 0;)
-    end = text.find(u'\r', end + 1);
-  if (end != text.npos) state.loadError = u"A value has too many empty lines";
-  return text.substr(0, end);
-}
-
 // What a switch adds to a value whose last paragraph is hidden, in a template that is not.
 void ShowBehindHiddenValue(const TQXTextObj& field, TParagraph* last) {
   const TParagraph* first = field.ParentPar();
@@ -125,7 +115,6 @@ void NoteTemplate(TQXMMInsertTextContents& contents) {
 void PutFieldText(TQXMMInsertTextContents& contents, std::u16string_view text) {
   ClearOldFieldText(contents);
   TQXRTFDataCursor& cursor = *contents.DataCollection()->Cursor();
-  text = WithoutFloodOfLines(text, contents.DataCollection()->state);
   if (text.find_first_of(u"\r\f") != text.npos) KeepParagraph(contents);
   ShowBehindHiddenValue(*contents.field.startInspObject, cursor.ActiveParagraph());
   for (TextPlace at = cursor.Place(); at;) {

@@ -14,7 +14,6 @@
 #include "wordproc/engine/merge/field_text.h"
 #include "wordproc/engine/merge/field_value.h"
 #include "wordproc/engine/merge/instruction_fields.h"
-#include "wordproc/engine/merge/paragraph_cuts.h"
 #include "wordproc/engine/merge/template_paragraph.h"
 
 namespace vexa {
@@ -40,13 +39,8 @@ class FieldMerge {
     TextPlace at{request_.startPar ? request_.startPar : block_._FirstPar(), 0};
     TParagraph* last = request_.lastPar == at.par ? at.par->LastInnerChild() : request_.lastPar;
     const TextMarker limit(cursor_, EndOfParagraph(last));
-    ParagraphCuts cuts(cursor_);
-    const ScopeExit join([&] {
-      home_.Leave();
-      cuts.Join();
-    });
+    const ScopeExit leave([&] { home_.Leave(); });
     while ((at = NextField(at, limit.Place()))) {
-      cuts.CutBehind(at);
       at = Accepts(ObjectAt(at)) ? Merge(at) : FillFieldsWithin(at);
       if (!at || (last && !(limit.Place() && PlaceIsBefore(at, limit.Place())))) break;
     }

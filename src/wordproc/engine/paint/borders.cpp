@@ -53,9 +53,7 @@ void DrawGridLines(TQXPagePaintState& state, const PageLine& line, TBorderTypes 
 
 void DrawSide(TQXPagePaintState& state, const CellBorders::Side& line) {
   state.marks.Decoration();
-  QXBorderLineStyle style = line.style;
-  style.coarseness = state.Coarseness();
-  state.pieces += QXDrawBorderLine(state.canvas, line.rect, line.side, style);
+  QXDrawBorderLine(state.canvas, line.rect, line.side, line.style);
 }
 
 // Draws the grid lines, and calls take(side) for each border.

@@ -144,24 +144,14 @@ int LinePainter::EndOfRun(const Run& run) const {
   return pos;
 }
 
-SpanWalk& LinePainter::SpansOfParagraph() {
-  const bool isNew = std::exchange(walkedPar_, par_) != par_, outside = line_.Has(lineflag::OutsideSpans);
-  if (isNew) goesOnInSpans_ = state_.SharesDrawings() && first_ > 0 && !outside;
-  if (!goesOnInSpans_) {
-    if (isNew) spanWalk_.emplace(*par_, outside ? first_ : 0);
-    return *spanWalk_;
-  }
-  PdfStructure& known = engine_.pdfStructure;
-  if (std::exchange(known.parThatGoesOn, par_) != par_) known.spansThatGoOn.emplace(*par_);
-  return *known.spansThatGoOn;
-}
-
 void LinePainter::CollectRuns() {
   runs_.clear();
   objects_.clear();
   spans_.Clear();
   if (first_ == end_) return;
-  spans_ = SpansOfParagraph().At(first_);
+  if (std::exchange(walkedPar_, par_) != par_)
+    spanWalk_.emplace(*par_, line_.Has(lineflag::OutsideSpans) ? first_ : 0);
+  spans_ = spanWalk_->At(first_);
   openKinds_ = OpenKindsOf(line_);
   const bool followsSpans = !par_->Has(paprIgnoreSPANStyles);
   const TQXTextObj* link = LinkAtLineStart();
@@ -238,7 +228,6 @@ void LinePainter::MarkLinkOfPicture(const Run& run) {
 }
 
 void LinePainter::WriteLink(int pos, const TQXTextObj& link, const TQXRect& area) {
-  state_.CountLinks(1);
   state_.marks.Text(*par_, pos, &link);
   QXGdiCommentTextW(state_.dc, record::Link, area, TargetOf(link));
 }

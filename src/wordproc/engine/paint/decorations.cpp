@@ -42,7 +42,7 @@ constexpr Dashes kDashes[] = {{4, 2, 4, 2, 4, 2}, {4, 2, 1, 2, 0, 0}, {4, 2, 1, 
 
 void DrawWave(TQXPagePaintState& state, const Wave& wave, int left, int right, int y, Colour colour) {
   const int u = (state.unit + 1) / 2;
-  const int64_t step = int64_t{std::max(u, (right - left) / kMostWaveSteps)} * state.UnderlineCoarseness();
+  const int64_t step = std::max(u, (right - left) / kMostWaveSteps);
   std::vector<TQXPoint> points{{left, y}};
   size_t i = 1;
   const auto height = [&](size_t at) { return wave[at % wave.size()]; };
@@ -50,7 +50,6 @@ void DrawWave(TQXPagePaintState& state, const Wave& wave, int left, int right, i
     // Only its corners, since a page can hold thousands of waves.
     if (i == 1 || x + step >= right || height(i) - height(i - 1) != height(i + 1) - height(i))
       points.push_back({static_cast<int32_t>(x), y + height(i) * u});
-  state.CountUnderline(std::ssize(points));
   state.UsePen(colour, &wave == &kHeavyWave ? 2 * u : u);
   state.canvas.Polyline(points);
 }
@@ -73,19 +72,17 @@ void DrawUnderline(TQXPagePaintState& state, const UnderlineParams& line, int fo
       state.marks.Decoration();
       return QXDrawDashes(state.dc, whole);
     }
-    const int64_t unit = int64_t{width} * state.UnderlineCoarseness();
     int step = 0;
     for (int x = left; x < right; ++step) {
-      const auto end = static_cast<int>(std::min<int64_t>(right, x + dashes[step % dashes.size()] * unit));
+      const auto end =
+          static_cast<int>(std::min<int64_t>(right, x + int64_t{dashes[step % dashes.size()]} * width));
       if (step % 2 == 0 && end > x) state.Fill({x, y + u, end, y + u + width}, line.lineColor);
       x = end;
     }
-    state.CountUnderline(step);
   };
   auto dotted = [&](int width, int dotsAnInch) {
     state.UsePen(line.lineColor, width);
-    const int resolution = state.resolution.x * (asLine ? 1 : state.UnderlineCoarseness());
-    const int centre = y + u + width / 2, step = std::max(resolution / dotsAnInch, 2);
+    const int centre = y + u + width / 2, step = std::max(state.resolution.x / dotsAnInch, 2);
     const int length = std::max(right - left - width, 0) / step * step;  // else the last two dots would touch
     if (asLine)
       return QXDrawDashes(state.dc, {.from = {left + width / 2, centre},
@@ -94,9 +91,8 @@ void DrawUnderline(TQXPagePaintState& state, const UnderlineParams& line, int fo
                                      .colour = line.lineColor,
                                      .cap = LineCap::Round,
                                      .dashes = {1, static_cast<uint32_t>(step - 1)}});
-    QXPaintPatternLine(state.canvas, resolution, {left + width / 2, centre},
+    QXPaintPatternLine(state.canvas, state.resolution.x, {left + width / 2, centre},
                        {left + width / 2 + length, centre}, dotsAnInch, QXLinePattern::Dotted);
-    state.CountUnderline(length / step);
   };
   if (mode >= kDashUnderline && mode <= kDashDotDotUnderline)
     return dashed(kDashes[mode - kDashUnderline], u);

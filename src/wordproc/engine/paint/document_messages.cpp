@@ -95,14 +95,14 @@ bool TQXRTFEnginePaint::RefreshAniImages(TCanvas* canvas, int x, int y) {
 // What the last painting left may belong to the one that dies. The next painting leaves it again.
 void TQXRTFEnginePaint::ParagraphDies(TParagraph* par) {
   TQXRTFEngineEdit::ParagraphDies(par);
-  pdfStructure.ForgetPlaces();
+  pdfStructure.lineInLink = {};
   desktopMarks.popupRects.clear();
   if (desktopMarks.hoverDynamicObject && desktopMarks.hoverDynamicObject->par == par)
     desktopMarks.hoverDynamicObject = desktopMarks.hoverDynamicObjectPressed = nullptr;
 }
 
 void TQXRTFEnginePaint::TextObjectDies(TQXTextObj*) {
-  pdfStructure.ForgetPlaces();
+  pdfStructure.lineInLink = {};
   desktopMarks.popupRects.clear();
   desktopMarks.desktopImages.clear();
 }

@@ -58,8 +58,6 @@ void LinePainter::MeasureObject(Run& run) {
                          .paintCanvas = &canvas_,
                          .sectionID = page.SectionID()},
                         object.measured);
-  state_.CountRepeated(std::ssize(object.measured.text) + std::ssize(textObj.Name()) +
-                       std::ssize(InstructionOf(textObj)));
   object.font.Assign(&canvas_.Font());
   object.brush = canvas_.Brush().Colour();
   if (run.look.isHidden) object.measured.text.clear();
@@ -113,7 +111,6 @@ void LinePainter::PaintObject(Run& run) {
                        "OWNNAME=" + IntToStr(isNew ? textObj.RunningNr() : -textObj.RunningNr()));
     }
     if (state_.ForPdf() && QXFormFieldPaintHook && QXFormFieldPaintHook(canvas_, textObj, field)) {
-      state_.CountFormField(textObj.Source().size() + textObj.Params().size());
       state_.paintedInText.insert(&textObj);
       return;
     }
@@ -289,8 +286,7 @@ void LinePainter::PaintTurnedText(const Run& run, const Object& object) {
   canvas_.Font().SetOrientation(angle);
   constexpr int64_t kLargestBitmap = 16'000'000;
   const int64_t pixels = int64_t{box.Width()} * box.Height();
-  if (mode.Has(qxPrintAsBitmap) && pixels > 0 && pixels < kLargestBitmap &&
-      (!state_.ForPdf() || state_.TakesPixels({box.Width(), box.Height()}))) {
+  if (mode.Has(qxPrintAsBitmap) && pixels > 0 && pixels < kLargestBitmap) {
     TBitmap bitmap(box.Width(), box.Height());
     {
       RasterContext raster(bitmap);

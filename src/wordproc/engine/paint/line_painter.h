@@ -91,7 +91,6 @@ class LinePainter {
   // ---- character_runs.cpp ----
   void PlaceCharacters();
   void PlaceBothDirections();
-  SpanWalk& SpansOfParagraph();
   void CollectRuns();
   Run& StartRun(int pos, TCanvas* canvas);
   int EndOfRun(const Run& run) const;
@@ -177,7 +176,6 @@ class LinePainter {
   TQXCharAttrStack spans_;
   std::optional<SpanWalk> spanWalk_;  // from line to line of one paragraph
   const TParagraph* walkedPar_ = nullptr;
-  bool goesOnInSpans_ = false;              // from the page before, so the next page may follow them further
   TQXSpecialCharacterAttrKinds openKinds_;  // before the run that is collected
 
   std::vector<Cell> cells_;

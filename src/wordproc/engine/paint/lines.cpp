@@ -14,7 +14,6 @@
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/engine/base/shown_alignment.h"
 #include "wordproc/engine/paint/line_painter.h"
-#include "wordproc/engine/paint/repeated_work.h"
 
 namespace vexa {
 namespace {
@@ -129,7 +128,6 @@ void LinePainter::PrepareParagraph() {
     const TParProp flags = par_->Prop();
     const std::vector<TLine> lines = par_->Lines();
     const std::vector<TQXCharPos> places(par_->CharPos().begin(), par_->CharPos().end());
-    state_.CountRepeated(MovingWork(*par_));
     engine_.InitializePar(par_->RTFData(), par_, 0, par_->CharCount());
     if (par_->Reformat(true) != 0) {
       // It would need other lines than the page has for it.
@@ -177,8 +175,6 @@ void LinePainter::PaintTextLine() {
   FindSelection();
   PlaceCharacters();
   CollectRuns();
-  state_.CountRepeated(end_ - first_ + repeated::kField * std::ssize(objects_) +
-                       repeated::kRun * std::ssize(runs_));
 
   PaintRunGrounds();
   PaintSelection();
@@ -224,7 +220,6 @@ void LinePainter::PaintNumber() {
   if (!number.style || number.text.empty() || par_->Hidden() || state_.Has(qxpNoTextAtAll)) return;
   Run like{first_, first_, engine_.LookOfNumber(*par_, *number.style, !state_.Desktop())};
   UseFontOf(like);
-  state_.CutMarkOfLists(number.text);
   if (number.text == std::u16string(1, QXBulletChar)) canvas_.Font().SetStyle({});
 
   const int width = canvas_.TextWidth(number.text);

@@ -4,21 +4,11 @@
 
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/defaults.h"
-#include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
-#include "wordproc/engine/paint/repeated_work.h"
 
 namespace vexa {
-namespace {
-
-int CoarsenessAt(int64_t step) {
-  constexpr int64_t kMostSteps = 5;
-  return 1 << 3 * std::min(step, kMostSteps);
-}
-
-}  // namespace
 
 TQXPagePaintState::TQXPagePaintState(TQXRTFEnginePaint& painting, TCanvas& onCanvas,
                                      const PagePaintRequest& asked)
@@ -105,54 +95,6 @@ void TQXPagePaintState::Label(TQXPoint at, std::u16string_view text, uint32_t al
   dc.SetTextAlign(align);
   canvas.TextOut(at.x, at.y, text);
   dc.SetTextAlign(kAlignBaseline);
-}
-
-void TQXPagePaintState::CountRepeated(int64_t characters) {
-  constexpr int64_t kMost = repeated::kMost * 3 / 2;  // the document was let through by an estimate
-  if (!ForPdf() || !marks.repeated || inRepeatedDrawing) return;
-  if (SharesDrawings() && (engine.pdfStructure.repeatedCharacters += characters) > kMost)
-    ThrowTooMuchRepeated();
-}
-
-void TQXPagePaintState::CutMarkOfLists(std::u16string& mark) {
-  constexpr size_t kShort = 20;
-  constexpr int64_t kMost = 400'000;  // of the longer ones, in letters
-  if (!ForPdf() || mark.size() <= kShort) return;
-  if ((engine.pdfStructure.lettersOfMarks += std::ssize(mark)) > kMost) mark = CutMark(mark, kShort);
-}
-
-void TQXPagePaintState::CountLinks(int64_t count) {
-  engine.pdfStructure.links += count;
-  CountRepeated(repeated::kLink * count);
-}
-
-void TQXPagePaintState::CountFormField(size_t letters) {
-  CountRepeated(repeated::kLetterOfFormField * static_cast<int64_t>(letters));
-}
-
-bool TQXPagePaintState::TakesPixels(TQXSize size) {
-  constexpr int64_t kMost = 1 << 25, kPicture = 20'000;  // what the smallest costs
-  const int64_t pixels = kPicture + int64_t{size.cx} * size.cy;
-  int64_t& taken = engine.pdfStructure.pixels;
-  if (pixels > kMost - taken) return false;
-  taken += pixels;
-  return true;
-}
-
-int TQXPagePaintState::Coarseness() const {
-  constexpr int kPiecesOfAPage = 50'000;  // waves under all lines have fewer
-  return CoarsenessAt(pieces / kPiecesOfAPage);
-}
-
-int TQXPagePaintState::UnderlineCoarseness() const {
-  constexpr int kPiecesOfPdf = 3'000'000;  // waves under all lines of hundreds of pages
-  const int ofPdf = ForPdf() ? CoarsenessAt(engine.pdfStructure.underlinePieces / kPiecesOfPdf) : 1;
-  return std::max(Coarseness(), ofPdf);
-}
-
-void TQXPagePaintState::CountUnderline(int64_t count) {
-  pieces += static_cast<int>(count);
-  if (ForPdf()) engine.pdfStructure.underlinePieces += count;
 }
 
 Colour TQXPagePaintState::FontColour(Colour wanted) const {

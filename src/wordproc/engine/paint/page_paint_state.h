@@ -55,26 +55,6 @@ struct TQXPagePaintState {
 
   Colour FontColour(Colour wanted) const;
 
-  // What headers say anew on each page, in characters. Throws an Error when it is far more than was estimated
-  // before the first page (repeated_work.h).
-  void CountRepeated(int64_t characters);
-  // A short file may have a hundred thousand items that show the longest mark; the later ones get its start.
-  void CutMarkOfLists(std::u16string& mark);
-  void CountLinks(int64_t count);
-  void CountFormField(size_t letters);
-
-  // A few bytes can ask for a watermark as large as the page, or for thousands of texts that are drawn as
-  // pictures. What all those of a PDF may take is bounded, in time and in memory; the others enter it as they
-  // are.
-  bool TakesPixels(TQXSize size);
-
-  // Waves, dashes and dots are drawn piece by piece. Behind tens of thousands of them, more than a page of
-  // print has, the pieces of its further lines are so many times as long.
-  int Coarseness() const;
-  // Few bytes can ask for underlines on thousands of pages, so there is a second limit for all of a PDF.
-  int UnderlineCoarseness() const;
-  void CountUnderline(int64_t count);
-
   TQXRTFEnginePaint& engine;
   TQXRTFDataCollectionBase& data;
   TQXRTFProps& props;
@@ -97,7 +77,6 @@ struct TQXPagePaintState {
 
   bool gray = false;
   bool inRepeatedDrawing = false;
-  int pieces = 0;             // of waves, dashes and dots, drawn so far
   bool textModeOpen = false;  // the PDF device places every letter exactly
   bool hookHandlesBorders = false, hookHandlesBackgrounds = false;
   std::unordered_set<const TQXTextObj*> paintedInText;  // images that the layers leave out

@@ -26,7 +26,6 @@
 #include "wordproc/engine/paint/dynamic_objects.h"
 #include "wordproc/engine/paint/line_painter.h"
 #include "wordproc/engine/paint/repeated_drawing.h"
-#include "wordproc/engine/paint/repeated_work.h"
 #include "wordproc/objects/text_box.h"
 
 namespace vexa {
@@ -390,7 +389,6 @@ class PagePasses {
     };
     RepeatedDrawing drawing(state_);
     const bool same = IsHeaderOrFooter(&block) && AddAll(drawing, layer);
-    state_.CountRepeated(PlacingWork(layer.page) / (same ? repeated::kSharesOfSame : 1));
     same ? drawing.Paint(paint) : paint();
   }
 

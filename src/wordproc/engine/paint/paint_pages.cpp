@@ -120,7 +120,7 @@ int TQXRTFEnginePaint::InitializePaintPages() {
   textSize = {};
   ClearPaintPages();
   desktopMarks.desktopImages.clear();
-  pdfStructure.ForgetPlaces();
+  pdfStructure.lineInLink = {};
   for (const auto& ref : externPageRefs) ref->used = false;
 
   TQXRTFDataBlock* block = DisplayedText();

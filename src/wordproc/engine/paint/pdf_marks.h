@@ -7,7 +7,6 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -16,7 +15,6 @@
 
 #include "platform/graphics/device_context.h"
 #include "wordproc/core/engine_link.h"
-#include "wordproc/core/paragraph/span_walk.h"
 
 namespace vexa {
 
@@ -41,25 +39,15 @@ struct PdfStructure {
   struct Repeated {
     uint32_t number = 0;  // of the drawing in the PDF; 0 while it is painted anew each time
     int64_t painted = 0;  // characters, until then
-    int64_t links = 0;
   };
 
-  void ForgetPlaces() {
-    lineInLink = {};
-    parThatGoesOn = nullptr;
-    spansThatGoOn.reset();
-  }
-
   void Clear() {
-    ForgetPlaces();
+    lineInLink = {};
     elements.clear();
     listItems.clear();
     repeated.clear();
     longTargets.clear();
     checkBoxes.clear();
-    repeatedCharacters = lettersOfMarks = 0;
-    pixels = underlinePieces = 0;
-    metafileLength = 0;
   }
 
   int run = 0;
@@ -67,16 +55,7 @@ struct PdfStructure {
   std::unordered_map<uint64_t, uint32_t> elements;   // by paragraph or object, and role
   std::unordered_map<uint32_t, ListItem> listItems;  // by paragraph
   std::unordered_map<uint64_t, Repeated> repeated;   // by what they show
-  int64_t links = 0;                                 // painted so far
   LineInLink lineInLink;
-  // The last paragraph that came from the page before, inside of spans, and how far they are followed.
-  const TParagraph* parThatGoesOn = nullptr;
-  std::optional<SpanWalk> spansThatGoOn;
-  int64_t repeatedCharacters = 0;  // of headers, painted anew on each page
-  int64_t lettersOfMarks = 0;      // beside the items of lists, where they are long
-  int64_t metafileLength = 0;      // of those that have a size of their own
-  int64_t pixels = 0;              // that drawings and texts have taken which become pictures
-  int64_t underlinePieces = 0;     // waves, dashes and dots
   std::unordered_map<const TQXTextObj*, uint32_t> longTargets;  // of links, which their records name
   std::unordered_set<int> checkBoxes;                           // that have been painted, by their numbers
 };

@@ -5,7 +5,6 @@
 #include "platform/graphics/saved_state.h"
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
-#include "platform/runtime/restored.h"
 #include "wordproc/core/basics/border_lines.h"
 #include "wordproc/core/basics/canvas_tools.h"
 #include "wordproc/core/basics/defaults.h"
@@ -13,9 +12,7 @@
 #include "wordproc/core/io/missing_picture.h"
 #include "wordproc/engine/paint/page_paint_state.h"
 #include "wordproc/engine/paint/repeated_drawing.h"
-#include "wordproc/objects/form_field.h"
 #include "wordproc/objects/image.h"
-#include "wordproc/objects/metafile_pixels.h"
 
 namespace vexa {
 namespace {
@@ -168,22 +165,13 @@ void PaintContents(TQXPagePaintState& state, TQXVirtPageImage& image, const Plac
     engine.desktopMarks.desktopImages.push_back(&image);
   }
   object.IsImage() ? state.marks.Figure(object) : state.marks.Decoration();
-  // Where a host listens, each page paints its own, and all are to look the same.
-  const bool mayRepeat = RepeatedDrawing::IsAllowed(state), isShared = mayRepeat || state.inRepeatedDrawing;
   const auto paint = [&] {
-    auto* image = dynamic_cast<TQXOCustomImage*>(object.ObjRef());
-    std::optional<Restored<bool>> asDrawing;
-    if (isShared && image && image->exportAsBitmap &&
-        !state.TakesPixels(QXPixelsOnPaper(state.dc, placed.rect)))
-      asDrawing.emplace(image->exportAsBitmap, false);
     object.ObjRef()->PaintEx(state.canvas, placed.rect, &object, placed.modes, state.resolution.x,
                              state.resolution.y, &engine);
   };
   RepeatedDrawing drawing(state);
-  const bool isRepeated = mayRepeat && drawing.AddMetafile(object, placed.rect);
+  const bool isRepeated = RepeatedDrawing::IsAllowed(state) && drawing.AddMetafile(object, placed.rect);
   isRepeated ? drawing.Paint(paint) : paint();
-  if (auto* field = dynamic_cast<TQXOEditControl*>(object.ObjRef()))
-    state.CountFormField(field->ObjName().size() + field->Text().Text().size() + field->Hint().size());
   state.dc.SetTextAlign(kAlignBaseline);
 }
 

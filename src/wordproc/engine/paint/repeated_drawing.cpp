@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <atomic>
-#include <bit>
 #include <string_view>
 #include <utility>
 
@@ -39,16 +38,8 @@ int64_t LengthOf(const TQXObject& picture) {
   return std::ssize(picture.Data()) / kBytesACharacter;
 }
 
-}  // namespace
-
-int64_t LengthAsPainted(std::u16string_view text) {
-  constexpr int64_t kOutlined = 20;
-  constexpr char16_t kFirstHebrew = 0x590;
-  const int64_t others = std::ranges::count_if(text, [](char16_t c) { return c >= kFirstHebrew; });
-  return std::ssize(text) + (kOutlined - 1) * others;
-}
-
-// Pictures are painted with their layer, but their lines place them.
+// True for links and objects that only change how the text looks. Pictures are painted with their layer, but
+// their lines place them.
 bool LooksTheSameOnAllPages(const TQXTextObj& object) {
   switch (object.ObjType()) {
     case qxobjSPANStyle:
@@ -58,6 +49,7 @@ bool LooksTheSameOnAllPages(const TQXTextObj& object) {
   }
 }
 
+// Such a paragraph is laid out anew for each page.
 bool HasFieldsThatMoveText(const TParagraph& par) {
   const auto isAtLeft = [&] {
     const int alignment = ShownAlignment(par);
@@ -65,6 +57,15 @@ bool HasFieldsThatMoveText(const TParagraph& par) {
   };
   return par.HasObjects({qxobjTextObject}) &&
          (!isAtLeft() || par.CharItem().find(u'\t') != std::u16string_view::npos);
+}
+
+}  // namespace
+
+int64_t LengthAsPainted(std::u16string_view text) {
+  constexpr int64_t kOutlined = 20;
+  constexpr char16_t kFirstHebrew = 0x590;
+  const int64_t others = std::ranges::count_if(text, [](char16_t c) { return c >= kFirstHebrew; });
+  return std::ssize(text) + (kOutlined - 1) * others;
 }
 
 // A PDF counts from the bottom of the paper, so the drawing is good only for pages of one size.
@@ -139,12 +140,7 @@ bool RepeatedDrawing::AddMetafile(const TQXTextObj& object, const TQXRect& place
   if (const auto* image = dynamic_cast<const TQXOCustomImage*>(&picture))
     Add(image->exportAsBitmap ? 1 : image->disablePaint ? 2 : 0);
   Add(std::hash<std::string_view>()(picture.Data()));
-  // A metafile is drawn anew for each size that it is shown in. Where that has become much, sizes that are
-  // less than twice another share its drawing.
-  constexpr int64_t kMostInTheirSize = 1 << 24;
-  const bool inItsSize = state_.engine.pdfStructure.metafileLength < kMostInTheirSize;
-  for (int size : {place.Width(), place.Height()})
-    Add(inItsSize ? static_cast<uint32_t>(size) : -uint64_t(std::bit_width(static_cast<uint32_t>(size))));
+  for (int size : {place.Width(), place.Height()}) Add(static_cast<uint32_t>(size));
   Add(static_cast<uint32_t>(picture.Rotation()));
   length_ = LengthOf(picture);
   place_ = place;
@@ -154,8 +150,7 @@ bool RepeatedDrawing::AddMetafile(const TQXTextObj& object, const TQXRect& place
 void RepeatedDrawing::Paint(const std::function<void()>& paint) {
   if (length_ == 0) return paint();
   Add(state_.textModeOpen);
-  PdfStructure& structure = state_.engine.pdfStructure;
-  PdfStructure::Repeated& drawing = structure.repeated[key_];
+  PdfStructure::Repeated& drawing = state_.engine.pdfStructure.repeated[key_];
   if (length_ < kLong && drawing.number == 0 && (drawing.painted += length_) < kMuch) return paint();
   const bool isMetafile = place_.Width() > 0;
   if (!isMetafile) state_.marks.Decoration();
@@ -164,15 +159,9 @@ void RepeatedDrawing::Paint(const std::function<void()>& paint) {
   const bool isNew = drawing.number == 0;
   if (isNew) drawing.number = 1 + numbers++ % INT32_MAX;
   QXGdiCommentText(state_.dc, record::RepeatedDrawing, place_, IntToStr(drawing.number));
-  if (!isNew) {
-    const Restored repeated(state_.marks.repeated, true);  // also the rows that a table repeats
-    return state_.CountLinks(drawing.links);
-  }
+  if (!isNew) return;
   const Restored inDrawing(state_.inRepeatedDrawing, true);
-  if (isMetafile) structure.metafileLength += length_;
-  const int64_t before = structure.links;
   paint();
-  drawing.links = structure.links - before;
   QXGdiCommentText(state_.dc, record::EndRepeatedDrawing, {}, {});
 }
 

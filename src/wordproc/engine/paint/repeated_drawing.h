@@ -13,11 +13,6 @@
 
 namespace vexa {
 
-// False for fields. Of other objects, those are meant that only change how the text looks, and links.
-bool LooksTheSameOnAllPages(const TQXTextObj& object);
-// Such a paragraph is laid out anew for each page.
-bool HasFieldsThatMoveText(const TParagraph& par);
-
 // In Latin letters. Those of other scripts may be drawn as outlines, which takes as long as many of these.
 int64_t LengthAsPainted(std::u16string_view text);
 

@@ -273,10 +273,9 @@ void LinePainter::PaintTab(Run& run) {
   if (stop.fill == tkTHyphen) canvas_.Font().SetHeight(MulDiv(canvas_.Font().Height(), 13, 10));
   constexpr int kMostFillCharacters = 1000;  // tiny ones stand further apart
   TQXSize size = canvas_.TextExtent({&fill, 1});
-  size.cx = std::max<int>(size.cx, (right - left) / kMostFillCharacters) * state_.Coarseness();
+  size.cx = std::max<int>(size.cx, (right - left) / kMostFillCharacters);
   const int count = size.cx > 0 ? (right - left) / size.cx : 0;
   if (count <= 0) return;
-  state_.pieces += count;
   advances_.assign(count, size.cx);
   state_.marks.Decoration();
   canvas_.TextOut(mirrored ? left + 1 : right - count * size.cx - 1,

@@ -27,16 +27,6 @@ TEST_F(Loading, ReplacesTheBodyAndItsUnnamedHeaders) {
   EXPECT_EQ(PrintDocument(document), "footer: n\nbody: xynew\nheader: h4\n");
 }
 
-TEST_F(Loading, PagesAreBoundByTheSizeOfTheFile) {
-  Given("a");
-  const int ofShortFile = document.state.maxPages;
-  EXPECT_LT(ofShortFile, 200'000);
-  Insert(std::string(1'200'000, 'x'));
-  EXPECT_GE(document.state.maxPages, 2 * ofShortFile + 10'000);
-  document.Clear();
-  EXPECT_EQ(document.state.maxPages, std::numeric_limits<int>::max());
-}
-
 TEST_F(Loading, AFailureLeavesTheDocumentAsItWas) {
   Given("a<x>b</x>{h");
   document.Header()->SetLeftMargin(500);

@@ -432,41 +432,6 @@ std::string ErrorOfLayout(SmallPages& test) {
   return {};
 }
 
-TEST(ImpossibleGeometry, AFileMayBoundItsPages) {
-  SmallPages test(R"(a\page b\page c)");
-  test.document->state.maxPages = 2;
-  EXPECT_EQ(ErrorOfLayout(test), "The document has too many pages for the size of its file");
-  test.document->state.maxPages = 3;
-  EXPECT_EQ(ErrorOfLayout(test), "");
-}
-
-TEST(ImpossibleGeometry, AFileMayBoundTheCopiesOfItsHeadingRows) {
-  const std::string rows = Row({Numbers(11)});
-  SmallPages test(Row({Numbers(60)}, R"(\trhdr\trrh-240)") + rows);
-  test.document->state.maxPages = 3;
-  EXPECT_EQ(ErrorOfLayout(test), "Headers, columns and tables repeat too much on so many pages");
-  SmallPages usual(Row({"H"}, R"(\trhdr\trrh-240)") + rows);
-  usual.document->state.maxPages = 3;
-  EXPECT_EQ(ErrorOfLayout(usual), "");
-
-  std::vector<std::string> cells(20, "x");
-  cells.push_back(Numbers(60));
-  SmallPages longRow(Row(cells), 5, 80);
-  longRow.document->state.maxPages = 12;
-  EXPECT_EQ(ErrorOfLayout(longRow), "Headers, columns and tables repeat too much on so many pages");
-}
-
-TEST(ImpossibleGeometry, AFileMayBoundTheShortLinesOfItsLongTexts) {
-  const auto errorOf = [](int lettersInLine, int maxPages) {
-    SmallPages test(std::string(80 * lettersInLine, 'x'), 50, lettersInLine);
-    test.document->state.maxPages = maxPages;
-    return ErrorOfLayout(test);
-  };
-  EXPECT_EQ(errorOf(10, 16), "");
-  EXPECT_EQ(errorOf(10, 15), "The text has too many short lines for the size of its file");
-  EXPECT_EQ(errorOf(20, 15), "");
-}
-
 TEST(ImpossibleGeometry, APageLowerThanALineIsAnError) {
   SmallPages test(R"(\pard\fs200 a)");
   EXPECT_EQ(ErrorOfLayout(test), "Page too small [10000]");

@@ -572,15 +572,6 @@ TEST(Painter, APageHasOnlySoManyDashes) {
   }
 }
 
-TEST(Painter, LongMarksOfListsShowTheirStartBehindThousandsOfThem) {
-  const std::string mark(60, 'x'), start(12, 'x');
-  LaidOut test(R"({\*\pn\pnlvlbody\pndec{\pntxta )" + mark + "}}" + Repeated(R"(a\par )", 8000));
-  const std::string pdf = PaintedPdf(test.engine), first = PdfText(pdf, 1), later = PdfText(pdf, 150);
-  EXPECT_TRUE(first.find(mark) != first.npos);
-  EXPECT_TRUE(later.find(start) != later.npos);
-  EXPECT_TRUE(later.find(mark) == later.npos);
-}
-
 TEST(Painter, JustifiedTextKeepsItsLinesToFillIn) {
   constexpr int kInch = TestEngine::kResolution;
   for (const std::string& text :
