@@ -170,7 +170,8 @@ TVEXARtfEngine::StoredPage PageOf(TQXDllRichText& editor) {
   return {.layout = editor.Header()->Layout(),
           .paper = state.paper,
           .linksHaveOwnLook = state.linksHaveOwnLook,
-          .naturalHeights = state.naturalHeights};
+          .naturalHeights = state.naturalHeights,
+          .widowControl = state.widowControl};
 }
 
 // With the pages of its sections, which the writer leaves out together with that of the document.
@@ -202,6 +203,7 @@ intptr_t RestoreText(const CommandCall& call) {
   state.paper = wanted.paper;
   state.linksHaveOwnLook = wanted.linksHaveOwnLook;
   state.naturalHeights = wanted.naturalHeights;
+  state.widowControl = wanted.widowControl;
   return 1;
 }
 

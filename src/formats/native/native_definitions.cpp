@@ -45,6 +45,7 @@ void TQUORILEReader::ReadGlobalPageFormat(const Tag& tag) {
   if (tag.HasParam(u"paper")) state.paper = tag.ParamValue(u"paper", 0) & 0xFFFFFF;
   state.linksHaveOwnLook = tag.ParamValue(u"ownlinks", 0) != 0;
   state.naturalHeights = tag.ParamValue(u"naturalheights", 0) != 0;
+  state.widowControl = tag.ParamValue(u"widowcontrol", 0) != 0;
 }
 
 void TQUORILEReader::ReadSectionPageFormat(const Tag& tag) {

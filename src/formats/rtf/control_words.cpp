@@ -55,6 +55,7 @@ constexpr ControlWord kControlWords[] = {
     {"colortbl", GroupWord::ColourTable},
     {"qxownlinks", GroupWord::OwnLinks},
     {"qxnaturalheights", GroupWord::NaturalHeights},
+    {"qxwidowcontrol", GroupWord::WidowControl},
     {"stylesheet", GroupWord::StyleSheet},
     {"qxstybox", GroupWord::StyleBox},
     {"info", GroupWord::Container},

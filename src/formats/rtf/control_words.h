@@ -10,6 +10,7 @@ namespace vexa::rtf {
 enum class GroupWord : uint8_t {
   OwnLinks,        // links look as their text says
   NaturalHeights,  // of lines and rows
+  WidowControl,
   Skip,
   Alternatives,  // the first one is for readers without Unicode
   Unicode,       // the second

@@ -52,6 +52,7 @@ void Reading::BeginDestination(const ControlWord& word, int value) {
     case GroupWord::ColourTable: return Begin(Destination::ColourTable);
     case GroupWord::OwnLinks: textStatesLookOfLinks_ = true; return SkipGroup();
     case GroupWord::NaturalHeights: habits_.hasNaturalHeights = true; return SkipGroup();
+    case GroupWord::WidowControl: habits_.controlsWidows = true; return SkipGroup();
     case GroupWord::StyleSheet:
       return BeginIf(!opt_.noStyles && !Loads(loIgnoreStylesheet) && !style_, Destination::StyleSheet);
     case GroupWord::Container: return Begin(Destination::Nowhere);

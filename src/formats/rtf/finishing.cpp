@@ -164,6 +164,8 @@ void Reading::TidyAttributes() {
   const int font = fonts_.defaultFont.index, size = Round(fonts_.defaultSize * 100);
   if (!opt_.clipboardOperation && !reader_.load.bodyOnly) {
     document_.state.naturalHeights = habits_.hasNaturalHeights;
+    document_.state.widowControl = habits_.controlsWidows;
+  }
   if (tidy && !opt_.clipboardOperation && !reader_.load.bodyOnly) {
     plainText.SetFont(font);
     plainText.SetFontSize(fonts_.defaultSize);

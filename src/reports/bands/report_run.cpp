@@ -36,6 +36,7 @@ class LooksOfTemplate {
       : source_(source), result_(result), lastBlockID_(result.Blocks().back()->ID()) {
     if (result.Body()->Empty()) {
       result.state.naturalHeights = source.state.naturalHeights;
+      result.state.widowControl = source.state.widowControl;
       result.state.linksHaveOwnLook = source.state.linksHaveOwnLook;
       result.state.paper = source.state.paper;
     } else {

@@ -21,10 +21,11 @@ class Origin {
             .breaksResults = others,
             .hidesValuesOfFields = others,
             .hasNaturalHeights = others,
+            .controlsWidows = others,
             .statesLookOfLinks = others};
   }
-  // Widow control, letter spacing, page borders and the line between columns have no effect from other
-  // programs. Our own documents come back whole.
+  // Letter spacing, page borders and the line between columns have no effect from other programs. Our own
+  // documents come back whole.
   bool RestoresAllProperties() const { return isOurs_; }
   // Half points. Smaller ones set words straight beside a picture or sign, and would make their line taller.
   int LeastRaise() const { return isOurs_ ? 0 : 2; }

@@ -183,7 +183,7 @@ void Reading::ReadParagraphProperty(const Tag& tag, TQXTextStyle& target, Paragr
       // The frame of a page number is as wide as that, and only its place can be seen.
       if (tag.Is(qxdoc_prefix_w, "framePr") && !tag.Raw("w"))
         SetIfGiven(target, attr::Alignment, QXDOCXIndexOf(QXDOCXAlignments, tag.Word("xAlign")));
-      if (origin_.RestoresAllProperties() && tag.Is(qxdoc_prefix_w, "widowControl"))
+      if (tag.Is(qxdoc_prefix_w, "widowControl"))
         target.ASetAdd(attr::ParFlags, tag.IsOn() ? kWidowControl : kNoWidowControl);
   }
 }

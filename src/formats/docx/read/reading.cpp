@@ -52,6 +52,7 @@ void Reading::Run() {
   if (!reader_.load.bodyOnly) {
     document_.state.linksHaveOwnLook = habits_.statesLookOfLinks;
     document_.state.naturalHeights = habits_.hasNaturalHeights;
+    document_.state.widowControl = habits_.controlsWidows;
   }
   ReadPart(parts[qxdocx_SettingsXML], &Reading::ReadSettings);
   ReadPart(parts[qxdocx_NumberingXML], &Reading::ReadNumbering);
@@ -110,6 +111,7 @@ void Reading::ReadSettings(const Tag& root) {
     if (!reader_.load.bodyOnly) {
       if (tag.Is(qxdoc_prefix_qx, "linksHaveOwnLook")) document_.state.linksHaveOwnLook = true;
       if (tag.Is(qxdoc_prefix_qx, "naturalHeights")) document_.state.naturalHeights = true;
+      if (tag.Is(qxdoc_prefix_qx, "widowControl")) document_.state.widowControl = true;
       // Other programs print no colour of the page.
       if (tag.Is(qxdoc_prefix_qx, "paper")) document_.state.paper = ColourOf(tag, "val");
     }

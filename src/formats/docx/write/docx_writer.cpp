@@ -246,6 +246,7 @@ void TQXDOCXWriter::WriteSettings() {
   WriteVariables();
   if (saving_->linkLook.TextDecides()) Out().WriteString("<qx:linksHaveOwnLook/>");
   if (RTFDataCollection().state.naturalHeights) Out().WriteString("<qx:naturalHeights/>");
+  if (RTFDataCollection().state.widowControl) Out().WriteString("<qx:widowControl/>");
   if (paper != kNoColour) Out().WriteString("<qx:paper w:val=\"" + QXDOCXColorText(paper) + "\"/>");
   Out().WriteString("</w:settings>");
 }

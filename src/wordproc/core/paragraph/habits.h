@@ -29,6 +29,8 @@ struct Habits {
   bool hidesValuesOfFields = false;
   // Lines stand as far apart as their font asks for, and rows are as high as their text and one border.
   bool hasNaturalHeights = false;
+  // No page begins or ends with a single line of a paragraph, unless that allows it.
+  bool controlsWidows = false;
   // Links are coloured and underlined only where their text says so.
   bool statesLookOfLinks = false;
 };

@@ -39,8 +39,8 @@ uint64_t HashOfOptions(const Settings& settings) {
                 chosen.defColMargin, chosen.keepOutlineWithNextLineCount, chosen.rtlAlwaysRightAligned,
                 chosen.checkTableHeightInFormat, chosen.dontUseCellBorderStack,
                 chosen.dontCloseBordersAtPageEnd, chosen.textBoxPadding, settings.hidesText,
-                document.state.naturalHeights, settings.engine->showMergeFieldNames,
-                settings.engine->EditOptionsEx2().ToBits());
+                document.state.naturalHeights, document.state.widowControl,
+                settings.engine->showMergeFieldNames, settings.engine->EditOptionsEx2().ToBits());
 }
 
 // Whether the number of a page follows from the document alone, and so holds as long as the pages do.

@@ -183,18 +183,37 @@ int HeightOfHeading(FormatRun& run, TParagraph& heading, const Position& at, con
   return kept.tooHigh ? 0 : WithPictures(run, kept.height + kept.footnotes, pictures, at);
 }
 
+// Whoever speaks of it first decides: the paragraph, its styles, the text.
+bool ControlsWidows(const Settings& settings, const TParagraph& par) {
+  if (!settings.document.state.widowControl) return false;
+  const TQXTextStyle* giver = par.FindInChain([](const TQXTextStyle& style) {
+    return (style.AGetDef(attr::ParFlags, 0) & (kWidowControl | kNoWidowControl)) != 0;
+  });
+  return !giver || !(giver->AGetDef(attr::ParFlags, 0) & kNoWidowControl);
+}
+
+struct KeptLines {
+  bool together, notFirstAlone, notLastAlone;
+};
+
+KeptLines KeptLinesOf(const Settings& settings, const TParagraph& par) {
+  const bool controlsWidows = ControlsWidows(settings, par);
+  // Against the usual way of speaking, a widow is a first line in the options and an orphan a last one.
+  return {.together = !settings.Has(qxfIgnoreKeep) && par.AGetParKeep(false),
+          .notFirstAlone = controlsWidows || settings.Has(qxfAvoidWidows),
+          .notLastAlone = controlsWidows || settings.Has(qxfAvoidOrphans)};
+}
+
 // Where the paragraph must break instead, if the way that it was spread is against a rule.
-ForcedBreak BetterBreak(const Settings& settings, const Spread& spread, bool keepsTogether) {
+ForcedBreak BetterBreak(const Spread& spread, const KeptLines& kept) {
   if (spread.breaks == 0) return {};
   const bool canMove = !spread.startedFresh;
-  // Against the usual way of speaking, a widow is a first line here and an orphan a last one.
-  const bool avoidsFirstAlone = settings.Has(qxfAvoidWidows);
-  if (canMove && keepsTogether && spread.breaks == 1) return {0, PageBreakReason::KeepTogether};
-  if (canMove && avoidsFirstAlone && spread.firstBreak == 1) return {0, PageBreakReason::FirstLineAlone};
-  if (!settings.Has(qxfAvoidOrphans) || spread.lastBreak != spread.lines - 1) return {};
+  if (canMove && kept.together && spread.breaks == 1) return {0, PageBreakReason::KeepTogether};
+  if (canMove && kept.notFirstAlone && spread.firstBreak == 1) return {0, PageBreakReason::FirstLineAlone};
+  if (!kept.notLastAlone || spread.lastBreak != spread.lines - 1) return {};
 
   const int lastButOne = spread.lines - 2;
-  if (canMove && lastButOne <= (avoidsFirstAlone ? 1 : 0)) return {0, PageBreakReason::LastLineAlone};
+  if (canMove && lastButOne <= (kept.notFirstAlone ? 1 : 0)) return {0, PageBreakReason::LastLineAlone};
   return lastButOne > spread.breakBeforeLast ? ForcedBreak{lastButOne, PageBreakReason::LastLineAlone}
                                              : ForcedBreak{};
 }
@@ -224,15 +243,13 @@ void KeepWithNext(FormatRun& run, TParagraph& par, Position& at, const Area& are
 
 void PlaceKeptLines(FormatRun& run, TParagraph& par, const ParagraphShape& shape, Position& at,
                     const Area& area) {
-  const Settings& settings = run.settings;
-  const bool keepsTogether = !settings.Has(qxfIgnoreKeep) && par.AGetParKeep(false);
-  const bool hasRules = keepsTogether || settings.Has(qxfAvoidWidows) || settings.Has(qxfAvoidOrphans);
-  if (!hasRules || !run.pages.CanRetry(at, area)) {
+  const KeptLines kept = KeptLinesOf(run.settings, par);
+  if (!(kept.together || kept.notFirstAlone || kept.notLastAlone) || !run.pages.CanRetry(at, area)) {
     PlaceLines(run, par, shape, at, area);
     return;
   }
   const Attempt attempt = run.pages.Begin(at);
-  const ForcedBreak better = BetterBreak(settings, PlaceLines(run, par, shape, at, area), keepsTogether);
+  const ForcedBreak better = BetterBreak(PlaceLines(run, par, shape, at, area), kept);
   if (better.beforeLine < 0 || at.stopped) return;
   run.pages.TakeBack(attempt, at, area);
   PlaceLines(run, par, shape, at, area, better);

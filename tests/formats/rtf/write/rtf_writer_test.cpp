@@ -341,8 +341,10 @@ TEST(RtfWriter, AWebPageComesBackInEachFormat) {
       "hidden>h</p><div>a</div><div></div>b<td>c</table>"
       "<a href=u style='text-decoration:none'>d</a><h3>e</h3>",
       u"HTML");
+  page->state.widowControl = true;
   for (const std::u16string_view format : {u"RTF", u"DOCX", u"QUORILE"}) {
     const auto copy = SavedAndLoaded(*page, format);
+    EXPECT_TRUE(copy->state.widowControl);
     EXPECT_EQ(copy->state.paper, 0x332211u);
     EXPECT_EQ(copy->state.linksHaveOwnLook, format != u"QUORILE");
     std::string shown;
