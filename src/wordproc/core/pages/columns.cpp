@@ -14,7 +14,8 @@ constexpr int kMostColumns = 1000;
 
 using ColumnLine = TQXVirtPageImageLineRef;
 
-// Lines that must stay side by side: a line of text, or a row of a table with all that is in it.
+// Lines that are moved as one: a line of text with those that it must not be parted from, or a row of a table
+// with all that is in it.
 struct ColumnSlice {
   int first = 0;  // records
   int end = 0;
@@ -30,14 +31,16 @@ bool IsOuterTableBox(const ColumnLine& line) {
   return IsTableBox(line) && line.tableCol == 0;
 }
 
-std::vector<ColumnSlice> SlicesOf(std::span<const ColumnLine> lines, int first) {
+std::vector<ColumnSlice> SlicesOf(std::span<const ColumnLine> lines, int first,
+                                  const TQXVirtPage::StayTogether& stayTogether) {
   std::vector<ColumnSlice> slices;
   bool afterTableBox = false;
   for (int index = first; index < static_cast<int>(lines.size()); ++index) {
     const ColumnLine& line = lines[index];
     const int bottom = IsOuterTableBox(line) ? line.y : line.Bottom();
-    const bool joins = !slices.empty() && line.rectNr == lines[index - 1].rectNr &&
-                       (afterTableBox || line.y < slices.back().bottom);
+    const bool joins =
+        !slices.empty() && line.rectNr == lines[index - 1].rectNr &&
+        (afterTableBox || line.y < slices.back().bottom || stayTogether(lines[index - 1], line));
     if (!joins) slices.push_back({index, index, line.y, bottom});
     slices.back().end = index + 1;
     slices.back().bottom = std::max(slices.back().bottom, bottom);
@@ -209,11 +212,12 @@ std::vector<int> TQXVirtPage::HeightsOfFixedColumns() const {
   return heights;
 }
 
-std::optional<int> TQXVirtPage::BalanceColumns() {
+std::optional<int> TQXVirtPage::BalanceColumns(const StayTogether& stayTogether) {
   if (!WantsBalance()) return std::nullopt;
   const int first = FirstLineOfColumns();
   if (!CanMoveLinesFrom(first)) return std::nullopt;
-  const std::vector<ColumnSlice> slices = SlicesOf(lines_, first);
+  std::vector<ColumnSlice> slices = SlicesOf(lines_, first, stayTogether);
+  if (slices.size() == 1) slices = SlicesOf(lines_, first, [](const Line&, const Line&) { return false; });
   // From a slice's top to that of the next, as if all stood in one column.
   auto advance = [&](size_t index) {
     const ColumnSlice& slice = slices[index];

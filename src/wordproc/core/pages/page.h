@@ -3,6 +3,7 @@
 // Tw or begins with Page: those are twips.
 #pragma once
 
+#include <functional>
 #include <limits>
 #include <memory>
 #include <optional>
@@ -232,7 +233,8 @@ class TQXVirtPage {
   int GetColumnHeight(int columnSet) const;
   // Makes the running columns about equally high. Returns the y below them, or nothing if they stay as they
   // are.
-  std::optional<int> BalanceColumns();
+  using StayTogether = std::function<bool(const Line& above, const Line& below)>;
+  std::optional<int> BalanceColumns(const StayTogether& stayTogether);
   // How far down each column is filled, if they should be balanced but none of their lines can be moved.
   std::vector<int> HeightsOfFixedColumns() const;
 

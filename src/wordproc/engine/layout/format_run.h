@@ -84,6 +84,9 @@ void KeepWithNext(FormatRun& run, TParagraph& par, Position& at, const Area& are
 // Places the lines, a second time if the paragraph must stay whole or would leave a single line behind.
 void PlaceKeptLines(FormatRun& run, TParagraph& par, const ParagraphShape& shape, Position& at,
                     const Area& area);
+// Whether the rules keep a line with the one below it.
+bool StayTogether(const Settings& settings, const TQXVirtPageImageLineRef& above,
+                  const TQXVirtPageImageLineRef& below);
 
 // ---- line_placement.cpp
 

@@ -255,4 +255,17 @@ void PlaceKeptLines(FormatRun& run, TParagraph& par, const ParagraphShape& shape
   PlaceLines(run, par, shape, at, area, better);
 }
 
+bool StayTogether(const Settings& settings, const TQXVirtPageImageLineRef& above,
+                  const TQXVirtPageImageLineRef& below) {
+  if (!above.par || above.par->ParentPar() || above.Has(lineflag::Box)) return false;
+  const TParagraph& par = *above.par;
+  const auto leads = [&](const TParagraph* heading) {
+    return heading && (KeepsWithNext(settings, *heading) || IsKeptHeading(settings, *heading));
+  };
+  if (below.par != &par) return leads(&par);
+  const KeptLines kept = KeptLinesOf(settings, par);
+  return kept.together || (below.lineNr < kOpeningLines && (kept.notFirstAlone || leads(par.PrevPar()))) ||
+         (kept.notLastAlone && below.lineNr == par.LineCount() - 1);
+}
+
 }  // namespace vexa::layout

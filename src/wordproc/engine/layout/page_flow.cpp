@@ -200,7 +200,9 @@ void PageFlow::EnterRectangle(Position& at, const Area& area) {
 }
 
 void PageFlow::BalanceColumns(Position& at) {
-  if (const std::optional<int> bottom = Page(at).BalanceColumns()) at.y = *bottom;
+  const std::optional<int> bottom = Page(at).BalanceColumns(
+      [&](const auto& above, const auto& below) { return StayTogether(settings_, above, below); });
+  if (bottom) at.y = *bottom;
 }
 
 void PageFlow::StartColumns(Position& at) {

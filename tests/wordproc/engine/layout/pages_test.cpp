@@ -273,6 +273,22 @@ page 2 1320x720
 )");
 }
 
+TEST(Columns, AreBalancedWithoutPartingWhatBelongsTogether) {
+  const auto linesOfFirst = [](const std::string& text, TQXFormatOptions options) {
+    SmallPages test(text, 12);
+    StartColumns(test.Par(0), 2);
+    test.With(options).Layout();
+    return std::ranges::count(test.Page().Lines(), 60, &TQXVirtPageImageLineRef::x);
+  };
+  const std::string head = R"(a\par b\par\keepn head\par)" + kPar + R"(c\par d\par e)",
+                    text = R"(a\par b\par )" + Numbers(4, R"(\line )");
+  EXPECT_EQ(linesOfFirst(head, {qxfIgnoreKeepN}), 3);
+  EXPECT_EQ(linesOfFirst(head, {}), 4);
+  EXPECT_EQ(linesOfFirst(text, {}), 3);
+  EXPECT_EQ(linesOfFirst(text, {qxfAvoidWidows}), 4);
+  EXPECT_EQ(linesOfFirst(R"(\keep )" + Numbers(6, R"(\line )"), {}), 3);  // there is nothing else
+}
+
 TEST(Columns, AreNotBalancedAfterAColumnBreak) {
   SmallPages test(R"(a\par bbbbb bbbbb\par c)", 10);
   StartColumns(test.Par(0), 2);
