@@ -3,6 +3,7 @@
 #include <span>
 #include <utility>
 
+#include "wordproc/core/document/natural_heights.h"
 #include "wordproc/core/textobjects/text_object.h"
 #include "wordproc/engine/layout/format_run.h"
 
@@ -147,8 +148,11 @@ int HeightOfChain(FormatRun& run, TParagraph& first, const Position& at, const A
   const bool staysWhole =
       (!settings.Has(qxfIgnoreKeep) && par->AGetParKeep(false)) ||
       (par->IsTable() ? settings.Has(qxfDontBreakTables) : par->LineCount() < 2 * kOpeningLines);
-  const int kept = chain.height + chain.footnotes, least = settings.yResolution / 3;
-  if (!staysWhole || end.tooHigh) {
+  const bool isWhole = staysWhole && !end.tooHigh;
+  // Word processors ask for no more than the paragraph itself takes.
+  const bool needsItsHeightOnly = isWhole && HasNaturalHeights(*par, settings.document.state.naturalHeights);
+  const int kept = chain.height + chain.footnotes, least = needsItsHeightOnly ? 0 : settings.yResolution / 3;
+  if (!isWhole) {
     const auto measureOpening = [&] {
       end =
           run.pages.Measure(at, [&](Position& trial) { AddOpening(run, *par, kOpeningLines, trial, area); });

@@ -48,6 +48,27 @@ TEST(KeepRules, HeadingsTakeTwoLinesAlong) {
   }
 }
 
+TEST(KeepRules, TextsOfWordProcessorsLeaveNoLineAlone) {
+  for (const auto& [before, lines, expected] :
+       {std::tuple{4, 3, std::vector<size_t>{4, 3}}, {2, 4, {4, 2}}, {3, 3, {3, 3}}}) {
+    SmallPages test(Numbers(before) + R"(\par )" + Numbers(lines, R"(\line )"));
+    const std::vector<size_t> parted = LinesPerPage(test);
+    test.document->state.widowControl = true;
+    EXPECT_EQ(LinesPerPage(test), expected);
+    test.Par(before).ASetAdd(attr::ParFlags, kNoWidowControl);
+    EXPECT_EQ(LinesPerPage(test), parted);
+  }
+}
+
+// The line that ends the page takes less than the usual room of a paragraph that another one is kept with.
+TEST(KeepRules, TextsOfWordProcessorsFillTheirPages) {
+  SmallPages test(R"(a\par b\par c\par\keepn d\par)" + kPar + "e");
+  test.With({qxfNewKeepNSupport});
+  EXPECT_EQ(LinesPerPage(test), (std::vector<size_t>{3, 2}));
+  test.document->state.naturalHeights = true;
+  EXPECT_EQ(LinesPerPage(test), (std::vector<size_t>{5}));
+}
+
 // The space is as high as a line. Where the text runs on to a page, there is none.
 TEST(Pages, OfWordProcessorsKeepTheSpaceAboveAParagraphThatAsksForThem) {
   const auto lines = [](int count) { return R"(\sb240 )" + Numbers(count, R"(\line )"); };
