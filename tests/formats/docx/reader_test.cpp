@@ -312,6 +312,16 @@ TEST(DocxReader, OfTheSpacesBetweenParagraphsTheLargerCounts) {
       {{"settings", "<w:settings><w:compat><w:doNotUseHTMLParagraphAutoSpacing/></w:compat></w:settings>"}});
   EXPECT_EQ(Par(*added, 1).SpaceBefore(), 400);
   EXPECT_EQ(spaces(Par(*added, 3)), std::pair(100, 100));
+
+  // A section also shares its space with the text before it, a page break keeps it whole.
+  for (const auto& [after, before, space] :
+       {std::tuple("<w:sectPr/>", "", 100), {"", "<w:pageBreakBefore/>", 400}}) {
+    const auto pages =
+        LoadDocx(P(R("a"), "<w:spacing w:after='300'/>" + std::string(after)) +
+                 P(R("b"), "<w:spacing w:before='400'/>" + std::string(before)) + "<w:sectPr/>");
+    EXPECT_TRUE(Par(*pages, 1).Has(paprNewPage));
+    EXPECT_EQ(Par(*pages, 1).SpaceBefore(), space);
+  }
 }
 
 TEST(DocxReader, ReadsRunProperties) {

@@ -8,6 +8,7 @@
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/natural_heights.h"
 #include "wordproc/core/document/print_parameter.h"
 #include "wordproc/core/pages/page.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -278,9 +279,16 @@ class PageFurnishing {
     return TakesRoom(header) || document_.Has(qxfDontIgnoreEmptyHeader) ? top : paper_.top;
   }
 
+  // Word processors leave the space behind the last paragraph of a footer below it.
+  int SpaceBelow(const TQXRTFDataBlock& footer) const {
+    const TParagraph* last = footer.LastPar();
+    if (!last || last->IsTable() || !HasNaturalHeights(*last, document_.state.naturalHeights)) return 0;
+    return std::max(last->AGetSaid(attr::SpaceAfter).value_or(0), 0);
+  }
+
   int PlaceFooter(TQXRTFDataBlock& footer) {
-    int bottom =
-        TwipsDown(LayOut(footer, document_.Has(qxfIgnoreTrailingEmptyParAtFooter))) + section_.MarginFooter();
+    const int height = LayOut(footer, document_.Has(qxfIgnoreTrailingEmptyParAtFooter));
+    int bottom = TwipsDown(height) + SpaceBelow(footer) + section_.MarginFooter();
     if (bottom > MostOf(paper_.height)) bottom = paper_.height / 2;
     const bool closeToText = document_.Has(qxFooterMinimumDistanceToText);
     if (closeToText) bottom = std::max(bottom, paper_.bottom);

@@ -140,6 +140,15 @@ TEST(Pages, ShowTheFooterOfTheLastOneThereAlone) {
     }
 }
 
+TEST(Pages, OfWordProcessorsHaveTheSpaceBehindAFooterBelowIt) {
+  SmallPages test(R"({\footer)" + kPar + R"(\sa240 f}a)", 12);
+  test.Layout();
+  const int before = test.Page().GetRTFData(0)->y;
+  test.document->state.naturalHeights = true;
+  test.Layout();
+  EXPECT_EQ(test.Page().GetRTFData(0)->y, before - 100);
+}
+
 TEST(Pages, OfTheHostsSizeHaveTheirHeaderAndFooterWithinIt) {
   SmallPages test(R"({\header)" + kPar + R"(\qr h}{\footer)" + kPar + "f}" + Numbers(20), 12);
   test.document->Header()->SetMarginHeader(144);
