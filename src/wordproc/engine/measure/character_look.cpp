@@ -268,6 +268,8 @@ TQXPaintExtraParams TQXRTFEnginePaint::LookOfNumber(TParagraph& par, const TQXTe
   list.AGetCharProps(own);
   if (own.StyleMask().Has(afsBold)) font.isBold = own.StylesOn().Has(afsBold);
   if (own.StyleMask().Has(afsItalic)) font.isItalic = own.StylesOn().Has(afsItalic);
+  if (own.StyleMask().HasAny({afsUppercaseStyle, afsSmallCaps, afsLowercaseStyle}))
+    font.capitalisation = CapitalisationOf(own.StylesOn());
   if (const int index = list.AGetDef(byStyles ? attr::NumberFONT : attr::CharFont, -1); index >= 0) {
     const bool symbol = props.GetFontIsSymbol(index);
     font.font = index;

@@ -19,12 +19,6 @@ namespace {
 constexpr int kSizeOfUnsizedFont = 1200;
 constexpr int kLargestEm = 0x7FFF;  // the cell of a character must fit 16 bits
 
-Capitalisation CapitalisationOf(WrtStyle styles) {
-  if (styles.Has(afsUppercaseStyle)) return Capitalisation::Upper;
-  if (styles.Has(afsSmallCaps)) return Capitalisation::SmallCaps;
-  return styles.Has(afsLowercaseStyle) ? Capitalisation::Lower : Capitalisation::None;
-}
-
 bool FontHas(std::u16string_view name, int charset, std::u16string_view character) {
   LogFont request;
   request.SetFaceName(name);

@@ -33,6 +33,17 @@ int32_t OutlineAdvance(const std::shared_ptr<const Font>& font, char32_t charact
 
 }  // namespace
 
+Capitalisation CapitalisationOf(WrtStyle styles) {
+  if (styles.Has(afsUppercaseStyle)) return Capitalisation::Upper;
+  if (styles.Has(afsSmallCaps)) return Capitalisation::SmallCaps;
+  return styles.Has(afsLowercaseStyle) ? Capitalisation::Lower : Capitalisation::None;
+}
+
+void Capitalise(std::u16string& text, const TQXFontCacheInput& font) {
+  if (font.capitalisation == Capitalisation::None || font.defCharSet == kSymbolFontCharset) return;
+  for (char16_t& c : text) c = QXCharUpperLower(c, font.capitalisation != Capitalisation::Lower);
+}
+
 TQXFontCacheObject::TQXFontCacheObject(const FontKey& key)
     : em_(key.em), outsizeCell_(SameText(key.name, u"Cambria Math")) {
   LogFont request;

@@ -9,6 +9,7 @@
 #include <unordered_map>
 
 #include "platform/fonts/font.h"
+#include "wordproc/core/attributes/codes.h"
 #include "wordproc/core/properties/cache_list.h"
 
 namespace vexa {
@@ -18,6 +19,7 @@ constexpr int kSymbolFontCharset = 2;
 constexpr int kSmallCapsPercent = 85;
 
 enum class Capitalisation : uint8_t { None, Upper, SmallCaps, Lower };
+Capitalisation CapitalisationOf(WrtStyle styles);
 
 struct TQXFontCacheInput {
   int resolution = 0;  // dots an inch of the layout
@@ -33,6 +35,9 @@ struct TQXFontCacheInput {
 
   bool operator==(const TQXFontCacheInput&) const = default;
 };
+
+// Puts the letters of a text into capitals, or out of them, as the font has it. A symbol has neither.
+void Capitalise(std::u16string& text, const TQXFontCacheInput& font);
 
 // What the system is asked for. It holds no number of a document, so a cache of fonts never goes stale.
 struct FontKey {

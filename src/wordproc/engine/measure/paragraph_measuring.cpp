@@ -143,11 +143,12 @@ class ParagraphMeasurer {
   }
 
   NumberSize MeasureNumber(TCanvas& canvas) {
-    const NumberText number = par_.GetNumberText();
+    NumberText number = par_.GetNumberText();
     if (!number.style || number.text.empty()) return {};
     NumberSize size;
     TQXFontCacheInput font = engine_.LookOfNumber(par_, *number.style, kOptions.printing).font;
     engine_.SelectCanvasFont(font, canvas);
+    Capitalise(number.text, font);
     if (font.defCharSet != kSymbolFontCharset) {
       const CellHeight cell = HeightOf(font, Measured(font));
       size = {.height = cell.height, .ascent = cell.base};

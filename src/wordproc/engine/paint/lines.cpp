@@ -220,6 +220,7 @@ void LinePainter::PaintNumber() {
   if (!number.style || number.text.empty() || par_->Hidden() || state_.Has(qxpNoTextAtAll)) return;
   Run like{first_, first_, engine_.LookOfNumber(*par_, *number.style, !state_.Desktop())};
   UseFontOf(like);
+  Capitalise(number.text, like.look.font);
   if (number.text == std::u16string(1, QXBulletChar)) canvas_.Font().SetStyle({});
 
   const int width = canvas_.TextWidth(number.text);

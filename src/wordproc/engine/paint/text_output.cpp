@@ -145,8 +145,7 @@ void LinePainter::GatherText(const Run& run) {
   }
   text_.resize(count);
   advances_.resize(count);
-  if (run.look.capitalisation != Capitalisation::None && !symbols)
-    for (char16_t& c : text_) c = QXCharUpperLower(c, run.look.capitalisation != Capitalisation::Lower);
+  Capitalise(text_, run.look.font);
 }
 
 // Writes text_ with advances_ in the canvas's font, with the effect of the run.

@@ -650,6 +650,15 @@ TEST(Painter, LeadersMoveWithTheirLine) {
   }
 }
 
+TEST(Painter, NumbersAreInCapitalsWhereTheirTextIs) {
+  for (const auto& [caps, shown] :
+       {std::pair(R"(\caps)", "ARTICLE 1. ANNEX"), {R"(\scaps)", "ARTICLE 1. ANNEX"}}) {
+    LaidOut test(R"({\*\pn\pnlvlbody\pndec{\pntxtb Article }{\pntxta .}})" + std::string(caps) +
+                 R"( Annex\par)");
+    EXPECT_EQ(OneLine(PdfText(PaintedPdf(test.engine))), shown + std::string(" "));
+  }
+}
+
 TEST(Painter, FootersReachTheRightMarginWhateverThePagesNumber) {
   for (const std::string alignment : {R"(\qr)", R"(\qj)"}) {
     std::string text =
