@@ -11,7 +11,7 @@ struct IQXNumberStyle : IDispatch {
 
   enum Mode : int32_t {
     kNone,
-    kBullet,
+    kBullet,  // shows its text (Set_TextB), and nothing without one
     kCircle,
     kArabic,            // 1
     kUpperRoman,        // I

@@ -62,6 +62,9 @@ TEST(DocxWriter, WritesTheNamesAndTheOrderOfTheStandard) {
       {R"({\field{\*\fldinst SAVEDATE}{\fldrslt May 1}})", R"(w:fldCharType="begin" w:fldLock="true")"},
       {R"({\field{\*\fldinst FORMDROPDOWN{\*\formfield{\ffres1{\*\ffl a}{\*\ffl b}}}}{\fldrslt}})",
        R"(<w:result w:val="1"/><w:listEntry w:val="a"/><w:listEntry w:val="b"/>)"},
+      // The lower row would have drawn the line between them.
+      {R"(x\par\trowd\cellx900\intbl a\cell\row\page\trowd\clbrdrt\brdrs\cellx900\intbl b\cell\row)",
+       R"(<w:tcBorders><w:bottom w:val="single")"},
       // Cells without a width share the page, and have no more padding in other programs than here.
       {R"(\trowd\cellx0\cellx0 \intbl a\cell b\cell\row)",
        R"(<w:gridCol w:w="4320"/><w:gridCol w:w="4320"/>)"},
@@ -146,6 +149,21 @@ TEST(DocxWriter, NormalOfAnRtfFileIsPlainWhereItsTextRepeatsIt) {
   document->FirstBodyPar()->SplitAt(1);
   const std::string styles = PartOf(document->AsANSIString(u"DOCX"), "word/styles.xml");
   EXPECT_NE(styles.find(R"(w:styleId="Normal" qx:plain="1")"), styles.npos) << styles;
+}
+
+// They know headings by name, read no style before its base, and give "Normal" to all that names no style.
+TEST(DocxWriter, StylesAreAtHomeInOtherPrograms) {
+  const auto document = LoadRtf(
+      R"({\stylesheet{\s1\sbasedon2\sb100 Titre1;}{\s2\sa200 Base;}{\s3\fs40 Normal;}}{\s1\outlinelevel0 a\par}{\s3 b\par}\pard c)");
+  TQXRTFStyleCollection& sheet = document->RTFProps()->ParStyles();
+  sheet.FindStyle(u"Titre1")->TextStyle().ASet(attr::ParIsOutline, 1);
+  const std::string package = document->AsANSIString(u"DOCX"), styles = PartOf(package, "word/styles.xml");
+  EXPECT_NE(styles.find(R"(w:styleId="Titre1"><w:name w:val="heading 1"/>)"), styles.npos) << styles;
+  EXPECT_LT(styles.find(R"(w:styleId="Base")"), styles.find(R"(w:styleId="Titre1")"));
+  EXPECT_NE(PartOf(package, "word/document.xml").find(R"(<w:pStyle w:val="NoStyle"/></w:pPr><w:r><w:t>c<)"),
+            styles.npos)
+      << package;
+  EXPECT_FALSE(Par(*LoadBytes(package, u"DOCX"), 2).ABaseStyle());
 }
 
 // An indent that all paragraphs start with would count more there than that of the list.
@@ -693,8 +711,8 @@ TEST(DocxWriter, StoresAPictureOnceForAllItsPlaces) {
                {{"image", kOnePixelGif}, {"copy", kOnePixelGif}});
   Par(*document).GetObjectRef(0)->SetFrame({qxframe1pt});
   const std::string package = document->AsANSIString(u"DOCX");
-  EXPECT_EQ(PartOf(package, "word/img/img_id0.gif"), kOnePixelGif);
-  EXPECT_EQ(PartOf(package, "word/img/img_id1.gif"), "");
+  EXPECT_EQ(PartOf(package, "word/media/img_id0.gif"), kOnePixelGif);
+  EXPECT_EQ(PartOf(package, "word/media/img_id1.gif"), "");
   EXPECT_NE(PartOf(package, "[Content_Types].xml").find("image/gif"), std::string::npos);
 
   const auto again = LoadBytes(package, u"DOCX");

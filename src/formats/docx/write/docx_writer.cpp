@@ -14,7 +14,9 @@
 #include "wordproc/core/io/registry.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/extra_data.h"
+#include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/properties/style_sheet.h"
 
 namespace vexa {
 namespace {
@@ -95,6 +97,10 @@ bool TQXDOCXWriter::WriteHeader() {
   part_ = &saving_->document;
   text_ = {};
   saving_->linkLook = LinkLook(RTFDataCollection());
+  const TQXRTFStyleElement* normal =
+      RTFProps().ParStyles().FindFor(RTFDataCollection().DocumentBit(), u"Normal");
+  saving_->hasStyleForAll =
+      normal && !normal->TextStyle().AHasAttrib(kIsRepeatedByText) && !normal->TextStyle().Words().empty();
   CollectBookmarkNames();
   CollectLinksIntoOtherCells();
   for (const auto& block : RTFDataCollection().Blocks())

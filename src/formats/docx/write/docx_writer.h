@@ -3,7 +3,7 @@
 //   word/document.xml                 the body, with a sectPr at the end of each section
 //   word/header_default_3.xml ...     each header and footer that a section names
 //   word/footnotes.xml                in the order of their references
-//   word/img/img_id0.png ...          each picture once
+//   word/media/img_id0.png ...        each picture once; other programs look for them in that folder alone
 //   word/styles.xml  numbering.xml  settings.xml  docProp/core.xml  docProp/app.xml
 //   [Content_Types].xml and the relationships of each part
 //
@@ -153,6 +153,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     std::unordered_set<const TQXTextObj*> linksIntoOtherCells;
     int bookmarks = 0;
     std::vector<const TQXTextStyle*> usedStyles;
+    bool hasStyleForAll = false;  // a "Normal" that other programs apply wherever no style is named
     std::unordered_set<const TQXTextStyle*> knownStyles;
     std::vector<UsedList> usedLists;
     std::map<std::pair<int, int>, int> listOfKey;  // by a style and its depth, or by a group and 0
@@ -198,7 +199,9 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   void WriteParProps(const TQXTextStyle& style, const TParagraph* par = nullptr);
   void WriteTabs(const TQXTextStyle& style);
   void WriteShading(const TQXTextStyle& style);
-  void WriteBorders(TQXDOCXItemType tag, const TQXTextStyle& style, const TParagraph* par = nullptr);
+  void WriteBorders(
+      TQXDOCXItemType tag, const TQXTextStyle& style, const TParagraph* par = nullptr,
+      const TQXTextStyle* below = nullptr);  // whose upper line closes a cell without a lower one
   void WriteParNameBookmarks(const TParagraph& par);
   void WriteNameBookmarks(std::u16string start, std::u16string_view value);
 

@@ -179,9 +179,11 @@ void TQXDOCXWriter::WriteFootnoteReference(const TQXTextObj& object, const TQXCh
       rtfData_ == body_ ? RTFDataCollection().Find(qxIsFootnote, qxraOnAllPages, object.Name()) : nullptr;
   if (!block) return;
   saving_->footnotes.push_back(block);
-  OpenRun(look);
-  WAttributes attributes("id", std::ssize(saving_->footnotes));
   const bool hasOwnSign = object.Has(qxobjDrawAsText);
+  TQXCharAttr raised = look;
+  if (!hasOwnSign) raised.DecideStyles({afsSuper, afsSub}, {afsSuper});
+  OpenRun(raised);
+  WAttributes attributes("id", std::ssize(saving_->footnotes));
   if (hasOwnSign) attributes("customMarkFollows", 1);
   Out().WriteProperty(qxdocx_footnoteReference, attributes);
   if (hasOwnSign) Out().WriteString("<w:t>" + QXDOCXXMLEncode(object.Params()) + "</w:t>");

@@ -240,7 +240,7 @@ const TQXDOCXWriter::Image& TQXDOCXWriter::StoreImage(const TQXObject* picture) 
   const std::string extension = FoldAscii(ToUtf8(QXImageExtensionOf(bytes.Bytes())));
   if (extension.empty()) return image;
   image.id = "id" + IntToStr(std::ssize(saving_->images) - 1);
-  image.target = "img/img_" + image.id + "." + extension;
+  image.target = "media/img_" + image.id + "." + extension;
   saving_->package->AddFromStream(FromUtf8("word/" + image.target), bytes);
   saving_->imageTypes.insert(extension);
   return image;

@@ -12,6 +12,7 @@
 #include "wordproc/core/io/lone_cell.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -84,8 +85,15 @@ BorderIndents InsetsOf(const TParagraph& par) {
   return {inset(BlLeft, attr::PaddingLeft), inset(BlRight, attr::PaddingRight)};
 }
 
-WAttributes OwnIndentsOf(const TQXTextStyle& style, BorderIndents insets) {
+// An indent of an item's own overrules all that its list says of indents.
+WAttributes OwnIndentsOf(const TQXTextStyle& style, const TQXTextStyle* list, BorderIndents insets) {
   WAttributes indents;
+  if (list && (style.AHasAttrib(attr::IndentLeft) || style.AHasAttrib(attr::IndentFirst))) {
+    const Indents item = IndentsOfItem(style, *list);
+    indents("left", Bounded(*item.left));
+    if (item.right) indents("right", Bounded(*item.right));
+    return indents(*item.first < 0 ? "hanging" : "firstLine", std::abs(Bounded(*item.first)));
+  }
   const auto write = [&](std::string_view side, std::string_view own, uint8_t code, int inset) {
     const std::optional<int> indent = inset > 0 ? style.AGetSaid(code).value_or(0) : style.AGet(code);
     if (indent) indents(side, Bounded(*indent + inset)).Exact(own, inset, 0);
@@ -307,6 +315,8 @@ void TQXDOCXWriter::WriteParProps(const TQXTextStyle& style, const TParagraph* p
   if (const TQXTextStyle* base = par && !opt.noStyles ? style.ABaseStyle() : nullptr) {
     out.WriteValue(qxdocx_pStyle, base->Name());
     UseStyle(base);
+  } else if (par && !opt.noStyles && saving_->hasStyleForAll) {
+    out.WriteValue(qxdocx_pStyle, "NoStyle");
   }
   if (const auto keep = style.AGet(attr::ParKeepN)) out.WriteSwitch(qxdocx_keepNext, *keep != 0);
   if (const auto keep = style.AGet(attr::ParKeep)) out.WriteSwitch(qxdocx_keepLines, *keep != 0);
@@ -340,7 +350,8 @@ void TQXDOCXWriter::WriteParProps(const TQXTextStyle& style, const TParagraph* p
   const int room = par && text_.boxWidth > 0 ? RoomOfInnerBoxes(*par, text_.boxWidth) : 0;
   if (const WAttributes spacing = SpacingOf(style, room); !spacing.Empty())
     out.WriteProperty(qxdocx_spacing, spacing);
-  if (const WAttributes indents = OwnIndentsOf(style, par ? InsetsOf(*par) : BorderIndents{});
+  if (const WAttributes indents = par ? OwnIndentsOf(style, ShownNumbering(*par).style, InsetsOf(*par))
+                                      : OwnIndentsOf(style, nullptr, {});
       !indents.Empty())
     out.WriteProperty(qxdocx_ind, indents);
 
@@ -432,7 +443,8 @@ void TQXDOCXWriter::WriteShading(const TQXTextStyle& style) {
 
 // In the format each side of a paragraph comes from the base style by itself, so one that is not drawn says
 // so.
-void TQXDOCXWriter::WriteBorders(TQXDOCXItemType tag, const TQXTextStyle& style, const TParagraph* par) {
+void TQXDOCXWriter::WriteBorders(TQXDOCXItemType tag, const TQXTextStyle& style, const TParagraph* par,
+                                 const TQXTextStyle* below) {
   const bool ofText = tag == qxdocx_pBdr;
   const bool ownPadding = std::ranges::any_of(style.Words(), [](uint32_t word) {
     return AttrCode(word) == attr::PaddingAll ||
@@ -454,6 +466,8 @@ void TQXDOCXWriter::WriteBorders(TQXDOCXItemType tag, const TQXTextStyle& style,
     const QXBorderCodes codes = QXBorderCodesOf(side);
     if (flags & codes.flag)
       Out().WriteProperty(element, BorderParams(*giver, side, distance, wider));
+    else if (side == BLBottom && below && (BorderFlagsOf(*below) & QXBorderCodesOf(BlTop).flag))
+      Out().WriteProperty(element, BorderParams(*below->GiverOf({attr::BorderFlags}), BlTop, 0, false));
     else if (ground > 0 && distance > 0)
       Out().WriteProperty(element, GroundParams(RTFProps().GetColorTable(ground), distance));
     else if ((inherited & codes.flag) || giver->AGet(codes.type) == kLineNone)

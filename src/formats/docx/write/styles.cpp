@@ -1,7 +1,10 @@
 // The styles and the lists that the text has used.
 #include <algorithm>
+#include <span>
+#include <unordered_map>
 
 #include "formats/docx/write/docx_writer.h"
+#include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/number_text.h"
@@ -11,11 +14,13 @@
 #include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/style_sheet.h"
 
 namespace vexa {
 namespace {
 
 constexpr int kHighestStart = 32767;
+constexpr int kNumberAsWord = 7;  // attr::NumberMode: "One", which our pages do not show
 
 struct LevelFormat {
   std::string_view format;
@@ -32,10 +37,10 @@ LevelFormat GetNumberLevelFormat(const TQXRTFNumberingStyle& style, int index) {
   const int mode = level.AGetDef(attr::NumberMode, 0);
   if (mode == 0) return {"none", {}};
   const auto known = std::ranges::find(QXDOCXNumberFormats, mode, &QXDOCXNumberFormat::mode);
-  // "custom" would need a format that the document does not have.
-  LevelFormat result{known != std::end(QXDOCXNumberFormats) && mode != kDocxCustomMode ? known->name
-                     : IsSymbolNumberMode(mode)                                        ? "bullet"
-                                                                                       : "decimal",
+  LevelFormat result{mode == kNumberAsWord                    ? "cardinalText"
+                     : known != std::end(QXDOCXNumberFormats) ? known->name
+                     : IsSymbolNumberMode(mode)               ? "bullet"
+                                                              : "decimal",
                      {}};
   const bool counts = result.format != "bullet" && mode != kDocxBareMode;
   const std::u16string pattern = WholeNumberText(style);
@@ -75,6 +80,31 @@ TQXCharAttr OwnLook(const TQXTextStyle& style) {
   return look;
 }
 
+int CountBaseStyles(const TQXTextStyle* style) {
+  int count = 0;
+  style->FindInChain([&](const TQXTextStyle&) { return ++count < 0; });
+  return count;
+}
+
+// Other programs know headings by the names "heading 1" to "heading 9" alone.
+std::unordered_map<const TQXTextStyle*, std::u16string> NamesOfHeadings(
+    std::span<const TQXTextStyle* const> styles) {
+  std::unordered_map<const TQXTextStyle*, std::u16string> names;
+  for (int level = 1; level <= kOutlineLevels; ++level) {
+    const std::u16string number = IntToStr16(level), builtIn = u"heading " + number;
+    const auto isNamed = [&](std::u16string_view name) {
+      return std::ranges::find_if(styles, [&](auto* style) { return SameText(style->Name(), name); });
+    };
+    if (isNamed(builtIn) != styles.end()) continue;
+    auto heading = isNamed(u"Heading" + number);
+    if (heading == styles.end())
+      heading = std::ranges::find_if(
+          styles, [&](auto* style) { return AGetDefInherited(style, attr::ParIsOutline, 0) == level; });
+    if (heading != styles.end()) names.try_emplace(*heading, builtIn);
+  }
+  return names;
+}
+
 }  // namespace
 
 void TQXDOCXWriter::UseStyle(const TQXTextStyle* style) {
@@ -98,30 +128,40 @@ void TQXDOCXWriter::WriteStyles() {
   out.WriteString(R"(<w:pPrDefault><w:pPr><w:spacing w:before="0" w:after="0"/></w:pPr></w:pPrDefault>)");
   out.CloseWTag(qxdocx_docDefaults);
 
-  // Base styles join the list meanwhile.
-  for (size_t i = 0; i < saving_->usedStyles.size(); ++i) {
-    const TQXTextStyle& style = *saving_->usedStyles[i];
-    out.OpenWTag(qxdocx_style, WAttributes("type", QXDOCXStyleTypes[1])("styleId", style.Name()));
-    out.WriteValue(qxdocx_name, style.Name());
-    if (const TQXTextStyle* base = style.ABaseStyle()) out.WriteValue(qxdocx_basedOn, base->Name());
-    UseStyle(style.ABaseStyle());
+  const auto nextOf = [&](const TQXTextStyle& style) -> const TQXRTFStyleElement* {
     const std::u16string next = style.AGetDefStringProp(attr::NextStyle, {});
-    if (const TQXRTFStyleElement* known =
-            next.empty() ? nullptr
-                         : RTFProps().ParStyles().FindFor(RTFDataCollection().DocumentBit(), next)) {
-      out.WriteValue(qxdocx_next, next);
-      if (!known->TextStyle().AHasAttrib(kIsRepeatedByText)) UseStyle(&known->TextStyle());
-    }
+    return next.empty() ? nullptr : RTFProps().ParStyles().FindFor(RTFDataCollection().DocumentBit(), next);
+  };
+  std::vector<const TQXTextStyle*>& styles = saving_->usedStyles;
+  for (size_t i = 0; i < styles.size(); ++i) {  // these join the list meanwhile
+    UseStyle(styles[i]->ABaseStyle());
+    const TQXRTFStyleElement* next = nextOf(*styles[i]);
+    if (next && !next->TextStyle().AHasAttrib(kIsRepeatedByText)) UseStyle(&next->TextStyle());
+  }
+  // Some programs lose what a style says if its base stands behind it.
+  std::ranges::stable_sort(styles, {}, CountBaseStyles);
+  const auto headings = NamesOfHeadings(styles);
+  for (const TQXTextStyle* each : styles) {
+    const TQXTextStyle& style = *each;
+    out.OpenWTag(qxdocx_style, WAttributes("type", QXDOCXStyleTypes[1])("styleId", style.Name()));
+    const auto heading = headings.find(each);
+    out.WriteValue(qxdocx_name, heading != headings.end() ? heading->second : style.Name());
+    if (const TQXTextStyle* base = style.ABaseStyle()) out.WriteValue(qxdocx_basedOn, base->Name());
+    if (const TQXRTFStyleElement* next = nextOf(style)) out.WriteValue(qxdocx_next, next->Name());
     out.WriteProperty(qxdocx_qFormat);
     out.WriteIfFilled(qxdocx_pPr, [&] { WriteParProps(style); });
     WriteRunProps(OwnLook(style));
     out.CloseWTag(qxdocx_style);
   }
-  // Some programs need a style for plain paragraphs. Our reader passes over this one.
-  if (std::ranges::none_of(saving_->usedStyles,
+  // Our reader passes over these two. Some programs need a style for plain paragraphs.
+  if (std::ranges::none_of(styles,
                            [](const TQXTextStyle* style) { return SameText(style->Name(), u"Normal"); }))
     out.WriteString(
         R"(<w:style w:type="paragraph" w:default="1" w:styleId="Normal" qx:plain="1"><w:name w:val="Normal"/>)"
+        R"(<w:qFormat/></w:style>)");
+  if (saving_->hasStyleForAll)
+    out.WriteString(
+        R"(<w:style w:type="paragraph" w:styleId="NoStyle" qx:plain="1"><w:name w:val="No Style"/>)"
         R"(<w:qFormat/></w:style>)");
 }
 

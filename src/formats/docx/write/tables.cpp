@@ -144,6 +144,10 @@ void TQXDOCXWriter::EndTable() {
 // Some programs pass over page breaks within a table, and headings return only where its first rows are some.
 // What holds it together goes before: headings that it has, and cells that are merged across the break.
 bool TQXDOCXWriter::BreaksTable(const TParagraph& row) const {
+  if (!row.PrevPar() || text_.tables.back().parts >= kMostPartsOfTable || text_.tables.size() != 1 ||
+      rtfData_ != body_)
+    return false;
+  if (ChangesSection(row)) return true;
   if (text_.tables.back().firstRow->Has(paprIsHeader) || row.HasProp(paprRowMerge)) return false;
   return row.Has(paprIsHeader) || StartsNewPage(row);
 }
@@ -158,9 +162,8 @@ bool TQXDOCXWriter::WriteRow(TParagraph& row, bool start) {
   }
   if (alone) {
     StartTable(nullptr, &row);
-  } else if (const int parts = text_.tables.back().parts; row.PrevPar() && parts < kMostPartsOfTable &&
-                                                          text_.tables.size() == 1 && rtfData_ == body_ &&
-                                                          (ChangesSection(row) || BreaksTable(row))) {
+  } else if (BreaksTable(row)) {
+    const int parts = text_.tables.back().parts;
     EndTable();
     StartTable(parent, &row);
     text_.tables.back().parts = parts + 1;
@@ -236,7 +239,11 @@ void TQXDOCXWriter::WriteCellProps(const TParagraph& cell) {
     out.WriteValue(qxdocx_hMerge, "restart");
   if (cell.Has(paprRowMergeFirst) || cell.Has(paprRowMerge))
     out.WriteValue(qxdocx_vMerge, cell.Has(paprRowMergeFirst) ? "restart" : "continue");
-  WriteBorders(qxdocx_tcBorders, cell);
+  // The line between two rows is the lower one's, which stands in another table if this one ends here.
+  const TParagraph* nextRow = cell.ParentPar() ? cell.ParentPar()->NextPar() : nullptr;
+  const bool endsTable = nextRow && nextRow->HasChildren() && BreaksTable(*nextRow);
+  WriteBorders(qxdocx_tcBorders, cell, nullptr,
+               endsTable ? nextRow->ChildPar()->Sibling(cell.SiblingNr()) : nullptr);
 
   // The format has no colour for a row, so its cells carry it.
   const TParagraph* shaded = ShadedBy(cell);

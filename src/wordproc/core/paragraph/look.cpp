@@ -88,6 +88,16 @@ Indents IndentsOf(const TQXTextStyle& style, const TQXTextStyle* list) {
   return {read(attr::IndentFirst), read(attr::IndentLeft), style.AGetSaid(attr::IndentRight)};
 }
 
+Indents IndentsOfItem(const TQXTextStyle& style, const TQXTextStyle& list) {
+  constexpr int kUsualRoom = 360;
+  Indents indents = IndentsOf(style, &list);
+  const int room = list.AGetDef(attr::NumberINDENT, kUsualRoom);
+  indents.left = indents.left.value_or(0);
+  if (!indents.first) indents.left = std::max(*indents.left, room);
+  indents.first = indents.first.value_or(-room);
+  return indents;
+}
+
 BorderIndents TextEdgesOf(const TParagraph& par) {
   const Indents own = IndentsOf(par, ShownNumbering(par).style);
   const int left = own.left.value_or(0);

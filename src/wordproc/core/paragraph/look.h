@@ -42,6 +42,8 @@ struct Indents {
   std::optional<int> first, left, right;
 };
 Indents IndentsOf(const TQXTextStyle& style, const TQXTextStyle* list);
+// The first line of a list's item hangs out by the room for its number, unless somebody says otherwise.
+Indents IndentsOfItem(const TQXTextStyle& style, const TQXTextStyle& list);
 // Where the text begins, with a first line that hangs out, and where it ends.
 BorderIndents TextEdgesOf(const TParagraph& par);
 

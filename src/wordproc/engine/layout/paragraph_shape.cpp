@@ -10,7 +10,6 @@
 namespace vexa::layout {
 namespace {
 
-constexpr int kNumberIndentTw = 360;
 constexpr int kNumberTabStepTw = 180;
 
 Alignment AlignmentOf(const Settings& settings, const TParagraph& par) {
@@ -33,16 +32,12 @@ struct IndentsInPixels {
 
 IndentsInPixels ShownIndents(const Settings& settings, const TParagraph& par, const TQXTextStyle* numberStyle,
                              bool inCell) {
-  const Indents said = IndentsOf(par, numberStyle);
+  const Indents said = numberStyle ? IndentsOfItem(par, *numberStyle) : IndentsOf(par, nullptr);
   IndentsInPixels indents{settings.X(said.first.value_or(0)), settings.X(said.left.value_or(0)),
                           settings.X(said.right.value_or(0))};
   if (inCell) {
     indents.left = std::max(indents.left, 0);
     indents.first = std::max(indents.first, -indents.left);
-  }
-  if (numberStyle && !said.first) {
-    indents.first = -settings.X(numberStyle->AGetDef(attr::NumberINDENT, kNumberIndentTw));
-    indents.left = std::max(indents.left, -indents.first);
   }
   if (settings.block.Kind() == qxIsOwnerSelected && indents.left + indents.first < 0)
     indents.left = std::max(-indents.first, 0);
