@@ -213,14 +213,11 @@ void KeepPlainLook(TParagraph& par, const TQXCharAttr& plain) {
   const TQXCharAttr here = par.Document()->ANSITextAttr()->CA();
   if (plain == here) return;
   TQXCharAttrStack around(par.Document());  // the paragraph's style, and the spans
-  if (par.AGetStyleCharAttr(around.ca)) around.SetUsed(true);
+  par.AGetStyleCharAttr(around.ca);
   const auto kept = [&](uint32_t word) {
     TQXCharAttr record = RecordOf(par, word), said = around.ca;
     if (const int number = record.GetDef(attr::CharStyleSheet, said.Value(attr::CharStyleSheet)))
       if (const TQXTextStyle* style = props->ParStyles().GetTextStyle(number)) style->AGetCharProps(said);
-    // Text with a look of its own, and no style around it, takes no more than font and size from the
-    // document.
-    const bool takesAll = around.Used() || CharAttrIndex(word) == 0;
     for (int code = 1; code <= attr::kLastChar; ++code) {
       if (code == attr::CharStyleMask || code == attr::CharStyleON || record.Has(code) || said.Has(code))
         continue;
@@ -228,11 +225,11 @@ void KeepPlainLook(TParagraph& par, const TQXCharAttr& plain) {
         record.Set(code, plain.Has(code) ? plain.Value(code) : props->AddFontName(QXDefaultFontName()));
       else if (code == attr::CharFontSize)
         record.Set(code, plain.GetDef(code, QXStoredFontSize(QXDefaultFontSize)));
-      else if (takesAll && (plain.Has(code) || here.Has(code)))
+      else if (plain.Has(code) || here.Has(code))
         record.Set(code, plain.Value(code));
     }
     const WrtStyle open = (plain.StyleMask() | here.StyleMask()) - record.StyleMask() - said.StyleMask();
-    if (takesAll && !open.Empty()) record.DecideStyles(open, plain.StylesOn());
+    if (!open.Empty()) record.DecideStyles(open, plain.StylesOn());
     return WithCharAttrIndex(word, IndexOf(par, record));
   };
   par.SetLoadedCharAttr(kept(par.LoadedCharAttr()));

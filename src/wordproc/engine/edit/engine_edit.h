@@ -270,7 +270,7 @@ class TQXRTFEngineEdit : public TQXRTFEngineBasis {
   int resizing_ = 100;  // while there is no document
   int selectedPage_ = -1;
   bool singlePageMode_ = false;
-  bool useANSITextAttr_ = false;
+  bool useANSITextAttr_ = true;
   bool scrolledOut_ = false;
   bool inReorderPaintPages_ = false;
 };
