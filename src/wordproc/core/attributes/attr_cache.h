@@ -39,8 +39,8 @@ class TQXAttrCache {
   void Clear();  // every index handed out loses its meaning
 
   uint32_t GetIndex(const TQXCharAttr& record);  // adds a new record; throws when the table is full
-  // Records that are asked for while a text is read can be forgotten with it: all behind the last one that
-  // anybody else has asked for.
+  // While a text is read, as SetReading says, new records are made for that text alone. ForgetRead drops them
+  // again: all behind the last one that anybody else has asked for, or that Keep was told of.
   void SetReading(bool reading) { reading_ = reading; }
   void Keep(uint32_t word) { kept_ = std::max(kept_, CharAttrIndex(word)); }
   void ForgetRead();

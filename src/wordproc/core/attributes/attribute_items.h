@@ -8,7 +8,7 @@
 namespace vexa {
 
 struct AttributeItem {
-  // By the value's first character: a quote, a digit or "-", anything else.
+  // What the value is, by its first character: a quote, a digit or "-", anything else.
   enum Kind { kText, kNumber, kColour };
 
   std::string_view name;
@@ -22,7 +22,8 @@ struct AttributeItem {
 // Takes the first item off the text. Nothing when no ":" is left.
 std::optional<AttributeItem> TakeAttributeItem(std::string_view& text);
 
-// In UTF-8, between quotes. Nothing is escaped, so a text with quotes of both kinds loses the double ones.
+// The text in UTF-8, between quotes. Nothing is escaped, so a text with quotes of both kinds loses the double
+// ones.
 std::string QuotedAttributeText(std::u16string_view text);
 
 }  // namespace vexa

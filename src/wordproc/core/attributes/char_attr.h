@@ -76,7 +76,7 @@ struct TQXCharAttr {
     Set(attr::CharStyleON, static_cast<int>(((StylesOn() - mask) | (on & mask)).ToBits()));
     Set(attr::CharStyleMask, static_cast<int>((StyleMask() | mask).ToBits()));
   }
-  // The others are undecided from now on.
+  // Decides the styles of the mask, and leaves all others undecided.
   constexpr void DecideOnlyStyles(WrtStyle mask, WrtStyle on) {
     Remove(attr::CharStyleMask);
     Remove(attr::CharStyleON);

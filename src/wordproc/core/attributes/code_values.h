@@ -11,7 +11,7 @@ constexpr bool HasCodeName(uint8_t code) {
   return code >= 1 && code <= attr::kLast;
 }
 
-// As the table of codes says; a plain number for codes outside it.
+// The kind of value that a code has, by the table of codes; a plain number for codes outside it.
 inline TQXExpectedValueForCode KindOfCode(uint8_t code) {
   return HasCodeName(code) ? QXCodeRecord(code).exp : qxexInteger;
 }
@@ -20,13 +20,14 @@ inline bool HoldsText(uint8_t code) {
   return KindOfCode(code) == qxexSTRING || code == attr::NextStyle || code == attr::OpenBaseStyle;
 }
 
-// Attribute text has always written the colour of a number as its index, so its kind is another.
+// The colour of a list number is a colour too. The table of codes has another kind for it, since attribute
+// text holds its index in place of the colour.
 inline bool HoldsColour(uint8_t code) {
   return KindOfCode(code) == qxexCOLOR || code == attr::NumberFONTColor;
 }
 
-// Index 0 of these paints no ground, or text that is white where the ground is dark. So it must not be
-// written as black.
+// Whether a colour is index 0 where that is not black: a ground with this index is not painted, and text with
+// it turns white on a dark ground. So it must not be written as black.
 constexpr bool IsNoColour(uint8_t code, int value) {
   return value == 0 && (code == attr::CharColor || code == attr::CharBGColor || code == attr::BGColor ||
                         code == attr::FGColor);

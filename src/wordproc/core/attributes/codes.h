@@ -22,7 +22,7 @@ enum class AttrOwner : uint8_t {
   Box,  // the frame, with its ground and padding
   Cell,
   Table,
-  Paragraph  // itself: it keeps its own where a template gives it all others
+  Paragraph  // the paragraph itself, which keeps these where a template gives it all others
 };
 
 namespace attr {
@@ -234,7 +234,7 @@ inline AttrOwner OwnerOf(uint8_t code) {
 inline bool StaysWithParagraph(uint8_t code) {
   return OwnerOf(code) == AttrOwner::Paragraph;
 }
-// Whether blocks inside of one that says it look so too, unless they say otherwise.
+// Whether the blocks inside a block take the attribute from it, unless they have one of their own.
 bool InnerBlocksTake(uint8_t code);
 
 }  // namespace attr
@@ -288,7 +288,7 @@ enum TOneWrtStyle : uint8_t {
 using WrtStyle = Set<TOneWrtStyle>;
 constexpr int kKnownWrtStyleBits = (1 << (afsUserdefined + 1)) - 1;
 
-// Where the border of one side is kept. All zero for sides that are none.
+// Where the border of one side is kept. All zero for a TOneBorderType that is no side.
 struct QXBorderCodes {
   uint16_t flag;  // in BorderFlags; 0 for all sides at once
   uint8_t type;

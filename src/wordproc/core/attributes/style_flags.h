@@ -55,7 +55,7 @@ enum TQXBackgroundImageModeFlag : uint8_t {
   qxbkVCenter,
   qxbkPaintCellRect,
   qxbkFillAllLines,
-  qxbkFromCorner,  // tiles begin at that of the rectangle, and not at that of the page
+  qxbkFromCorner,  // tiles begin at the corner of the rectangle, and not of the page
 };
 using TQXBackgroundImageMode = Set<TQXBackgroundImageModeFlag, uint16_t>;
 
@@ -105,7 +105,7 @@ struct QXSSWriting {
   bool tabAttr = true;
   bool onlyUsePTag = false;  // everything as numbers, which only the same document properties understand
   bool abbreviated = false;
-  bool ownName = true;  // is among the names
+  bool ownName = true;  // with names, writes the own one too
 };
 
 struct QXSSReading {
@@ -122,8 +122,9 @@ struct CSSWriting {
   bool ignoreIndentFirst = false;
   int basisIndent = 0;  // the left margin of a style without a left indent, in twips
   bool writePXValues = false;
-  bool forBrowsers = false;  // the heights of lines count in sizes of the font
-  int largestLetters = 0;    // of the text in it, in points * 100; 0 where only the style itself tells
+  bool forBrowsers = false;  // writes what these understand, such as line heights in sizes of the font
+  // The size of the largest letters in the text, in points * 100; 0 for the size that the style says.
+  int largestLetters = 0;
 };
 
 }  // namespace vexa

@@ -31,7 +31,8 @@ constexpr int BoxAligned(int alignment) {
 constexpr int kWholeWidthPC = 10000;
 
 // The bits of attr::ParFlags. Files keep them. The lowest is kHoldsNoAmount of reports.
-constexpr int kNaturalHeights = 0x2, kOwnHeights = 0x8;  // of lines, where the document's are others
+// How the lines of a paragraph are measured, where its document measures others (natural_heights.h).
+constexpr int kNaturalHeights = 0x2, kOwnHeights = 0x8;
 constexpr int kNoSpellCheck = 0x4;
 constexpr int kNoJoining = 0x10;
 constexpr int kWidowControl = 0x20, kNoWidowControl = 0x40;
@@ -45,7 +46,7 @@ constexpr int kSectionGroupFlag = 0x1000;                               // of a 
 constexpr int kLinkedWithNext = 0x4000;                                 // of a row
 constexpr int kGroupContentCell = 0x8000, kPropertyDataCell = 0x10000;  // in a grid of properties
 constexpr int kHasInplaceEditor = 0x20000;
-// Begins below the pictures that stand there beside the lines before it.
+// The paragraph begins below the pictures that stand at its left or right, beside the lines before it.
 constexpr int kBelowLeftPictures = 0x40000, kBelowRightPictures = 0x80000,
               kBelowPictures = kBelowLeftPictures | kBelowRightPictures;
 

@@ -15,14 +15,15 @@ struct QXBorderLineStyle {
   TQXPoint dotsPerInch{};
   bool thin = false;  // single lines are one pixel wide, and coloured ones stay solid
 
-  // Which of the other sides have a border: lines of two bands leave room for them at the corners. At the
-  // bottom they need not.
+  // Which of the other sides have a border. A line of two bands leaves room for them at the corners, unless
+  // it is the one at the bottom and keepLeft or keepRight is set.
   TBorderTypes neighbours{};
   bool keepLeft = false;
   bool keepRight = false;
 };
 
-// Such a line is centred on the edge of its rectangle; all others lie inside.
+// Whether the line is one stroke of a pen. Such a line is centred on the edge of its rectangle; all others
+// lie inside.
 bool QXBorderIsPenLine(int32_t type, int32_t width);
 
 // One of the four outer sides of a rectangle. The brush stays as it was, the pen does not.

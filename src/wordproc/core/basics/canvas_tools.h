@@ -22,13 +22,14 @@ class QXKeep {
   Object saved_;
 };
 
-// From one colour to the other, to the right or down. The last column or row has the second colour.
+// Fills the rectangle from one colour to the other, to the right or down. The last column or row has the
+// second colour.
 void QXGradientFill(DeviceContext& dc, const TQXRect& rect, Colour from, Colour to, bool horizontal);
 
 // Repeats a picture from the top left corner. The last ones may reach out of the rectangle.
 void QXTileGraphic(TCanvas& canvas, const TQXRect& rect, const TPicture& picture, double zoom);
 
-// An empty rectangle. Pen and brush stay as they were.
+// Draws the outline of a rectangle. Pen and brush stay as they were.
 void QXDrawRectFrame(TCanvas& canvas, int32_t x, int32_t y, int32_t width, int32_t height, int32_t penWidth,
                      Colour colour);
 
@@ -44,8 +45,8 @@ struct QXDashedLine {
 void QXDrawDashes(DeviceContext& dc, const QXDashedLine& line);
 
 enum class QXLinePattern { Dashed = 0, Dotted = 1, DashDot = 2 };
-// With the pen of the canvas. A dash is resolution / divisor units long, and at least 2; the finer it is, the
-// more of its lengths are left free behind it.
+// Draws with the pen of the canvas. A dash is resolution / divisor units long, and at least 2. The gap behind
+// it is as long as one dash, or for finer ones as two or three.
 void QXPaintPatternLine(TCanvas& canvas, int32_t resolution, TQXPoint start, TQXPoint end, int32_t divisor,
                         QXLinePattern pattern);
 

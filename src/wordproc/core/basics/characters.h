@@ -21,14 +21,14 @@ std::u16string QXMultiByteToString(int32_t codePage, std::string_view bytes);
 // The characters that the codes 127 to 255 stand for in runs without a character set of their own.
 char16_t QXAnsiCharacter(uint8_t code);
 
-// One code unit or a pair of them; U+FFFD for what is no code point.
+// The character as one code unit or a pair of them; U+FFFD for what is no code point.
 std::u16string QXCodePointToString(uint32_t codePoint);
 // The low unit itself when the high one is 0.
 constexpr uint32_t QXSurrogatesToCodePoint(uint32_t high, uint32_t low) {
   return high == 0 ? low : 0x10000 + (high - 0xD800) * 1024 + (low - 0xDC00);
 }
 
-// By the rules of the language; a letter without the other case stays.
+// The letter in upper or lower case, by the rules of the language; one without the other case stays.
 char16_t QXCharUpperLower(char16_t c, bool upper);
 
 // "a" of "a=b=c"; the whole text when it has no "=".

@@ -62,7 +62,7 @@ enum TQXPagePropertyRange : uint8_t {
   qxraTemporary,
 };
 using TQXPagePropertyRanges = Set<TQXPagePropertyRange>;
-// As files name them.
+// The names of these ranges in files.
 constexpr std::u16string_view kBlockRangeNames[] = {
     u"OnAllPages",     u"OnOddPages",    u"OnEvenPages",
     u"OnFirstPage",    u"OnLastPage",    u"NotOnFirstAndLastPages",

@@ -13,8 +13,8 @@ namespace vexa {
 constexpr int kUsualDoubleLine = 3 * kTwipsPerPoint;
 constexpr int kPixelOfCss = 15;  // twips
 
-// Lines of up to a point are told apart there, though they look alike on our pages. In less than three pixels
-// a browser draws only one.
+// The width of a line as CSS has it, and back. Double lines of up to a point look alike on our pages, but
+// keep different widths in CSS. A browser draws them as one line where they have less than three pixels.
 inline int CssWidthOfLine(int32_t type, int width) {
   if (type != kLineDouble) return width;
   return width > kTwipsPerPoint ? std::max(width, kUsualDoubleLine) : std::max(3 * width, 3 * kPixelOfCss);
@@ -24,7 +24,7 @@ inline int WidthOfCssLine(int32_t type, int cssWidth) {
   return type != kLineDouble || cssWidth > kUsualDoubleLine ? cssWidth : std::max(cssWidth / 3, kPixelOfCss);
 }
 
-// For word processors.
+// The width of a line as word processors have it.
 inline int WidthOfEachLine(int32_t type, int width) {
   return type == kLineDouble && width > kUsualDoubleLine ? width / 3 : width;
 }

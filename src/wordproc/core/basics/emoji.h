@@ -11,7 +11,7 @@ constexpr char16_t kZeroWidthJoiner = 0x200D, kEmojiSelector = 0xFE0F;
 constexpr char16_t kFemaleSign = 0x2640, kMaleSign = 0x2642;
 constexpr int kFirstSkinTone = 0x1F3FB, kLastSkinTone = 0x1F3FF;
 
-// In the CParam of an emoji's SYMBOL field. Skin tones count from 1.
+// What the bits in the CParam of an emoji's SYMBOL field say. Skin tones count from 1.
 constexpr int kSkinToneBits = 0xFF, kFemaleBit = 0x100, kMaleBit = 0x200;
 
 }  // namespace vexa

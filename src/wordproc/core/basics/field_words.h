@@ -11,11 +11,12 @@
 
 namespace vexa {
 
-// With the name of the field in capitals, where it is known by that. The name also ends at a switch or a
-// quotation mark: {Page\* ARABIC}. So does that of a merge field.
+// The instruction with the name of its field in capitals, where known_fields.h asks for that. The name may
+// end at a switch or a quotation mark, as in {Page\* ARABIC}, and so may that of a merge field: a blank is
+// put there.
 std::u16string CanonicalInstruction(std::u16string_view instruction);
-// What word processors put into each letter by themselves, ADDRESSBLOCK and GREETINGLINE, the host fills as a
-// merge field of that name.
+// Whether the field is ADDRESSBLOCK or GREETINGLINE. Word processors fill these in each letter by themselves.
+// Here they are merge fields of that name, which the host fills.
 bool IsFieldOfLetter(std::u16string_view name);
 std::u16string InstructionOfMergeField(std::u16string_view name);
 
@@ -24,7 +25,7 @@ std::u16string AsFieldWord(std::u16string_view name);
 
 // MACROBUTTON name text, GOTOBUTTON mark text: all behind the first argument is what the reader sees.
 bool IsButtonField(std::u16string_view name);
-// That text, without \* MERGEFORMAT and its like.
+// The text that a button shows, without \* MERGEFORMAT and its like.
 std::u16string TextOfButton(std::u16string_view arguments);
 
 class TQXWordCommands : public TStringList {

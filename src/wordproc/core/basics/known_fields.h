@@ -18,21 +18,22 @@ enum class FilledBy : uint8_t {
 };
 
 enum class FieldTrait : uint8_t {
-  InCapitals,         // whoever names it, it is called by its name in capitals
-  InCapitalsInFiles,  // the same, where the instruction of a file names it
-  CountsAllPages,     // so it changes with the number of pages behind it
-  NamesBookmark,      // whose name is its first argument
-  OneArgument,        // all behind its name is one
-  DateOfFile,         // a date of the file that was saved before this one
-  BuiltIn,            // no name that a host has given, and so in no list of those
-  FreeInProtection,   // stays as it is where the fields of a host are protected
+  InCapitals,         // its name becomes capitals, whether a file or a host has given it
+  InCapitalsInFiles,  // its name becomes capitals only where a file has given it
+  CountsAllPages,     // depends on the pages behind it, such as their number
+  NamesBookmark,      // its first argument is the name of a bookmark
+  OneArgument,        // all that follows its name is one argument
+  // A date of the file that was loaded; other programs must not replace it by that of the saved one.
+  DateOfFile,
+  BuiltIn,           // left out where a host asks for the names of the fields in a text
+  FreeInProtection,  // not protected by ppIsTextObjectCustom, which protects all other fields
 };
 
 FilledBy FillerOf(std::u16string_view field);
 bool HasTrait(std::u16string_view field, FieldTrait trait);
 bool IsKnownField(std::u16string_view name);
 
-// In capitals, where the field has one of these traits; else as it was given.
+// The name of the field in capitals, if it has one of these traits; else as it was given.
 std::u16string_view KnownNameOf(std::u16string_view field, Set<FieldTrait> traits);
 
 }  // namespace vexa

@@ -19,7 +19,7 @@ enum QXNumberTextMode : int32_t {
   kNumberUpperLetter = 4,
   kNumberLowerLetter = 5,
   kNumberZeroDecimal = 23,  // 01 to 09, then 10
-  kNumberThreeDigits = 63,  // at least: 001; the next two have four and five
+  kNumberThreeDigits = 63,  // at least three digits: 001; the next two modes have four and five
   kNumberFiveDigits = 65,
 };
 constexpr int32_t kNumberCircle = 19, kNumberBullet = 24;
@@ -37,8 +37,8 @@ constexpr bool HasLeadingZeros(int32_t mode) {
 // numbers have digits. Letters run from a to z, aa to zz, and begin again.
 std::u16string QXNumberText(int32_t value, int32_t mode);
 
-// What stands beside a number, or in its place. A file may say any text, and each item of its list shows it
-// anew.
+// Cuts a text that stands beside a list number, or in its place. A file may give it any length, and each item
+// of the list shows it again.
 constexpr size_t kLongestMark = 255;
 std::u16string_view CutMark(std::u16string_view text, size_t longest = kLongestMark);
 

@@ -136,7 +136,7 @@ class TQXRTFDataCursor {
   // Before a paragraph is unlinked for good, with or without its children. Caret and markers in it go to the
   // text after it, else before it; a selection that ends in it is dropped.
   void ParagraphLeaves(TParagraph& par, bool withChildren = true);
-  // From destructors; they touch no neighbour. What still points at the dying one is cleared.
+  // These are called by destructors, and touch no neighbour. What still points at the dying one is cleared.
   void ParagraphDies(const TParagraph& par);
   void TextObjectDies(const TQXTextObj& object);
   void BlockCleared(const TQXRTFDataBlock& block);  // before all its paragraphs go
@@ -263,17 +263,18 @@ class TQXRTFDataCursor {
   // Takes the attributes for typing from the text at the caret. tsTRUE keeps them until a call with tsFALSE.
   void GetCharAttr(TThreeState lock = {});
   void LockGetCharAttr(bool lockAtCurrPos);  // GetCharAttr changes nothing while the caret stays here
-  // For what a program adds at the end of the text, where the caret stands: unless a host has chosen a look,
-  // it looks as the last words that are printed. Paragraphs that are hidden, empty or hold only blanks are
-  // passed over, with their line heights.
+  // Called before a program adds something at the end of the text, where the caret stands: it gets the look
+  // of the last words that are printed, unless a host has chosen one, and the line height of their paragraph.
+  // Paragraphs that are hidden, empty or hold only blanks are passed over.
   void GoOnFromLastWords();
-  // Where the caret's new paragraph has not taken the ground of the one before, what is typed does not take
-  // the colour of the words on it either.
+  // Called when the caret has come to a new paragraph from one with the ground `before`. If the new one has
+  // another ground, what is typed there does not keep the colour of the words on the old one.
   void LeaveGround(Colour before);
-  // What is typed looks like that of the text, until the text goes or a host chooses another look.
+  // What is typed from now on looks like `text`, until the document's text goes or a host chooses another
+  // look. With takesItsPlace, it is typed in place of text with that look.
   void TypeLike(const TQXCharAttr& text, bool takesItsPlace = false);
-  void TypeLikeSelection();    // in its place
-  bool TypesLikeText() const;  // that stands beside it
+  void TypeLikeSelection();    // for what is typed in place of the selection
+  bool TypesLikeText() const;  // the look for typing comes from the text beside the caret
 
   // ---- Searching
 

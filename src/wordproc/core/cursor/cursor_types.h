@@ -61,12 +61,16 @@ struct CursorSwitches {
 
 // What the calls of a host leave for the next one. A paragraph is known by its IDPTR, and may be gone.
 struct HostTraces {
-  bool textLeads = false;        // caret and selection follow their text, as markers do
-  bool selectionIsDone = false;  // it was marked: a look still reaches it, and typing goes on behind it
-  std::vector<uint32_t> cells;   // that were selected when the cursor moved on
-  int bodyPosition = 0;          // where the cursor left the body for another text
-  uint32_t filledParagraph = 0;  // its whole text was given while the cursor stood there
-  uint32_t endOfTable = 0;       // ends a text, and what is put in there goes behind the table
+  bool textLeads = false;  // caret and selection follow their text, as markers do
+  // The selection has been marked, as a link for instance. Attributes still reach it, but typing goes on
+  // behind it.
+  bool selectionIsDone = false;
+  std::vector<uint32_t> cells;   // the cells that a move of the cursor has deselected
+  int bodyPosition = 0;          // where the cursor stood in the body before it went into another text
+  uint32_t filledParagraph = 0;  // the paragraph that got its text while the cursor stood at its start
+  // The cursor's paragraph, in or behind the table that ends a text: what is put in next goes behind the
+  // table.
+  uint32_t endOfTable = 0;
 };
 
 // The hyperlink under the mouse.
@@ -113,19 +117,22 @@ struct CellMarking {
 struct TextClearing {
   bool withUndo = true;
   bool overrideProtection = false;  // also deletes one half of a pair of objects
-  bool makesRoom = false;           // for text that was not wholly in a merge field, and stays out of it
+  // The deleted text will be replaced. Where it was not wholly in a merge field, the new text stands outside:
+  // merging would delete it.
+  bool makesRoom = false;
 };
 
 struct SelectionClearing {
   bool overrideProtection = false;
   bool updateCPPosition = true;  // the caret goes to the start of the text first
-  // For what takes the place of the selection: cells are emptied, and only a whole table goes.
+  // Something will take the place of the selection. So selected cells are emptied and stay, unless they are a
+  // whole table.
   bool makesRoom = false;
 };
 
 struct ClearedText {
   bool done = false;                  // something was deleted
-  bool isProtected = false;           // which stopped it
+  bool isProtected = false;           // protection has kept the text
   std::optional<uint32_t> firstAttr;  // the attribute index of the first character that went
   explicit operator bool() const { return done; }
 };

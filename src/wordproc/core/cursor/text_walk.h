@@ -22,13 +22,13 @@ inline TQXTextObj* ObjectAt(TextPlace place, int offset = 0) {
   return place ? place.par->GetObjectRef(place.pos + offset) : nullptr;
 }
 
-// Between the halves of a surrogate pair.
+// Whether the place lies between the halves of a surrogate pair.
 inline bool SplitsCharacter(TextPlace place) {
   return place && IsHighSurrogate(place.par->CharItem(place.pos - 1)) &&
          IsLowSurrogate(place.par->CharItem(place.pos));
 }
 
-// Nowhere for a missing or detached object.
+// The place of the object, moved by the offset; nowhere for a missing or detached one.
 TextPlace PlaceOfObject(const TQXTextObj* object, int offset = 0);
 
 // For places of one tree. Its cost goes with their depth, not with the text between them.
@@ -54,8 +54,8 @@ void ForEachPiece(TextSpan span, Visit visit) {
   }
 }
 
-// Whether paragraph attributes of the span concern one of its paragraphs: not tables and rows, and not the
-// text that it ends in front of.
+// Whether paragraph attributes that are set for the span reach this paragraph of it. They pass over tables
+// and rows, and over a last paragraph with text of which the span holds nothing.
 inline bool TouchesParagraph(TextSpan span, const TParagraph& par) {
   return !par.IsTable() &&
          (&par != span.end.par || &par == span.start.par || span.end.pos > 0 || par.CharCount() == 0);

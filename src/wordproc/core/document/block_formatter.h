@@ -18,7 +18,7 @@ class TQXAbstractRTFDataBlockFormatter {
   // Pages count from 0; -1 leaves an end open.
   virtual void Format(TQXRTFDataBlock& /*block*/, int /*fromPage*/, int /*toPage*/,
                       TQXReformatOneParProps* /*rowParams*/) {}
-  // In device units, as the maximum is.
+  // The least width that the paragraph needs, and in `maximum` the most that it can use; device units.
   virtual int CalcMinimumWidth(TParagraph* /*par*/, int& /*maximum*/) { return 0; }
 
   bool useForAllBodyKinds = false;  // as a document's formatter, it takes the blocks beside the body too

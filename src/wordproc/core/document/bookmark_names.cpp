@@ -79,7 +79,7 @@ void ArrivingNames::Settle(TParagraph* first, const TParagraph* last) {
   if (newNames.empty()) return;
 
   BookmarkNames& known = document_.bookmarkNames;
-  if (known.known_ != changesBefore_) CollectOthers(known);
+  if (known.collectedAfter_ != changesBefore_) CollectOthers(known);
   bool anyTaken = false;
   for (auto& [key, name] : newNames) {
     if (!known.names_.contains(key)) continue;
@@ -100,7 +100,7 @@ void ArrivingNames::Settle(TParagraph* first, const TParagraph* last) {
   ForNewObjects([&](const TQXTextObj& object) {
     if (IsBookmark(object) && !object.IsEndTag()) known.Note(object);
   });
-  known.known_ = known.changes_;
+  known.collectedAfter_ = known.changes_;
 }
 
 }  // namespace vexa

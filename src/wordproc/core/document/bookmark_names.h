@@ -10,7 +10,7 @@
 
 namespace vexa {
 
-// Of one document. Comparing is that of links: A to Z in any case, and "_" for a blank.
+// The names of a document's bookmarks, as links compare them (KeyOfBookmark).
 class BookmarkNames {
  public:
   void MayChange() { ++changes_; }  // a bookmark comes or gets another name
@@ -20,16 +20,19 @@ class BookmarkNames {
   friend class ArrivingNames;
   void Note(const TQXTextObj& bookmark);
   std::unordered_map<const TQXTextObj*, std::u16string> bookmarks_;
-  std::unordered_map<std::u16string, int> names_;        // and how many of those have each
-  std::unordered_map<std::u16string, int> lastNumbers_;  // behind names that were taken
-  int changes_ = 1, known_ = 0;                          // the names are those after so many changes
+  std::unordered_map<std::u16string, int> names_;        // how many bookmarks have each name
+  std::unordered_map<std::u16string, int> lastNumbers_;  // the last number that was put behind a taken name
+  int changes_ = 1;                                      // how often bookmarks may have changed
+  int collectedAfter_ = 0;  // after how many of these changes the names were collected
 };
 
-// Made before the text comes.
+// Gives the bookmarks of an arriving text new names where theirs are taken. It is made before the text is
+// there.
 class ArrivingNames {
  public:
   explicit ArrivingNames(TQXRTFDataCollectionBase& document);
-  // The text is there: the siblings from first to last, and all notes and boxes that were made since.
+  // Called when the text is there: the siblings from first to last, and all notes and boxes that were made
+  // since.
   void Settle(TParagraph* first, const TParagraph* last);
 
  private:

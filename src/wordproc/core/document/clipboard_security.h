@@ -8,7 +8,7 @@
 
 namespace vexa {
 
-// They hold for every editor whose own modes lack qxSecDontUseGlobalSettings.
+// The security modes of all editors whose own modes lack qxSecDontUseGlobalSettings.
 inline std::atomic<TQXSecurityModes> QXDefaultSecurityModes{TQXSecurityModes{}};
 bool SecurityModeActive(TQXSecurityModes modes, TQXSecurityMode mode);
 

@@ -14,7 +14,8 @@
 namespace vexa {
 
 constexpr std::u16string_view kNativeFormatName = u"QUORILE";
-// Under this name it is written with the number styles, which a text needs in any other document.
+// Under this name the native format is written with the number styles, which a text needs in any other
+// document.
 constexpr std::u16string_view kNativeFileFormatName = u"VMQ";
 
 // Loads and saves return false without a block, a reader or a writer. A load that fails leaves the block

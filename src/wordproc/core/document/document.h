@@ -240,7 +240,7 @@ class TQXRTFDataCollectionBase : public TPersistent {
 
   // ---- Loading (loading.cpp, inserting.cpp) ----
 
-  // By the format's name, else by the first bytes, else by the extension.
+  // The reader for a format's name, else for the first bytes, else for the extension.
   virtual const TQXReaderClass* GetReaderClass(TStream& source, std::u16string_view format,
                                                std::u16string_view fileExtension = {});
   // A load that fails or throws leaves the text as it was.
@@ -324,8 +324,8 @@ class TQXRTFDataCollectionBase : public TPersistent {
   TParagraph* CurrentCalcPar() const { return currentCalcPar_; }
   void SetCurrentCalcPar(TParagraph* par) { currentCalcPar_ = par; }
   std::optional<double> GetParValue(TParagraph* par);
-  // Of the cell n to the left of, or above, CurrentCalcPar. Without a number: 0, and getCellValueError is
-  // set.
+  // The value of the n-th cell to the left of CurrentCalcPar, or above it. Without a number: 0, and
+  // getCellValueError is set.
   double GetLeftParValue(int n);
   double GetPreviousRowValue(int n);
   NamedSum GetNamedCalcParValue(std::u16string_view name);
@@ -395,7 +395,7 @@ class TQXRTFDataCollectionBase : public TPersistent {
   std::function<void(TQXCustomTextWriter&, TQXTextObj*&object)> BeforeSaveTextObject, AfterSaveTextObject;
   std::function<void(TQXObject&, std::u16string_view streamName, TQXOCurrState, bool& done)>
       OnTextObjectLoadStream;
-  // Those of the editor that holds the document are asked before these.
+  // The same events of the editor that holds the document are asked before these.
   decltype(EngineEvents::OnRequestHTTPString) OnRequestHTTPString;
   decltype(EngineEvents::OnRequestHTTPImage) OnRequestHTTPImage;
   decltype(EngineEvents::OnGetSpecialText) OnGetSpecialText;
@@ -501,7 +501,7 @@ class TQXRTFDataCollectionBase : public TPersistent {
   struct PlainTextChange {
     TQXCharAttr before, after;
   };
-  std::optional<PlainTextChange> plainTextChange_;  // by the text that was read
+  std::optional<PlainTextChange> plainTextChange_;  // what the loaded text has made of ansiTextAttr_
   std::array<std::unique_ptr<TCharacterAttr>, kSpecialTextKinds> specialText_;
   std::unique_ptr<TQXRTFDataCursor> cursor_;
   std::unique_ptr<TQXObjectEnv> textObjects_;

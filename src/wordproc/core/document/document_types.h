@@ -79,16 +79,16 @@ struct DocumentState {
   int currentDisplayOrder = 0;
   int pdfRun = 0;
   int imageEmbedNr = 0;
-  // The numbers that pictures have in it, by their identity.
+  // The numbers of the pictures in the PDF that is being made, by their identity.
   std::map<std::weak_ptr<const void>, int, std::owner_less<>> pictureNrs;
   int objectNameNr = 0;  // in automatic names
 
   EqualPictures pictures;
   EndOfJoinedText joined;
-  // The attributes for typing, where they come from the text and not from a host. They go with it.
+  // The attributes for typing, where they come from the text and not from a host. They end with that text.
   struct TypingAttr {
     TQXCharAttr before, ofText;
-    bool takesPlace = false;  // of text that looked like that
+    bool takesPlace = false;  // what is typed replaces text with this look
   };
   std::optional<TypingAttr> typingAttr;
 
@@ -97,8 +97,9 @@ struct DocumentState {
   int lockedForPrinting = 0;
   bool lockFocusValues = false;
   bool reportDestination = false;
-  JoiningLists* joiningLists = nullptr;  // of another text that joins this one, with its boxes and notes
-  std::vector<int> reportRTFDataList;    // IDs of the blocks that a report has copied
+  // Set while another text joins this one, with its boxes and notes.
+  JoiningLists* joiningLists = nullptr;
+  std::vector<int> reportRTFDataList;  // IDs of the blocks that a report has copied
 
   TStringList attachmentList;
 };

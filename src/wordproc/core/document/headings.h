@@ -9,13 +9,14 @@
 namespace vexa {
 
 int HeadingLevel(const TParagraph& par);  // from 1; 0 for other paragraphs
-// Of one that only its element makes a heading, as in a web page: no attribute says so.
+// The level of a paragraph that is a heading only by its element, as in a web page; 0 for all others.
 int HeadingLevelOfElement(const TParagraph& par);
-void TakeHeading(TParagraph& par, const TParagraph& from);  // what makes it one, but for its style
+// Takes what makes the other one a heading, but for its style.
+void TakeHeading(TParagraph& par, const TParagraph& from);
 int HeadingLevel(std::u16string_view name);  // 2 for the tag or style "h2" or "Heading 2", 0 for other names
 bool IsHeadingStyle(const TQXRTFStyleElement& style);
-// With its number and what its fields show, without hidden words and breaks. Empty where nobody would see a
-// title.
+// The text of a heading, with its number and what its fields show, without hidden words and breaks. Empty
+// where nobody would see a title.
 std::u16string HeadingText(const TParagraph& par);
 
 }  // namespace vexa

@@ -10,8 +10,9 @@
 
 namespace vexa {
 
-// For texts that have been read: such notes stand behind their text, with the sign "*" for their numbers. The
-// loaded one will be a text of that kind. Answers the blocks of the notes, which are empty now.
+// Called when texts have been read: puts such notes behind their texts, with the sign "*" for their numbers.
+// A loaded body will become a text of the given kind. Returns the IDs of the blocks that held the notes,
+// which are empty now.
 std::unordered_set<int> PutInnerNotesBehindTexts(const std::vector<TQXRTFDataBlock*>& texts,
                                                  TQXPagePropertyKind kindOfLoaded);
 

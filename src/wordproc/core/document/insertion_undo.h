@@ -22,7 +22,7 @@ class InsertionUndo {
   TParagraph* const before_;
   TParagraph* const after_;
   const bool wanted_;
-  bool wholeText_ = false;  // it was stored, and covers the new siblings too
+  bool wholeText_ = false;  // the whole text was stored, which covers the new siblings too
 };
 
 // Round a change that gives a text other paragraphs. It makes one step, which brings the old ones back. Where

@@ -8,7 +8,7 @@
 
 namespace vexa {
 
-// The sections of this document by those that they are made of.
+// The IDs that the sections of a joined text have in this document, by those that they had in its own.
 using JoinedSections = std::unordered_map<int, int>;
 
 // Gives the copies of paragraphs that start a section one of their own. With ownPaper, the section that the
@@ -17,9 +17,9 @@ JoinedSections JoinSections(TQXRTFDataCollectionBase& document, TQXRTFDataCollec
                             TParagraph* original, const JoinedText& joined, bool ownPaper);
 void JoinMarginTexts(TQXRTFDataCollectionBase& document, TQXRTFDataCollectionBase& from,
                      const JoinedSections& sections);
-// A section without a header shows that of the section before it, which may be another letter's. Only those
-// that the host has given the whole document are meant for all.
-// The section is the first of the joined ones.
+// A section without a header shows that of the section before it, which may belong to another letter. So the
+// first section of the joined text gets headers and footers where it has none of its own: copies of those
+// that are for all texts of the document, as isForAll tells, or empty ones.
 void KeepMarginTextsApart(TQXRTFDataCollectionBase& document, const TQXRTFSectionProps& section,
                           const JoinedSections& sections,
                           const std::function<bool(const TQXRTFDataBlock&)>& isForAll);

@@ -10,9 +10,10 @@
 namespace vexa {
 
 enum class ListsOfJoinedText : uint8_t {
-  Kept,      // those that the text before has, too, go on there
-  StartNew,  // with the numbers that they have alone
-  GoOn,      // also behind lists that are the same but came with another file; not below numbered headings
+  Kept,      // lists that both texts have go on counting
+  StartNew,  // all lists have the numbers that they would have alone
+  // Lists go on counting also where the same list came with another file, but not below numbered headings.
+  GoOn,
 };
 
 struct JoinOptions {

@@ -36,7 +36,7 @@ class ListCounters {
   int simple_ = 0;
   int lastLevel_ = 0;
   OutlineCounters outlines_;
-  Start hiddenStart_;  // of an item that nobody saw, for the next one
+  Start hiddenStart_;  // the start that a hidden item sets, which the next one takes
 };
 
 }  // namespace vexa

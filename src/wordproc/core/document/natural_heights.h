@@ -7,7 +7,7 @@
 namespace vexa {
 
 bool HasNaturalHeights(const TParagraph& par, bool ofDocument);
-// From this paragraph on, all come from another document.
+// The paragraphs from this one on have come from another document. They keep the heights that they had there.
 void KeepNaturalHeights(TParagraph* first, bool ofTheirs, bool ofDocument);
 
 }  // namespace vexa

@@ -5,7 +5,7 @@
 
 namespace vexa {
 
-// Of a header or footer.
+// Whether a header or footer takes room from the text of its pages.
 bool TakesRoom(const TQXRTFDataBlock& text);
 
 // Finds out how large the page is, chooses the two for it, puts their frames there, and sets the page up with

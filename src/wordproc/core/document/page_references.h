@@ -34,7 +34,7 @@ class PageReferences {
   struct Holder {
     TQXVirtPage* page = nullptr;
     TQXRTFDataBlock* block = nullptr;
-    // Of the page, where lines may be the paragraph's. A page may have 100,000.
+    // The lines of the page among which the paragraph has its own. A page may have 100,000 lines.
     int firstLine = 0, endLine = std::numeric_limits<int>::max();
   };
   template <class Visit>

@@ -29,7 +29,7 @@ class TQXRTFDataContents;
 class TQXRtfStrings;
 
 // Names a paragraph without pointing at it: its place among its siblings, behind the places of all that it
-// lies in. None has an empty one.
+// lies in. A missing paragraph has an empty address.
 using ParagraphAddress = std::vector<int>;
 
 // The page for a header, footer, footnote or text box.
@@ -55,10 +55,12 @@ struct BlockLayout {
   // Twips that each page of a footnote is shorter; the last figure also holds for all further ones.
   std::vector<int> topOffsets = {0, kContinuedFootnoteGap};
   int textNumber = 0;  // of a footnote
-  // From this page on all leave as much room as the last one, so that it stays that.
+  // From this page on, all pages leave as much room for headers and footers as the last one. Else the text
+  // may fit on the page before the last, but only while that is not the last.
   int roomForLastPageFrom = INT32_MAX;
-  int lastPageMargins = 0;  // twips above and below its text
-  // For headers and for footers: from which earlier sections each one has those that it does not say itself.
+  int lastPageMargins = 0;  // twips above and below the text of the last page
+  // A section without a header or footer for some pages shows that of an earlier section: which one, for each
+  // kind of page.
   struct Givers {
     static constexpr int kNone = -1;
     int titlePage = kNone, oddPages = kNone, evenPages = kNone;  // section IDs
@@ -302,7 +304,8 @@ class TQXRTFDataBlock : public TPersistent {
     std::unordered_map<int, std::vector<Item>> ofGroup;
   } listIndex_;
   std::span<const ListIndex::Item> ListItemsUpTo(const TParagraph& par, int group);
-  ParagraphChain paragraphs_{*this};  // behind those, which it clears to its very end
+  // Declared behind the members above: while it is destroyed, its paragraphs still clear them.
+  ParagraphChain paragraphs_{*this};
   TParagraph* lockedTextBox_ = nullptr;
   int textBoxLocks_ = 0;
 

@@ -13,7 +13,7 @@ struct TextPart {
   const TParagraph* end;
 };
 
-// Those of all looks and style sheets, and of these paragraphs.
+// The fonts of all looks and style sheets, and of the paragraphs in these parts.
 FontCharsetList FontsOf(TQXRTFDataCollectionBase& document, const TQXAttrCache& looks,
                         std::span<const TextPart> parts, TQXGetFontCharsetList ignore = {});
 

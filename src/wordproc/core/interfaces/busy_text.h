@@ -18,13 +18,14 @@ class BusyText {
   BusyText(const BusyText&) = delete;
   BusyText& operator=(const BusyText&) = delete;
 
-  // With a paragraph: unless that is the one which the handler was given.
+  // Whether such work holds the document. With a paragraph: whether it holds that one, which it does not if
+  // the handler was given it.
   static bool Holds(const TQXRTFDataCollectionBase* document, const TParagraph* par = nullptr) {
     for (const BusyText* busy = innermost_; busy; busy = busy->outer_)
       if (busy->document_ == document && (!par || par != busy->given_)) return true;
     return false;
   }
-  // Throws where the first holds.
+  // Throws an Error where Holds is true.
   static void Refuse(const TQXRTFDataCollectionBase* document, const TParagraph* par = nullptr) {
     if (Holds(document, par))
       throw Error("The text cannot be changed this way while it is laid out, painted, loaded or saved");

@@ -12,16 +12,18 @@
 namespace vexa {
 
 bool RecordsHostEdits(const TQXRTFDataCollectionBase& document);
-// Before the cursor goes into a header, note or box. A number, since the paragraph may go meanwhile.
+// Called before the cursor goes into a header, note or box. The place in the body is kept as a number, since
+// its paragraph may be deleted meanwhile.
 void RememberBodyPosition(TQXRTFDataCursor& cursor);
 
-// At the end of a text that ends with a table, the cursor stands in the last cell, for calls that are about
-// rows and cells. What is put in next is none of that cell, and gets a paragraph behind the table. The empty
-// line that files have there goes on from the words before it.
+// Called when the cursor has gone to the end of a text. If the text ends with a table, it stands in the last
+// cell, so that the next call can be about rows and cells. But what is put in next belongs behind the table,
+// and gets a paragraph there. An empty line that a file has there takes the look of the words before it.
 void StandBehindTable(TQXRTFDataCursor& cursor);
 bool StandsBehindTable(const TQXRTFDataCursor& cursor);
-bool LeaveTableAtEnd(TQXRTFDataCursor& cursor);  // for the table itself, when that is so
-// The text without its first return, when that is the new paragraph.
+// Moves a cursor that stands there from the cell to the table itself. Returns whether it is at a table then.
+bool LeaveTableAtEnd(TQXRTFDataCursor& cursor);
+// The text without a return at its start, where the new paragraph behind the table stands for that.
 std::u16string_view TypedBehindTable(const TQXRTFDataCursor& cursor, std::u16string_view text);
 
 // What one call changes is one undo step, wherever the editor records any: the paragraphs of the block record
@@ -95,7 +97,8 @@ class HostAddition {
   const BlockEnd end_;
 };
 
-// A mark, which deletes nothing. Afterwards the selection is done with, but for looks.
+// A mark, which deletes nothing. Afterwards attributes still reach the selection, but typing goes on behind
+// it.
 class HostMark {
  public:
   enum class Selection { Meant, Passed };  // the mark goes round it, or behind it

@@ -30,10 +30,12 @@
 
 namespace vexa {
 
-// For edits of which a part is made elsewhere. A layout, load or save that is under way sees them by itself.
+// Notes that the document was changed and must be laid out again, for edits that are not made through a door.
+// It does nothing during a layout, load or save, which sees the change by itself.
 void NoteEdit(TQXRTFDataCollectionBase* document);
-void NoteSetting(TQXRTFDataCollectionBase* document);  // it only changes the pages
-// The events of a layout, a load or a save answer from what there is.
+void NoteSetting(TQXRTFDataCollectionBase* document);  // the same for what only changes the pages
+// Lays the document out if that is due, but not during a layout, load or save: handlers of its events read
+// what there is.
 void BringUpToDate(TQXRTFDataCollectionBase* document);
 
 template <class Interface>

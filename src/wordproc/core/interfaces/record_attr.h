@@ -13,7 +13,8 @@
 
 namespace vexa {
 
-// Of attr::CharLevel: lowered text has the highest bit set. A host may have given a negative number.
+// By how many half points a value of attr::CharLevel raises the text; negative where it lowers it. Such
+// values have the highest bit set, or are negative numbers that a host has given.
 int QXHalfPointsRaised(int level);
 
 class TQXCharAttrInterface {

@@ -24,10 +24,11 @@ bool TakeResult(TQXTextObj& field, int position, const TParagraph* lastPar, bool
 // Some files have the switches of a reference before its bookmark, where few programs look for them.
 std::u16string WithBookmarkFirst(std::u16string_view field, std::u16string_view arguments);
 
-// For a file. Other programs take an argument of several words only in quotation marks.
+// The instruction of a field for a file. Other programs take an argument of several words only in quotation
+// marks.
 std::u16string InstructionOfField(const TQXTextObj& field);
 
-// A locked one keeps the result with which the file was saved.
+// Whether a field of this name, when it is locked, keeps the result with which the file was saved.
 inline bool KeepsResultWhenLocked(std::u16string_view field) {
   const FilledBy filler = FillerOf(field);
   return filler == FilledBy::Pages || filler == FilledBy::Clock;
@@ -45,7 +46,8 @@ inline void SetLanguageOfDate(TQXTextObj& field, int language) {
   par->SetCharAttr(pos, WithCharAttrIndex(par->CharAttr(pos), looks.GetIndex(look)));
 }
 
-// What is typed into it on a PDF's page is its value, however long. Its IParam is its width.
+// Whether the field is a box that readers of the PDF type into. All that it shows is its value, however long,
+// and its IParam is its width.
 inline bool IsEntryField(const TQXTextObj& field) {
   return field.ObjType() == qxobjTextObject && field.Name() == u"FORMEDITFIELD";
 }
@@ -60,7 +62,8 @@ inline void StoreDropDown(TQXTextObj& field, const std::vector<std::u16string>& 
   for (const std::u16string& entry : entries) field.MakeExtra()->Add(entry);
 }
 
-// With what the field shows among the entries, since other programs show nothing else.
+// The list of such a field. What the field shows is always among the entries, since other programs show
+// nothing else.
 inline DropDown DropDownOf(const TQXTextObj& field) {
   DropDown list;
   for (int i = 0; field.Extra() && i < field.Extra()->Count(); ++i)

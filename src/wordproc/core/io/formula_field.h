@@ -13,8 +13,8 @@
 
 namespace vexa {
 
-// In one line, in which each number keeps its value. Empty for all other fields. It has blanks at its ends
-// where a number beside it would be misread.
+// The formula in one line, in which each number keeps its value. Empty for all other fields. It has blanks at
+// its ends where a number beside it would be misread.
 std::u16string TextOfFormula(const TQXTextObj& field);
 
 // Takes away those of these blanks that have no number beside them.
@@ -22,10 +22,10 @@ void FitFormulas(TParagraph* first);
 
 // ---- Formulas of all kinds
 
-// Of letters and digits, but no sign.
+// Whether the character is a letter, a digit, or a point or comma as in a number.
 bool IsPartOfWord(char16_t c);
 
-// The one that is shown before or behind a position, and a blank at the ends of the paragraph.
+// The character that is shown before or behind a position; a blank at the ends of the paragraph.
 char16_t CharacterBeside(const TParagraph& par, int pos, int step);
 
 // Whether a fraction or root needs a blank there: 2 1/2 is not 21/2.

@@ -35,7 +35,8 @@ constexpr std::string_view kMissingPicture =
 // What stands before it in a file of its own.
 constexpr std::string_view kMissingPictureFileHead = "d7cdc69a000000000000640064006000000000007157";
 
-// One of up to two pixels has nothing to show: it keeps room, or tells that a mail is read.
+// Whether the image is at most two pixels wide or high. Such an image shows nothing: it keeps room, or tells
+// that a mail is read.
 inline bool IsSpacer(const TQXTextObj& image) {
   constexpr int kThin = 30;  // twips
   return image.Width() > 0 && image.Height() > 0 && (image.Width() <= kThin || image.Height() <= kThin);

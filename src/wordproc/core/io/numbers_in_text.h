@@ -15,8 +15,9 @@ namespace vexa {
 
 class NumbersInText {
  public:
-  // Empty for all other fields. A paragraph with a number of its own has these on the next level of its list,
-  // which is not known here, and the log tells that they are missing.
+  // The number that the field shows; empty for all other fields. In a paragraph with a number, the field may
+  // count on the next level of that list, which is not known here. Then it shows nothing, and the log says
+  // so.
   std::u16string NumberOf(const TQXTextObj& field, bool isInList);
 
  private:

@@ -6,8 +6,8 @@
 
 namespace vexa {
 
-// In twips. The page makes a picture smaller that is wider than its cell or text, where other programs cut it
-// off at the edge of the cell or paper.
+// The size in twips. The page makes a picture smaller that is wider than its cell or text, where other
+// programs cut it off at the edge of the cell or paper.
 TQXSize SavedSizeOf(const TQXTextObj& picture);
 
 }  // namespace vexa

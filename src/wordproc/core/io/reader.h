@@ -34,7 +34,8 @@ struct QXLoadSetup {
   bool bodyOnly = false;                              // other destinations are refused
   TQXPagePropertyKind destKind = qxIsBody;            // of the text that this one will be, or go into
   TQXRTFSectionProps* currentSectionProps = nullptr;  // headers and footers are bound to its section
-  const TParagraph* destParagraph = nullptr;  // that text is inserted into, if it has a style for text
+  // Where the text is inserted, if that paragraph has a style for text.
+  const TParagraph* destParagraph = nullptr;
   bool isInserted = false;                    // into a text; a body alone always is
   const TQXRTFDataBlock* refilled = nullptr;  // the block whose text this one will be
   std::u16string path, name;                  // where the input came from
@@ -42,7 +43,7 @@ struct QXLoadSetup {
   TObject* paramObj = nullptr;
   // The file says how merged values look. Else they look as the text of their field.
   bool fieldsHaveLook = false;
-  // The file has a text also for title pages that are clear.
+  // The file holds an empty header and footer for title pages that show none.
   bool hasClearTitlePages = false;
   // How text without attributes looks, in a file that goes into another text.
   std::optional<TQXCharAttr> plainText;
@@ -120,7 +121,8 @@ class TQXCustomTextReader : public TQuorileReaderWriter {
   bool SelectDestinationFromTag(const TQXCustomHTMLTag& tag, TQXPagePropertyKind kind, bool alwaysAppend,
                                 std::u16string& name);
 
-  // The document calls it after Parse. The namesakes go for good, or come back when the load has failed.
+  // The document calls it after Parse. Blocks that new ones have replaced are deleted, or come back when the
+  // load has failed.
   void SettleReplacedBlocks(bool loaded);
 
   // ---- Paragraphs. The new one becomes current; nullptr without a destination.

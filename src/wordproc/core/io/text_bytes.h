@@ -15,7 +15,7 @@ std::string RtfBytes(std::u16string_view text, RtfEscapes escapes);
 // and other text as UTF-8 behind its byte-order mark, unless it is all ASCII.
 std::string BytesForReader(std::u16string_view text);
 
-// In the system code page where all of the text fits, else UTF-8 behind its byte-order mark.
+// The text in the system code page where all of it fits, else in UTF-8 behind its byte-order mark.
 std::string BytesForTextFile(std::u16string_view text);
 
 // Whether a format's bytes are UTF-16.

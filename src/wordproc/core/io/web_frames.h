@@ -10,37 +10,39 @@ namespace vexa {
 
 // What two flags of a paragraph mean. Whoever wants to know asks here.
 
-// It is its own, also beside an equal one.
+// Whether the paragraph has a frame of its own, also beside an equal one.
 inline bool HasOwnFrame(const TParagraph& par) {
   return par.Has(qxstLoadedFromHTML);
 }
 inline bool TakesNoRoomWhenEmpty(const TParagraph& par) {
   return par.Has(qxstLoadedFromHTML);
 }
-// Its page counted "1." what is "1)" here.
+// Whether the item comes from a web page: browsers show "1." where it has "1)" here.
 inline bool HasUsualNumber(const TParagraph& item) {
   return item.Has(qxstLoadedFromHTML);
 }
-// The columns of a table that names no width are as wide as their text.
+// Whether the columns of the table are as wide as their text, if it names no width.
 inline bool FitsItsText(const TParagraph& table) {
   return table.Has(paprReadFromHTML);
 }
-// A table in a cell lies there without a hair of room around it.
+// Whether the table, if it stands in a cell, has no room at all around it.
 inline bool IsSeamless(const TParagraph& table) {
   return table.Has(paprReadFromHTML);
 }
-// Frames and grounds do, and a share of the width is one of the room between them.
+// Whether frames and grounds stand within the indents. A width in percent is then a share of the room between
+// these.
 inline bool StandsWithinIndents(const TParagraph& par) {
   return par.Has(qxstLoadedFromHTML) || par.Has(paprReadFromHTML);
 }
-// To its author it is no table: blocks with a frame or ground around them stand in one of one cell.
+// Whether the table is only there for a frame or ground around some blocks of a web page, which stand in its
+// one cell. To the author of the page it is no table.
 inline bool IsFrameOfBlocks(const TParagraph& table) {
   const TParagraph* row = table.ChildPar();
   const TParagraph* cell = row ? row->ChildPar() : nullptr;
   return table.Has(paprReadFromHTML) && cell && !row->NextPar() && !cell->NextPar();
 }
 
-// Saved text says so, for when it is loaded again.
+// Whether a saved file must say that the paragraph has a frame of its own, for when it is loaded again.
 inline bool TellsOfOwnFrame(const TParagraph& par) {
   return HasOwnFrame(par) && par.CharCount() > 0 && !par.ParentTable() && BorderFlagsOf(par) != 0;
 }

@@ -229,7 +229,8 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
   std::unordered_set<const TQXRTFDataBlock*> writtenElements_;
   std::vector<KeptRange> keptRanges_;
   std::unique_ptr<QXDrawnMetafiles> drawnMetafiles_;
-  // So that the file of a picture that stands in many places is written, or found to hold it still, once.
+  // The files of pictures that were written, or found to hold their picture still. So this is done once for a
+  // picture that stands in many places.
   struct PictureFile {
     TPicture picture;  // keeps its bytes, so that no other picture has their place
     std::u16string name;

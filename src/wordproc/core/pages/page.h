@@ -188,7 +188,7 @@ class TQXVirtPage {
 
   int LineCount() const { return static_cast<int>(lines_.size()); }
   void SetLineCount(int count);  // only lowers it
-  void EndBelowText();           // the bottom margin and the footer move up to it
+  void EndBelowText();           // the bottom margin and the footer move up to the text
   std::span<const Line> Lines() const { return lines_; }
   std::span<Line> Lines() { return lines_; }
   const Line* GetLine(int nr) const { return nr >= 0 && nr < LineCount() ? &lines_[nr] : nullptr; }
@@ -265,7 +265,7 @@ class TQXVirtPage {
   int BottomLineCount() const;
   // Lays the footnote out for this page and returns the frame for one of its parts. The page does not change.
   Frame CalculateFootnoteDataRef(TQXRTFDataBlock& footnote, TQXTextObj* mark, int part);
-  int FootnoteRoom() const;               // that they take together
+  int FootnoteRoom() const;               // the height that all footnotes take together
   int RoomForFootnote(int height) const;  // the first one also needs room for the rule above it
   // Adds the frame and takes its room from the free rectangles. Returns its index.
   int InsertAtBottom(const Frame& frame);
@@ -280,7 +280,7 @@ class TQXVirtPage {
   // Places the object by its own offsets: RelX from columnOffset, RelY from the anchor.
   TQXVirtPageImage& AddImage(TQXTextObj& object, TQXPoint anchor, int columnOffset,
                              std::optional<TextRoom> room = {});
-  // Without a room, the text area of the page.
+  // Sets how text flows round the image in the room; without one, in the text area of the page.
   void TXTObjImageMode(const TQXTextObj& object, TQXVirtPageImage& image,
                        std::optional<TextRoom> room = {}) const;
   bool MoveImage(const TQXTextObj* object, int x, int y);
@@ -288,7 +288,7 @@ class TQXVirtPage {
   TQXVirtPageImage* FindImage(const TQXTextObj* object) const;
   void DeleteImageRefsUntil(int count);
   void FreeImages(const TParagraph* par = nullptr);  // those of one paragraph, or all
-  // The text also goes round what reaches into it from the header and the footer.
+  // Objects that reach into the text from the header and the footer. The text goes round them, too.
   void KeepTextOff(std::vector<TQXVirtPageImage> images) { ofMargins_ = std::move(images); }
   std::span<const TQXVirtPageImage> ImagesOfMargins() const { return ofMargins_; }
   std::vector<const TQXVirtPageImage*> WrappingImages() const;

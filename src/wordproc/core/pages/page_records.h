@@ -98,7 +98,7 @@ struct TQXVirtPageRTFDataFrame {
   int selectedPage = 0;          // which page of the block is shown
   TQXTextObj* txtobj = nullptr;  // the footnote mark or the text box
   bool atBottom = false;         // one of the stack of footnotes
-  bool coversImages = false;     // a footnote for which they leave no room on any page
+  bool coversImages = false;     // a footnote over images, which leave it no room on any page
   int reserved = 0;              // what it took from the free rectangles, which get it back when it goes
 
   int sectionID = 0;

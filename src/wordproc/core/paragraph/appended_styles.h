@@ -21,7 +21,7 @@ class AppendedStyles {
 
   TQXRTFDataCollectionBase& document_;
   TQXRTFDataCollectionBase aside_;  // holds the styles of the text that was there
-  bool separates_ = false;          // there is a number for one more document
+  bool separates_ = false;          // the shared properties have a bit for one more document
   int paragraphsBefore_ = 0, lastBlockBefore_ = 0;
 };
 

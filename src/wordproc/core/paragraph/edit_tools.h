@@ -113,9 +113,10 @@ inline void SaveUndo(TParagraph& par, TQXUndoType type, TQXUndoKind kind) {
 }
 // Undo removes inserted paragraphs one by one, so a run of siblings takes a record for each that is in it.
 void SaveUndoOfInserted(TParagraph& first, const TParagraph& last);
-bool EngineWantsUndo(const TParagraph& par);  // that of the cursor
+bool EngineWantsUndo(const TParagraph& par);  // the engine of the document's cursor
 
-// The steps of a composite edit record nothing.
+// While it lives, edits of the paragraph's text record no undo: they are the steps of a greater one, which
+// has its record.
 class UndoPause {
  public:
   explicit UndoPause(const TParagraph& par) : recording_(par.RTFData(), false) {}

@@ -1,6 +1,6 @@
-// Objects in place of the marks around the tokens of a paragraph, as "<<" and ">>". What is left of the marks
-// goes in one piece at the end, so that a paragraph may have any number of tokens. Until then all places
-// stay.
+// Puts objects in place of the marks around the tokens of a paragraph, such as "<<" and ">>". What is left of
+// the marks is deleted at the end, all at once, so that a paragraph may have any number of tokens. Until then
+// no character moves.
 #pragma once
 
 #include "wordproc/core/paragraph/paragraph.h"

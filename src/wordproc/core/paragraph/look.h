@@ -17,8 +17,8 @@ using SideValues = std::array<int, 4>;  // by TOneBorderType, from BlLeft to BLB
 
 // Twips. A side that is named wins over the value for all sides that stands beside it.
 SideValues PaddingOf(const TQXTextStyle& style);
-// Of one side, from attr::PaddingLeft to attr::PaddingBottom; nothing where nobody speaks of it. What neither
-// a cell nor its styles say is the row's or the table's.
+// The padding of one side, from attr::PaddingLeft to attr::PaddingBottom; nothing where neither the style nor
+// a base style has one. A cell without one has that of its row or table.
 std::optional<int> PaddingOf(const TQXTextStyle& style, uint8_t side);
 std::optional<int> PaddingOfCell(const TParagraph& cell, uint8_t side);
 
@@ -61,25 +61,26 @@ std::unique_ptr<TQXTextStyle> Flattened(const TQXTextStyle& style);
 // An empty paragraph looks like the text that comes to stand in it. A cell keeps its borders, colours and
 // paddings.
 void TakeLookOfContent(TParagraph& par, const TParagraph& content);
-// A table that goes on with the rows of another one also finds its widths as that did.
+// For a table that goes on with the rows of another one: it also finds its widths as that did.
 void TakeLookOfTable(TParagraph& table, const TParagraph& source);
-// A paragraph inside a cell, or behind a frame, repeats neither lines nor paddings.
+// Takes lines and paddings away from a paragraph that must not repeat them, inside a cell or behind a frame.
 void LeaveBorders(TParagraph& par);
 void LeaveList(TParagraph& par);  // with the indents of its items
 // Characters that move to another paragraph take along what they have from theirs and its styles. With
 // plainToo, what only the other paragraph decides is written as the document's plain look.
 void KeepCharacterLook(TParagraph& par, const TParagraph& home, bool plainToo = false, int firstPos = 0);
-// What characters say, with what stands around them, as they are painted.
+// How characters with this look are painted in the paragraph: what they do not say comes from their style,
+// the paragraph or the document.
 TQXCharAttr WholeLook(const TQXCharAttr& look, const TParagraph& par);
 // Light words that leave their ground for paper take it along, as in browsers.
 void KeepGroundOfLightText(TParagraph& par, const TParagraph& home);
 void HideCharacter(TParagraph& par, int pos);
 // The words of a hidden paragraph are hidden by themselves, so that others in it show.
 void HideOnlyWords(TParagraph& par);
-// Before the text of another paragraph joins one. Only where both are hidden is the whole; else the words of
-// the hidden one are hidden by themselves.
+// Called before the text of another paragraph joins this one. The whole stays hidden only if both are; else
+// the words of the hidden one are hidden by themselves.
 void MeetHidden(TParagraph& par, TParagraph& joining);
-// Text that comes from elsewhere, where text without attributes looks like `plain`, goes on doing so.
+// For a paragraph from elsewhere, where text without attributes looked like `plain`: it goes on looking so.
 void KeepPlainLook(TParagraph& par, const TQXCharAttr& plain);
 
 }  // namespace vexa

@@ -100,7 +100,7 @@ class TParagraph : public TQXTextStyle {
   void SetCustomObjects(int index, void* pointer);
 
   using TQXTextStyle::TakeLook;
-  // Also its direction, and what new text starts with.
+  // Takes the direction too, and the attributes that new text starts with.
   void TakeLook(const TParagraph& source, LookPart part = LookPart::All);
   // Takes attributes, tab stops and the attribute word of the end. Fonts, colours and embedded objects of
   // another document are translated. Type, flags and children stay.
@@ -220,7 +220,8 @@ class TParagraph : public TQXTextStyle {
 
   TParagraph* Duplicate(const DuplicateOptions& options = {});  // linked next to this paragraph
   ParagraphPtr DuplicateUnlinked(const DuplicateOptions& options = {});
-  // Of this paragraph alone, or with its siblings before untilSibling (nullptr: all); each with its subtree.
+  // Copies this paragraph alone, or with its siblings before untilSibling (nullptr: all); each with its
+  // subtree.
   ParagraphPtr CreateCopyList(bool copyText, TQXCopyParModes modes = {});
   ParagraphPtr CreateCopyList(bool copyText, const TParagraph* untilSibling, TQXCopyParModes modes);
   // The subtree, for a block of any document.
@@ -388,7 +389,8 @@ class TParagraph : public TQXTextStyle {
   int PositionOfObject(const TQXTextObj* object) const;
   TQXTextObj* OpenObjectAt(int pos, TQXTextObjType type) const;        // the nearest opening half up to pos
   TQXTextObj* InbetweenObjects(int pos, TQXTextObjTypes types) const;  // that of a pair still open at pos
-  // Adds those of the subtree that are no closing halves; the children end with lastChild.
+  // Adds the objects of the subtree that are no closing halves. With lastChild, that is the last child to be
+  // searched.
   void GetObjList(TQXTextObjTypes types, std::vector<TQXTextObj*>& list,
                   const TParagraph* lastChild = nullptr, std::u16string_view requiredName = {}) const;
 
@@ -587,7 +589,7 @@ class TParagraph : public TQXTextStyle {
 
   // ---- Tables: building and changing ----
 
-  // In a cell or container as its first child, else as the next sibling; nullptr after a row.
+  // Puts the table into a cell or container as its first child, else behind afterPar; nullptr after a row.
   static TParagraph* CreateTable(TParagraph* afterPar);
   std::unique_ptr<TQXTableRowStyle> CreateRow(TParagraph* afterRow = nullptr, bool appendAtEnd = true);
   // Returns the row; one without cells is dropped, and the builder's previous row returned.

@@ -68,7 +68,8 @@ enum TParOneProp : uint8_t {
   paprIsClippedCell,
   paprIgnoreSPANStyles,
   paprIsCellLabel,
-  paprTypedInCell,  // below a cell, by a host: a new row after the model of its row goes without it
+  // A host has typed the paragraph into a cell. A new row that copies the row of that cell goes without it.
+  paprTypedInCell,
 };
 using TParProp = Set<TParOneProp>;
 

@@ -9,7 +9,8 @@
 
 namespace vexa {
 
-// It goes in at the paragraph. With withUnused, also styles come that none of its text has.
+// The piece goes in at the paragraph `into`. With withUnused, the document also gets those of its styles that
+// none of its text has.
 void SettleStylesOfPiece(TQXRTFDataCollectionBase& document, const std::vector<TQXRTFDataBlock*>& texts,
                          const TParagraph* into, bool withUnused);
 

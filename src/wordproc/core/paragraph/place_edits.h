@@ -34,24 +34,25 @@ bool HasLineBelow(const TParagraph& row);
 // Another row comes to stand at this side. Where the row's line is the one that ends its table there, it
 // becomes the one between rows, if the table around likeRow says what that is.
 void TakeLineBetweenRows(TParagraph& row, TOneBorderType side, const TParagraph& likeRow);
-// After rows have changed their places: the frame of the table does not go along. Either may be nullptr.
+// Called after rows have changed their places, with those that were first and last: the frame of the table
+// does not move along with them. Either may be nullptr.
 void KeepFrame(TParagraph* formerFirst, TParagraph* formerLast);
 
-// From a cell that goes to the one that was merged into it. Records nothing.
+// Moves the contents of a cell that will be deleted into the cell that was merged into it. Records nothing.
 void HandOverContents(TParagraph& from, TParagraph& to);
 
-// A copy beside it. One of a row is a heading where it stands among headings, and lengthens the merged cells
-// that it parts.
+// Puts a copy beside the paragraph or row. A copied row is a heading where it stands among headings, and
+// lengthens the merged cells that it parts.
 TParagraph& InsertCopy(TParagraph& paragraphOrRow, const DuplicateOptions& options);
-// Before it goes: its breaks stay, and so does the text of cells that go on below it. Links, fields and
-// bookmarks that reach beyond it end before it, or begin behind it.
+// Called before a paragraph or row is taken away: its breaks stay, and so does the text of cells that go on
+// below it. Links, fields and bookmarks that reach beyond it end before it, or begin behind it.
 void LeavePlace(TParagraph& paragraphOrRow);
-// These do the same for pairs alone, before all text goes: also that of the paragraphs below, or only its
-// own.
+// These two do that for links, fields and bookmarks alone, before all text of a paragraph is deleted: with
+// that of the paragraphs below it, or only its own.
 void KeepPairsOutside(TParagraph& par);
 void KeepPairsOutsideText(TParagraph& par);
-// Before a part of a paragraph's text goes: pairs of which one half is in it end before it, or begin behind
-// it, and a half alone takes its partner along. Returns where that part is now.
+// Called before a part of a paragraph's text is deleted: pairs of which one half is in it end before it, or
+// begin behind it, and a half alone takes its partner along. Returns where that part is now.
 TextSpan KeepPairsWhole(TextSpan withinParagraph);
 void SwapWithNext(TParagraph& paragraphOrRow);
 

@@ -16,7 +16,8 @@ inline bool HasWholeNumberText(const TQXTextStyle& level) {
 // comes first.
 std::u16string WholeNumberText(const TQXRTFNumberingStyle& level);
 
-// Without a style where it has none or, as the text between two items, shows none.
+// The numbering whose number the paragraph shows. It has no style where there is none, or where it is not
+// shown, as for text between two items.
 inline NumberingInfo ShownNumbering(const TParagraph& par) {
   const NumberingInfo numbering = par.GetNumberStyleEx();
   return numbering.skipNumber ? NumberingInfo{} : numbering;

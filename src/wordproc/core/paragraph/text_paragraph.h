@@ -6,8 +6,8 @@
 
 namespace vexa {
 
-// Those of documents and those of web pages, such as their headings and the items of their lists. Tables,
-// rows, markup, text boxes and the bands of reports only hold others.
+// Paragraphs that hold text: those of documents, and those of web pages, such as headings and the items of
+// lists. Tables, rows, markup, text boxes and the bands of reports only hold other paragraphs.
 constexpr TQXParagraphTypes kTextParagraphTypes{qxIsSTDPar, qxIsHTML_DIV, qxIsHTML_LI, qxIsHTML_CODE};
 
 inline bool IsTextParagraph(const TParagraph& par) {
@@ -18,12 +18,13 @@ inline bool IsTextParagraph(const TParagraph& par) {
 // other programs know only hidden characters.
 bool IsOutOfSight(const TParagraph& par);
 bool IsHiddenRow(const TParagraph* row);  // by itself or with its table
-// A character that does not say so is hidden by what is around it: AGetCharProps of its paragraph.
+// Whether a character is hidden. If it does not say so itself, `around` decides, which AGetCharProps of its
+// paragraph has filled.
 bool IsHidden(const TParagraph& par, int pos, const TQXCharAttr& around);
 // Each of its characters is hidden by itself, or there are none.
 bool HidesEachCharacter(const TParagraph& par);
-bool EndsHidden(const TParagraph& par);  // as where a file hides the paragraph as a whole
-// As what is left behind the last field of a paragraph.
+bool EndsHidden(const TParagraph& par);  // the end is hidden, as in a file that hides the whole paragraph
+// Whether the paragraph holds only closing halves, as does what is split off behind its last field.
 bool HoldsOnlyEndsOfPairs(const TParagraph& par);
 
 }  // namespace vexa

@@ -38,7 +38,8 @@ struct StyleLook {
   bool operator==(const StyleLook&) const = default;
 };
 
-// Of a style that is the environment's.
+// What the texts of documents have changed in a style of the environment, which gets its old look back when
+// they go.
 struct ChangeByText {
   StyleLook before, after;
   uint32_t documents = 0;
@@ -47,9 +48,9 @@ struct ChangeByText {
 
 // What becomes of the styles that are there when a text comes with others of the same names.
 enum class ArrivingAs : uint8_t {
-  Whole,  // it is the document's text, and they look as it says
-  Guest,  // they stay as they are, and it takes them
-  Piece,  // they stay as they are, and it keeps its own; see SettleStylesOfPiece
+  Whole,  // it is the document's own text, and decides how the styles look
+  Guest,  // the styles stay as they are, and the text takes them
+  Piece,  // the styles stay as they are, and the text keeps its own; see SettleStylesOfPiece
 };
 
 // Whether the document has text, or may bring some back. A block that is about to be refilled does not count.

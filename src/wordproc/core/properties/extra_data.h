@@ -75,8 +75,8 @@ class TQXRTFExtraDataCollection {
   void Clear() { items_.clear(); }
   void ClearWithDocument();  // as the options of each item allow
   void Assign(const TQXRTFExtraDataCollection& source);
-  // Round the reading of a text. What that changes goes with the text, and the old value returns; what others
-  // set later stays.
+  // TextComes and TextHasCome are called before and after a text is read, TextGoes when it goes. Values that
+  // the text has changed get their old ones back then, unless others have set them since.
   void TextComes();
   void TextHasCome();
   void TextGoes();

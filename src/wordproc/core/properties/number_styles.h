@@ -127,7 +127,7 @@ struct OutlineSample {
 struct JoiningLists {
   bool goOn = false;                    // the text counts on in the document's lists
   std::unordered_map<int, int> same;    // by the numbers of their styles
-  std::unordered_map<int, int> styles;  // what the text's own have become; see ForCopy
+  std::unordered_map<int, int> styles;  // what has become of the text's own styles; see ForCopy
 };
 
 class TQXRTFNumberStyleCollection : public TQXRTFStyleCollection {
@@ -166,11 +166,12 @@ class TQXRTFNumberStyleCollection : public TQXRTFStyleCollection {
   std::vector<OutlineSample> GetOutlineList() const;
   int UnusedGroup() const;
 
-  // The document's own list that is the same as the given one of a text that joins it; that one if there is
-  // none, or if no text does.
+  // For a list of a text that joins the document: the list of the document that is the same. Returns the
+  // given one if there is none, or if no text joins.
   int SameOf(int id, uint32_t document, JoiningLists* joining) const;
-  void NoteUse(const TQXRTFStyleElement& list, uint32_t document);  // by text that was copied
-  void PassOn(uint32_t from, uint32_t to);  // those of one document are another's from now on
+  // Copied text has brought the list to the document.
+  void NoteUse(const TQXRTFStyleElement& list, uint32_t document);
+  void PassOn(uint32_t from, uint32_t to);  // the lists of one document belong to another from now on
   int DefaultGroupNr() const { return defaultGroup_; }
   void SetDefaultGroupNr(int group) { defaultGroup_ = group; }
 

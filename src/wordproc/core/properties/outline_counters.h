@@ -29,7 +29,7 @@ class OutlineCounters {
         numbers;  // by level, from 1; none before its first item
     bool operator==(const Group&) const = default;
   };
-  // Those of neighbouring ids, in their order.
+  // Lists with neighbouring ids, in the order of these.
   using Groups = std::vector<Group>;
   struct Shelf {
     int number = 0;
@@ -40,7 +40,8 @@ class OutlineCounters {
   void ChangeTo(int id);
 
   Group current_;
-  // The formatter copies counters often, and seldom changes these. A change copies one shelf.
+  // All lists but the current one. The formatter copies counters often, and seldom changes these. A change
+  // copies one shelf.
   std::shared_ptr<const Shelves> others_;
 };
 

@@ -52,7 +52,8 @@ class TQXRTFProps : public TComponent {
   // Starts fonts, colours and number styles anew. An empty name stands for the default font.
   virtual void Init(std::u16string_view defaultFontName = {}, bool alwaysFormatWithScreenRes = false);
   void Assign(const TPersistent* source) override;  // leaves the attribute table empty
-  int StateID() const { return stateId_; }          // changes with those two, as the numbers may have
+  // Changes with Init and Assign, after which numbers may mean others.
+  int StateID() const { return stateId_; }
 
   // While locked, fonts and embedded objects are not cleared.
   bool Locked() const { return locked_; }
@@ -93,7 +94,7 @@ class TQXRTFProps : public TComponent {
 
   // ---- Fonts. Font 0 is the default one. Indexes outside the table read as nothing and are not written.
 
-  // Of "Arial,Helvetica" the first that the preselection accepts; -1 when it accepts none.
+  // Adds the first name of "Arial,Helvetica" that the preselection accepts; -1 when it accepts none.
   int AddFontName(std::u16string_view name, bool* added = nullptr);
   int FontMaxAnz() const { return static_cast<int>(fonts_.size()); }
   const std::u16string& GetFontName(int index) const;
@@ -155,17 +156,18 @@ class TQXRTFProps : public TComponent {
   void ReformatAll();
   void BroadcastToEngines(EngineMessage message);
 
-  // ---- Whose they are (belongings.cpp)
+  // ---- What texts bring, and what goes with them (belongings.cpp)
 
   // Whether another document holds a text, or could get one back by undo.
   bool Shared(const TQXRTFDataCollectionBase& by) const;
   // Called when the document has let go of its text.
   void TextGoes(TQXRTFDataCollectionBase& document, StylesFate fate);
-  // Around a merge. What earlier values have brought goes behind it, if no text shows it any more: the file
-  // of a letter names nothing of the letters before.
+  // Called before and after a merge. The second deletes the styles and lists that earlier values have
+  // brought, if no text shows them any more: so the file of a letter names nothing of the letters before.
   void ValuesCome();
   void ValuesHaveCome(const TQXRTFDataCollectionBase& document);
-  bool MarkValues(const TQXRTFDataCollectionBase& document);  // the same, but those of earlier ones stay
+  // In place of ValuesHaveCome, where those of earlier values are to stay. Returns whether there are any.
+  bool MarkValues(const TQXRTFDataCollectionBase& document);
   // Pictures lie here while any document may show them. This looks for those that none does, when enough have
   // come since the last time.
   void FreeUnseenObjects();
@@ -231,7 +233,7 @@ class TQXRTFProps : public TComponent {
   TQXCacheList fontCache_;
   int numStyleGroup_ = 0;
   const TextArrival* arrival_ = nullptr;  // while a reader is at work
-  // The highest numbers that anybody else has asked for, and may have kept.
+  // The highest numbers that anybody but readers has asked for, and may have kept.
   int keptFont_ = 0, keptColour_ = 0, keptString_ = 0;
   std::u16string currentQXCSS_;
 

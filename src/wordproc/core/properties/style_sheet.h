@@ -31,7 +31,8 @@ using TQXRTFStyleCollectionLockModes = Set<TQXRTFStyleCollectionLockMode, uint8_
 
 // A used-by mask has the bit of each document that AttachRTFData handed out.
 constexpr uint32_t kAllDocuments = 0xFFFFFFFF;
-// Of a style that a piece brings, until SettleStylesOfPiece has found its place among those of the document.
+// The used-by mask of a style that an inserted piece brings, until SettleStylesOfPiece has found its place
+// among those of the document.
 constexpr uint32_t kPieceBeingRead = 0x80000000;
 
 // Marks the style 0 of an RTF file. Its paragraphs do not name it, but repeat its attributes, and so does
@@ -39,7 +40,8 @@ constexpr uint32_t kPieceBeingRead = 0x80000000;
 // names none.
 constexpr uint8_t kIsRepeatedByText = attr::AParRes1;
 
-// Of a style that a merged value has brought. Those of the values before go when no text shows them.
+// Whether a merged value has brought the style: in the latest merge, or in an earlier one. Those of earlier
+// merges are deleted when no text shows them.
 enum class OfValue : uint8_t { None, Latest, Earlier };
 
 enum StyleIntegrity : uint8_t { kStyleSound, kStyleMissing, kStyleCircle };
@@ -76,7 +78,8 @@ class TQXRTFStyleElement : public TObject {
   int LevelInGroup() const { return levelInGroup_; }  // 1 to 9
   void SetLevelInGroup(int level) { SetPlaceInGroup(group_, level); }
   uint32_t UsedBy() const { return usedBy_; }
-  bool Outlives(uint32_t document) const { return ofEditor_ || (usedBy_ & ~document) != 0; }  // its text
+  // Whether the style stays when the text of the document goes.
+  bool Outlives(uint32_t document) const { return ofEditor_ || (usedBy_ & ~document) != 0; }
   OfValue Value() const { return ofValue_; }
 
   // Notes of readers, writers and editors; nothing here reads them.
@@ -96,7 +99,8 @@ class TQXRTFStyleElement : public TObject {
   void CopySettings(const TQXRTFStyleElement& source);
   void BelongTo(uint32_t documents);
   bool IsOfText() const { return usedBy_ != kAllDocuments && !ofEditor_; }
-  // Of two that a document has of one name: what its text has brought, then what its editor has changed.
+  // Which of two styles with the same name a document sees: the one that its text has brought, else the one
+  // that its editor has changed.
   bool ComesBefore(const TQXRTFStyleElement& other) const {
     return IsOfText() ? !other.IsOfText() : ofEditor_ && other.usedBy_ == kAllDocuments;
   }
@@ -111,9 +115,9 @@ class TQXRTFStyleElement : public TObject {
   TQXRTFStyleElementKind kind_ = qxIsParStyle;
   int group_ = 0;
   int levelInGroup_ = 0;
-  uint32_t usedBy_ = kAllDocuments;  // those whose texts brought it; all for one of the environment
-  uint32_t takenBy_ = 0;             // those that have asked for it since they got their text
-  uint32_t madeBy_ = 0;              // those whose editors have selected it
+  uint32_t usedBy_ = kAllDocuments;  // documents whose texts brought it; all for a style of the environment
+  uint32_t takenBy_ = 0;             // documents that have asked for it since they got their text
+  uint32_t madeBy_ = 0;              // documents whose editors have selected it
   bool ofGuest_ = false;             // see StylesFate::GuestsGo
   OfValue ofValue_ = OfValue::None;
   bool ofEditor_ = false;  // no text has brought it: it stays when the text of its document goes
@@ -151,9 +155,10 @@ class TQXRTFStyleCollection : public TObject {
   std::function<void(TQXRTFStyleCollection&)> OnClearedStyles;
   // Around a merge; see TQXRTFProps::ValuesCome.
   void ValuesCome();
-  bool ValuesHaveCome(uint32_t document);  // whether some of earlier ones are there
+  bool ValuesHaveCome(uint32_t document);  // returns whether some of earlier values are there
   void DropValues(const std::function<bool(int id)>& inUse);
-  // Such a style says nothing of what the text of another value looks like.
+  // Whether a merged value has brought the style. It does not decide what a style of that name looks like in
+  // another value.
   bool IsOfValue(const TQXRTFStyleElement& element) const {
     return element.madeBy_ == 0 && (element.ofValue_ != OfValue::None || element.ID() > lastIdBeforeValues_);
   }
@@ -162,12 +167,13 @@ class TQXRTFStyleCollection : public TObject {
   // styles are the environment's. Answers the document before.
   uint32_t SetScope(uint32_t document);
 
-  // A style that the text being read defines: one of its own, which begins as that of the name does.
+  // Called when the text being read defines a style. Returns one of that name that is the text's own, so that
+  // the style which others have stays as it is.
   TQXRTFStyleElement* AddOfText(std::u16string_view name);
   // Whether the text being read may redefine this style. An inserted piece may redefine only styles that it
   // brought.
   bool MayTextChange(const TQXRTFStyleElement& element) const;
-  // What is left of its styles when they are settled, or when it could not be read.
+  // Deletes what is left of a piece's styles when they are settled, or when the piece could not be read.
   void ForgetPiece(uint32_t document);
 
   // ---- What each document has (own_styles.cpp). Its own come before the environment's of the same name.
@@ -179,24 +185,25 @@ class TQXRTFStyleCollection : public TObject {
   TQXRTFStyleElement* SelectedFor(uint32_t document) const;
   // The style as an editor may change it: one of its document's own where others have taken it as it is.
   TQXRTFStyleElement& OwnFor(TQXRTFStyleElement& element, uint32_t document);
-  // Others that have taken it keep it.
+  // Deletes the style of that name for the document. Others that have taken it keep it.
   void DeleteFor(uint32_t document, std::u16string_view name);
   // True if the document does not see this style: it belongs to others, or one of its own has the same name.
   bool IsOfOthers(const TQXRTFStyleElement& element, uint32_t document) const;
   // The style for a copy of text in another document: the same one, unless the text there has another of its
   // name. Then it is one that looks alike, or a new one with a number behind its name.
   int ForCopy(int id, uint32_t document, JoiningLists* joining = nullptr);
-  // Those of one document belong to another from now on, which loses what only it had.
+  // The styles of the document `from` belong to `to` from now on. Those that only `to` had are deleted.
   void HandOver(uint32_t from, uint32_t to);
-  // The document has let go of its text.
+  // Called when the document has let go of its text. The styles that it had asked for do not count as taken
+  // any more.
   void ForgetTaken(uint32_t document, StylesFate fate);
-  // Whether the editor of another document has selected one.
+  // Whether the editor of another document has selected a style.
   bool IsMadeBeside(uint32_t document) const;
   // The document will never ask for its styles again.
   void Leave(uint32_t document);
 
-  // ---- Finding. Names are compared without the case of A to Z. While a text is read, those that came with
-  // the texts of other documents are none of it, and a piece's own styles come first.
+  // ---- Finding. Names are compared without the case of A to Z. While a text is read, styles that came with
+  // the texts of other documents are not found, and a piece's own styles come first.
 
   TQXRTFStyleElement* FindStyle(std::u16string_view name, std::u16string_view cssClass = {},
                                 uint32_t usedBy = kAllDocuments) const;
@@ -205,8 +212,8 @@ class TQXRTFStyleCollection : public TObject {
   TQXRTFStyleElement* GetStyle(int id) const;  // in constant time
   TQXRTFStyleElement* GetStyle(std::u16string_view name,
                                uint32_t usedBy = kAllDocuments) const;  // by the whole name
-  // That of the document, by the whole name if there is one. Without its number, and while a piece is read,
-  // of all that FindStyle looks through.
+  // The style that the document has of that name, by the whole name if there is one. For document 0, and
+  // while a piece is read, it searches all that FindStyle does.
   TQXRTFStyleElement* FindFor(uint32_t document, std::u16string_view name,
                               std::u16string_view cssClass = {}) const;
   TQXTextStyle* GetTextStyle(int id) const;
@@ -229,7 +236,7 @@ class TQXRTFStyleCollection : public TObject {
 
   TQXRTFStyleCollectionLockModes LockMode() const { return lockMode_; }
   void SetLockMode(TQXRTFStyleCollectionLockModes modes) { lockMode_ = modes; }
-  // That of new paragraphs; none below 1. What a text says of it is for its document alone.
+  // The style of new paragraphs; none below 1. One that a text has chosen is for its document alone.
   int DefaultID(uint32_t document = 0) const;
   void SetDefaultID(int id);
   TQXRTFStyleElement* SelectedStyle() const { return selected_; }  // what Add returned last
@@ -306,7 +313,7 @@ class TQXRTFStyleCollection : public TObject {
   // The first style for each level of each group, by LevelKey. Made anew likewise.
   mutable std::map<int64_t, TQXRTFStyleElement*> byLevel_;
   mutable bool levelsAreStale_ = false;
-  size_t endOfCommon_ = 0;  // from there on, all came with texts
+  size_t endOfCommon_ = 0;  // all styles from there on came with texts
   size_t countBeforeValues_ = 0;
   int lastIdBeforeValues_ = kLargestAttrValue;  // during a merge
   int lastId_ = kLastReservedId;

@@ -18,8 +18,8 @@ constexpr int kEdgeTolerance = 30;  // twips that rounding may have moved an edg
 std::vector<int> EdgesOfCells(const TParagraph& row);
 // The cell of the row that starts where this one does; nothing when there is none, or no row.
 TParagraph* CellInLineWith(const TParagraph& cell, const TParagraph* row);
-// Those that stand in the cell's column, or in the columns that it spans. One that reaches beyond is no part
-// of it.
+// The cells that stand in this one's column, or in the columns that it spans. One that reaches beyond these
+// is left out.
 std::vector<TParagraph*> CellsOfColumn(const TParagraph& cell);
 TParagraph* CellAbove(const TParagraph& cell);
 TParagraph* CellBelow(const TParagraph& cell);

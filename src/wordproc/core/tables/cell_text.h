@@ -10,7 +10,7 @@ namespace vexa {
 
 class TParagraph;
 
-// The text goes into the cell as a paragraph of its own, and takes its look along.
+// Moves the cell's own text into a new paragraph below the cell, which takes the look along.
 void SetTextApart(TParagraph& cell);
 // Whether a table stands in the cell.
 bool HoldsTable(const TParagraph& cell);

@@ -15,9 +15,9 @@ class TParagraph;
 // Remembers what it has seen, so it serves one layout or one painting.
 class RowLines {
  public:
-  // The side is the top or the bottom. Whether such lines of the row there are centred on the edge.
+  // Whether such lines at the top or the bottom of the row are centred on the edge.
   bool AreShared(const TParagraph& row, TOneBorderType side);
-  // Twips. What they take of the row; the texts of all cells begin below it.
+  // How much height these lines take of the row, in twips. The texts of all cells keep off it.
   int32_t RoomIn(const TParagraph& row, TOneBorderType side);
 
  private:

@@ -24,12 +24,13 @@ int WidthOfTable(const TParagraph& firstRow, std::optional<int> room = {});
 
 class SavedWidths {
  public:
-  // Of all rows from the first on.
+  // For all rows of the table from this one on.
   explicit SavedWidths(const TParagraph& firstRow, std::optional<int> room = {});
 
   int TableWidth() const { return shared_.Width(); }
-  // 0 for a table that names no width in twips. One that the page narrows has that of the page, and so has
-  // one with a margin at its right, of which files know nothing.
+  // The width that the file names for the table; 0 if the table names none in twips. Where the page makes it
+  // narrower, that is the width on the page, and so it is with a margin at the right, which files cannot
+  // name.
   int NamedWidth() const;
   const std::vector<int>& Columns() const { return columns_; }  // their right edges
   std::vector<SavedCell> CellsOf(const TParagraph& row) const;
@@ -40,7 +41,8 @@ class SavedWidths {
   const TParagraph* table_;         // none where the rows have none
   bool isOfWebPage_, fitsItsText_;  // only the layout knows the columns then
   SharedWidth shared_;
-  std::vector<int> textColumns_;  // right edges in such a table, 0 for columns in which no cell ends
+  // The columns of a table that fits its text: right edges, 0 where no cell ends.
+  std::vector<int> textColumns_;
   std::vector<int> columns_;
 };
 

@@ -9,7 +9,7 @@
 
 namespace vexa {
 
-// Twips from the edge of the paper.
+// An area along that axis, in twips from the edge of the paper.
 struct Room {
   int start = 0, end = 0;
 };

@@ -11,13 +11,15 @@ inline bool IsFieldAroundResult(const TQXTextObj& object) {
   return object.ObjType() == qxobjCustom && object.CParam() == kFieldAroundResult;
 }
 
-// Of the first half. What a host answers for the field takes the place of the text.
+// Makes the object the first half of such a field. What a host answers for the field takes the place of the
+// text.
 inline void MakeFieldAroundResult(TQXTextObj& opening) {
   opening.SetObjType(qxobjCustom);
   opening.SetCParam(kFieldAroundResult);
 }
 
-// What a host has answered for it, which stands in place of its old text. Empty for all other objects.
+// What a host has answered for such a field, which stands in place of its old text. Empty for all other
+// objects.
 inline std::u16string AnswerFor(const TQXTextObj& opening) {
   if (!IsFieldAroundResult(opening) || !opening.IsStartTag()) return {};
   const TQXTextObj* end = opening.EndTag();

@@ -14,7 +14,7 @@ inline void MakeFormText(TQXTextObj& opening) {
   opening.SetCParam(kFormText);
 }
 
-// Other programs know no longer names.
+// Whether the field is such a text field. One with a name that is too long for other programs is not.
 inline bool IsFormText(const TQXTextObj& object) {
   return object.ObjType() == qxobjMergeField && object.CParam() == kFormText &&
          object.Has(qxobjWithinEditable) && object.Name().size() <= kLongestFormName;

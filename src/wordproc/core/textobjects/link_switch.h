@@ -9,7 +9,7 @@ namespace vexa {
 constexpr int kLinkSwitchBase = 1000;  // a link's CParam above it is the letter of a switch before the target
 constexpr int kLinkToBookmark = kLinkSwitchBase + 'l';
 
-// As an address stands between the quotation marks of a field's instruction.
+// The address as it stands between the quotation marks of a field's instruction.
 inline std::u16string InLinkInstruction(std::u16string_view address) {
   std::u16string text;
   for (const char16_t c : address) text += c == u'\\' ? u"\\\\" : c == u'"' ? u"%22" : std::u16string(1, c);

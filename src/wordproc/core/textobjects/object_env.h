@@ -46,7 +46,7 @@ class TQXObjectEnv {
 
   // ---- Finding (object_env.cpp)
 
-  // Those of the whole document, as they are now.
+  // The text objects and the embedded objects of the whole document, as they are now.
   std::vector<TQXTextObj*> ObjList() const;
   std::vector<TQXObject*> List() const;
   int ObjCount() const { return static_cast<int>(ObjList().size()); }
@@ -90,7 +90,7 @@ class TQXObjectEnv {
   // These also take another place.
   TQXTextObj* InsertClass(std::u16string_view className, int width, int height,
                           ObjectHalf half = ObjectHalf::Single, TextPlace at = {});
-  // Its text is the GetRTFDataBlock of its embedded object.
+  // The text of the box is the GetRTFDataBlock of its embedded object.
   TQXTextObj* InsertTextBox(int width, int height, TParagraph* par = nullptr);
 
   // An object for the picture, at the size that it has on the screen. Without a class for images the first

@@ -11,12 +11,13 @@
 
 namespace vexa {
 
-// By its instruction, with the marks of nested_fields.h.
+// Whether a field is such a formula, by its instruction with the marks of nested_fields.h.
 bool IsPageFormula(std::u16string_view instruction);
 
 // What PAGE, NUMPAGES or SECTIONPAGES show on the page.
 using PageNumberOf = std::function<std::u16string(std::u16string_view field)>;
-// Empty where it cannot be worked out, and a blank for nothing.
+// What the formula shows on the page. Empty where it cannot be worked out, and a blank where it shows
+// nothing.
 std::u16string TextOfPageFormula(std::u16string_view instruction, const PageNumberOf& numberOf);
 
 }  // namespace vexa

@@ -22,9 +22,10 @@ class SignsOfText {
   SymbolCharacters signs_{u""};
 };
 
-// As far as anybody reads it. Each layout and each page of a header reads it anew.
+// The first part of the field's instruction. No field needs more, and each layout and each page of a header
+// reads it anew.
 std::u16string InstructionOf(const TQXTextObj& field);
-// Longer than word processors have them, so that only a part is read.
+// Whether the instruction is longer than that, and than any of a word processor.
 bool HasLongInstruction(const TQXTextObj& field);
 
 }  // namespace vexa

@@ -9,7 +9,7 @@
 namespace vexa {
 
 std::string TextFormWithPlace(const TQXTextObj& object, bool noClassAndStyle = false);
-// Behind the reading of such a text.
+// Called when an object has been read from such a text: gives it back its place in a cell.
 void TakePlaceInCell(TQXTextObj& object);
 // A note is read together with its text. One that only names a text would share that with other marks, or
 // show what belongs to another letter.

@@ -24,8 +24,8 @@ class MarginTextsUndo {
   std::optional<UndoStep> step_;  // none where nothing is recorded
 };
 
-// Finds such a text or makes it. One that is new goes again with undo of the open step, for also an empty one
-// keeps the text of all pages from its own.
+// Finds a header or footer, or makes it. Undo of the open step deletes a new one again: even an empty one
+// would hide the text of all pages on its own.
 TQXRTFDataBlock& MarginTextForEdit(TQXRTFDataCollectionBase& document, TQXPagePropertyKind kind,
                                    TQXPagePropertyRange range, std::u16string_view name = {});
 
