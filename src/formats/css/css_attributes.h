@@ -15,28 +15,29 @@ namespace vexa {
 class TStringList;
 struct TQXCharAttr;
 
-// What lies behind the text of a rule's element. Of several declarations the last of these counts.
+// The ground (background) that a rule gives its element. Where declarations of one rule differ, the value
+// that stands last in this list counts.
 enum class CSSGround : uint8_t {
   NotSaid,
-  Light,   // mostly for the time until a picture has come
-  Unseen,  // it is not understood, as a picture is not, and probably dark
+  Light,   // counts less than a picture: it is mostly meant for the time until that has come
+  Unseen,  // a picture, or a value that we do not understand; it is probably dark
   Dark
 };
 CSSGround GroundOf(const TQXCSSParserStyle& rule);
 bool TakesGroundAway(const TQXCSSParserStyleElement& background);
-bool HasThinGround(const TQXCSSParserStyle& rule);  // more is seen of what lies below it
+bool HasThinGround(const TQXCSSParserStyle& rule);  // a colour that lets more through than it covers
 // The attr::NumberMode of "lower-roman", as lists and counters name it.
 std::optional<int> NumberModeNamed(std::u16string_view word);
 
 struct TQXCSSParserStyleQX {
   // These return the number of declarations, known or not.
-  int ApplyToStyle(TQXTextStyle& style) const;  // with its own properties
+  int ApplyToStyle(TQXTextStyle& style) const;  // adds fonts and colours to those that the style uses
   int ApplyToPar(TQXRTFProps& props, TQXTextStyle& par, int numLevel = 0) const;
   int ApplyToAttr(TQXRTFProps& props, TQXCharAttr& attributes) const;
   void GetQXValues(TStringList& values) const;  // appends lines such as "IndentLeft=1440"
 
   const TQXCSSParserStyle& rule;
-  bool IsCharStyle = false;  // background and vertical alignment are those of characters and not of a cell
+  bool IsCharStyle = false;  // background and vertical alignment go to the characters, and not to a cell
 };
 
 // Fill and empty core/attributes/css_hooks.h.

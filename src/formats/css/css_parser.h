@@ -24,7 +24,7 @@ namespace vexa {
 
 enum TQXCSSParserItemType : uint8_t { qxCSStyle, qxCommentA };
 
-constexpr double kMediumFontSize = 12;  // points: of a page that says none
+constexpr double kMediumFontSize = 12;  // points, where a page names no size
 
 // What "em" and its like are measured by, in points.
 struct CSSFontSizes {
@@ -52,12 +52,13 @@ class TQXCSSParserStyleElement {
   int AtomCount() const { return static_cast<int>(atoms_.size()); }
   const TQXCSSParserAtom& GetAtoms(int index) const { return atoms_.at(index); }
 
-  // The default stands for a value that is missing or of another kind. Without a number, the first is meant.
+  // These return the default if the value is missing or of another kind. Those without atomNr read the first
+  // value.
   std::u16string GetStringValue(std::u16string_view defaultValue) const;
   int GetTwipValue(int atomNr, int defaultValue, TQXCSSParserAtomType preferredType = qx_EmptyValue) const;
   Colour GetColorValue(Colour defaultValue) const;
   bool IsEqualTo(std::u16string_view word) const { return !atoms_.empty() && atoms_[0].Is(word); }
-  bool HasValue(std::u16string_view word) const;  // any of them
+  bool HasValue(std::u16string_view word) const;  // whether any of the values is this word
   TQXCSSParserStyleElement WithOnly(int atomNr) const;
   void MakeAbsolute(const CSSFontSizes& sizes);
 
@@ -93,10 +94,10 @@ class TQXCSSParserStyle {
   // Whether a declaration whose name starts so has one of the words.
   bool HasValue(std::u16string_view nameStart, std::initializer_list<std::u16string_view> words) const;
 
-  std::u16string Name;  // the selector; that of a single element, class or id without escapes
+  std::u16string Name;  // the selector; without escapes if it is a single element, class or id
   QXCSSSelector selector;
   bool IsComment = false;  // one between rules
-  std::u16string Text;     // of the comment, with its delimiters
+  std::u16string Text;     // the comment, with its delimiters
 
  private:
   std::vector<TQXCSSParserStyleElement> elements_;
@@ -105,7 +106,7 @@ class TQXCSSParserStyle {
 
 class TQXCSSParser {
  public:
-  void SetAsString(std::u16string_view sheet);  // in place of all rules
+  void SetAsString(std::u16string_view sheet);  // replaces all rules
   std::u16string AsString() const;
   void Clear() { styles_.clear(); }
   void AddStyleDefinition(std::u16string_view name, std::u16string_view definition, bool isComment);
@@ -113,7 +114,7 @@ class TQXCSSParser {
   const std::deque<TQXCSSParserStyle>& Styles() const { return styles_; }
   int StyleCount() const { return static_cast<int>(styles_.size()); }
   TQXCSSParserStyle& GetAStyle(int index) { return styles_.at(index); }
-  // The first with these parts; made when missing.
+  // Returns the first rule with these parts, and adds one if there is none.
   TQXCSSParserStyle& GetStyle(const QXCSSSelector& selector);
 
   bool AddEmptyStyles = false;  // rules without declarations are kept

@@ -20,7 +20,8 @@ struct QXCSSSelector {
   bool isSingle = true;       // no other elements are named, and not more than one class or id
 };
 
-// Behind a backslash: up to six hexadecimal digits and one blank, or a character that stands for itself.
+// Moves what follows a backslash from rest to text: up to six hexadecimal digits and one blank, or a
+// character that stands for itself.
 void TakeCssEscape(std::u16string_view& rest, std::u16string& text);
 std::u16string WithoutCssEscapes(std::u16string_view text);
 
@@ -31,7 +32,7 @@ using QXCSSSetStyle =
 class QXCSS {
  public:
   static QXCSSSelector ParseName(std::u16string_view input);  // escaped signs are letters of a name
-  // At the first "-"; without one, all is in the first.
+  // Splits a name at its first "-". Without one, the second part is empty.
   static std::pair<std::u16string, std::u16string> SplitName(std::u16string_view input);
 
   // Calls back for every comment between rules and every selector of a rule, in their order. The list, when

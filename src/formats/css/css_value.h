@@ -22,7 +22,7 @@ enum TQXCSSParserAtomType : uint8_t {
   qx_nameValue,  // a word or a colour
   qx_strValue,
   qx_urlValue,
-  qx_emValue,  // lengths only where MakeAbsolute has been told the size of the font
+  qx_emValue,  // MakeAbsolute turns this and the next into points
   qx_remValue,
 };
 
@@ -41,12 +41,13 @@ struct TQXCSSParserAtom {
   // A number without unit counts inches, unless points are preferred. 0 for what is neither.
   int GetTwips(TQXCSSParserAtomType preferredType) const;
   int AsTwips() const { return GetTwips(qx_EmptyValue); }
-  Colour AsColor() const;  // as on white paper, one for a whole gradient; kNoColour for what is none
-  int AsInteger() const;   // throws for all but numbers, points, pixels and inches
+  // As the colour looks on white paper. One colour for a gradient; kNoColour if it is no colour.
+  Colour AsColor() const;
+  int AsInteger() const;  // throws for all but numbers, points, pixels and inches
 
   TQXCSSParserAtomType Typ = qx_EmptyValue;
   double fValue = 0;
-  double cover = 1;  // of a colour: 0 where all below it shows through
+  double cover = 1;  // how opaque a colour is: 0 if all below it shows through
   std::u16string sValue;
   bool afterComma = false;  // tells "Courier New" from "Courier, New"
 };

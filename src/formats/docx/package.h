@@ -44,7 +44,7 @@ class TQXIoXMLInterface : public TQXIoXMLInterfaceAbstract {
   TQXXMLOneLevel* current_ = nullptr;
 };
 
-// Of the classes that are set for them. Both throw when there is none.
+// Make an object of the class that is registered for it. Both throw if there is none.
 std::unique_ptr<TQXIoZIPInterfaceAbstract> NewZipAccess();
 std::unique_ptr<TQXIoXMLInterfaceAbstract> NewXmlAccess();
 

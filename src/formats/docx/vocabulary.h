@@ -34,7 +34,7 @@ enum TQXDOCXPropType : uint8_t {
 };
 
 struct QXDOCXPart {
-  std::string_view fileName;  // below "word/"; of headers and footers, how it begins
+  std::string_view fileName;  // below "word/"; of headers and footers only the start of the name
   std::string_view contentType;
   std::string_view relationType;
 };
@@ -189,7 +189,7 @@ constexpr int kDocxWidestLine = 96;         // eighths of a point
 constexpr int kDocxWidestBorderSpace = 31;  // points
 constexpr int kDocxSizePerHalfPoint = 50;   // attr::CharFontSize counts hundredths of a point
 constexpr int kDocxLowered = 0x8000;        // added to attr::CharLevel
-// In attr::ParFlags. The bits above the stored ones are working state, or are saved in other ways.
+// The bits of attr::ParFlags that files hold. The others are working state, or are saved in other ways.
 constexpr int kDocxStoredParFlags = 0xFF | kBelowPictures;
 
 // The four outer sides, in the order in which they are written.
@@ -208,7 +208,7 @@ const QXDOCXSide* QXDOCXSideOf(TQXDOCXItemType element);  // also for "start" an
 // The first entry with that name.
 std::optional<int> QXDOCXIndexOf(std::span<const std::string_view> names, std::string_view name);
 
-std::optional<int> QXDOCXLineOf(std::string_view name);  // the usual one of the borders with that name
+std::optional<int> QXDOCXLineOf(std::string_view name);  // several lines share a name; returns the usual one
 
 // Values of attr::NumberMode.
 constexpr int kDocxDecimalMode = 1, kDocxCustomMode = 7, kDocxBulletMode = 24;
@@ -242,22 +242,23 @@ Colour QXDOCXHighlightColor(std::string_view name);
 //
 //   rFonts     qx:charset                   one font can be used with several
 //   p          qx:flags                     attr::ParFlags, where widowControl does not say them all
-//   p          qx:between                   it only keeps two tables apart, or ends a cell
+//   p          qx:between                   the paragraph only keeps two tables apart, or ends a cell
 //   a border   qx:width qx:distance qx:line what sz, space and val give only nearly
-//   a border   qx:ground                    it is there only to pad the ground of the paragraph
-//   ind        qx:insetLeft qx:insetRight   of which its padding is a part
-//   sz tblW tcW shd   qx:exact              likewise
+//   a border   qx:ground                    the line only pads the ground of the paragraph
+//   ind        qx:insetLeft qx:insetRight   the part of the indent that is padding
+//   sz tblW tcW shd   qx:exact              the value that the format can only give rounded
 //   sym        qx:size qx:runSize           the field's own size, which sz shows, and that of its run
-//   pgBorders  qx:header qx:footer          the frame goes around them
+//   pgBorders  qx:header qx:footer          the frame goes around header and footer
 //   v:rect     qx:ruleWidth qx:ruleStart    a rule without them fills its line
-//   fldChar    qx:result                    text stands between the halves of the field, however short
-//   bookmarkStart   qx:again                its name, which another one has already
+//   fldChar    qx:result                    the result stays text between two halves, however short it is
+//   bookmarkStart   qx:again                its real name, which an earlier bookmark has already
 //   a:ln       qx:shape                     the line is a text box's own, of that shapeType
 //   mc:Choice  Requires="qx"                a text box in a note, whose text follows for other programs
 //                                           between <qx:textOfBox/> and <qx:textOfBox end="1"/>
-//                                           empty, at what floats before hidden text: see WriteAnchor
+//                                           empty, beside an object that floats before hidden text:
+//                                           see WriteAnchor
 //   r           <qx:br/>                     the line break that ends a paragraph
-//   tc          <qx:cell>pPr rPr</qx:cell>   of a cell that starts with a table or has nothing in it
+//   tc          <qx:cell>pPr rPr</qx:cell>   the look of a cell that starts with a table or is empty
 
 // In the instruction of a field, before the attribute text of a text object in hexadecimal digits.
 constexpr std::u16string_view kDocxObjectSwitch = u"\\* QUORILE";
@@ -275,7 +276,7 @@ constexpr std::u16string_view kDocxGroupEnd = u"REPORT_GROUP_END";
 constexpr std::u16string_view kDocxBandSwitch = u"\\* QXREPORT ";         // before the text form of the band
 constexpr std::u16string_view kDocxBandVariablesSwitch = u"\\* QXVARS ";  // stands before that switch
 
-// Bookmarks named "qx$key=value" carry the names of a paragraph. Files hold the three m.
+// Bookmarks named "qx$key=value" carry the names of a paragraph. "par_commmand" has three m in all files.
 constexpr std::u16string_view kDocxNameBookmark = u"qx$";
 // What does not fit the name of one bookmark follows in others, "qx$+id=rest".
 constexpr std::u16string_view kDocxNameGoesOn = u"qx$+";

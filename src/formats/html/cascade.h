@@ -2,8 +2,8 @@
 // look of a tag, its parameters, the rules for its tag, its classes and its id, its style attribute, and what
 // is marked as important. Of equally strong rules the last one counts.
 //
-// It is asked once for each tag. What a style sheet hides is shown: what shows it again on paper may be a
-// rule that is not read. Only an element itself hides its text.
+// Each tag asks once. An element that a style sheet hides is shown, since the rule that shows it again on
+// paper may be one that we do not read. Only what its own tag says can hide an element.
 #pragma once
 
 #include <map>
@@ -30,7 +30,8 @@ using Tag = TQXCustomHTMLTag;
 // Bits of attr::HTMLSyntax: what came from a parameter and not from CSS.
 constexpr uint32_t kSyntaxAlignment = 1, kSyntaxColour = 2, kSyntaxWidth = 8;
 
-// The parameter "align" is for the tables in an element, too, as a rule is not. A value of attr::Box_Align.
+// Where the parameter "align" of an element puts the tables in it, as attr::Box_Align; 0 if it says nothing.
+// CSS rules for the element do not move these tables.
 int PlaceOfTablesIn(const Tag& tag);
 
 std::u16string DecodedText(const TQXHTMLReader& reader, std::string_view bytes);
@@ -44,22 +45,23 @@ class Cascade {
     std::optional<int> fontSize = {};     // points * 100
     const TQXTextStyle* block = nullptr;  // the innermost one
     TParagraph* text = nullptr;           // for the rules of a host
-    bool tablesTakeText = false;          // what is said of its text holds in tables, too
+    bool tablesTakeText = false;          // tables take the look of the text around them
   };
 
   Cascade(TQXHTMLReader& reader, bool divTree);
 
-  void AddRule(TQXCSSParserStyle& rule);  // none for the body, which is the reader's
-  void EndSheet(OpenTags& open);          // some pages have their rules within what these are for
+  void AddRule(TQXCSSParserStyle& rule);  // not for rules of the body: Reading applies these
+  void EndSheet(OpenTags& open);          // a sheet can stand inside the elements that its rules are for
 
-  void Name(const Tag& tag, OpenTag& open);  // as selectors know it
+  void Name(const Tag& tag, OpenTag& open);  // stores what selectors call the element
   ElementLook LookOf(const Tag& tag, const OpenTag& open, const Place& place);
-  ElementLook LookOfBox(const Tag& tag, const OpenTag& open, const Place& place);  // also of a link
-  bool MayBeBox(std::string_view link) const;                                      // by the text of its tag
+  // As LookOf, but as a block also for a link.
+  ElementLook LookOfBox(const Tag& tag, const OpenTag& open, const Place& place);
+  bool MayBeBox(std::string_view link) const;  // takes the text of its tag
   TQXCSSParserStyle InlineStyle(const Tag& tag, std::optional<int> fontSizeAround);
 
   double rootFontSize = kMediumFontSize;
-  bool bodyHasFontSize = false;  // then paragraphs have it, too
+  bool bodyHasFontSize = false;  // then paragraphs take that size, and not their own standard one
   CSSGround groundOfPage = CSSGround::NotSaid;
 
  private:
@@ -72,7 +74,7 @@ class Cascade {
   struct Sum {
     std::unique_ptr<TQXTextStyle> look;
     std::vector<const TQXTextStyle*> important;  // the strongest comes last
-    BoxRule ofImportant, box;
+    BoxRule ofImportant, box;                    // of the important declarations, and of all others
   };
 
   bool Has(TLoadHTMLOption option) const { return reader_.LoadHTMLOptions().Has(option); }
@@ -101,7 +103,7 @@ class Cascade {
   bool rulesMakeBoxes_ = false;
   std::unordered_map<int, int> orderOfStyle_;                  // by the number of the document's style
   std::unordered_map<const TQXTextStyle*, BoxRule> boxRules_;  // by their looks
-  TQXTextStyle tableLook_{&props_};                            // of all tables
+  TQXTextStyle tableLook_{&props_};                            // by the rule for all tables
   std::unordered_map<std::u16string, std::unique_ptr<TQXTextStyle>> standardLooks_;  // by tag
 
   // What has been worked out since the last sheet.

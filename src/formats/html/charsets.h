@@ -9,7 +9,8 @@ namespace vexa {
 // In any letter case. It is enough that the text starts with a known name: "us-ascii" counts as "us".
 std::optional<int> CodePageOfCharset(std::string_view charset);
 
-// Its characters are spelt with the bytes of ASCII, "<" among them, so a text has to be decoded as a whole.
+// Whether the code page spells other characters with the bytes of ASCII, "<" among them. Then a text has to
+// be decoded as a whole.
 constexpr bool HasShifts(int codePage) {
   constexpr int kIso2022Japanese = 50220, kIso2022Korean = 50225, kShiftedChinese = 52936, kUtf7 = 65000;
   return codePage == kIso2022Japanese || codePage == kIso2022Korean || codePage == kShiftedChinese ||

@@ -35,49 +35,49 @@ struct BoxRule {
     Apart,  // beside each other, also without a blank between them
     Lines   // each in lines of its own
   };
-  // Neither for one that follows from the other side, and for no limit.
+  // Has neither value for "auto" and "none".
   struct Length {
     std::optional<int> twips = {};
     std::optional<double> percent = {};
     bool IsAutomatic() const { return !twips && !percent; }
   };
 
-  bool isBox = false;                    // it makes one of a link
-  std::optional<bool> hasOwnLines = {};  // where its kind would stand in those of the text around
+  bool isBox = false;                    // "display" makes a box of a link
+  std::optional<bool> hasOwnLines = {};  // by "display", if its tag alone would leave it within a line
   std::optional<Items> items = {};
   // What sets an element within a line off from the text beside it.
   std::optional<bool> floats = {}, isColumn = {}, isInlineBox = {}, hasLeastWidth = {};
   std::optional<bool> isPlaced = {}, saysPlaceInLine = {};        // by "position", and by "left" or "right"
-  std::optional<bool> hasBlankBeside = {};                        // as much room, within it or outside
-  std::optional<bool> hasBlankAtLeft = {}, hasBlankAtRight = {};  // a margin that parts words
-  std::optional<bool> hasLowLines = {};  // lower than letters, as those of cells that are lines or room
-  // Of its text, in sizes of the text around it; 0 where the rule says the size itself.
+  std::optional<bool> hasBlankBeside = {};                        // padding or margin as wide as a blank
+  std::optional<bool> hasBlankAtLeft = {}, hasBlankAtRight = {};  // a margin wide enough to part words
+  std::optional<bool> hasLowLines = {};  // lower than letters: such cells are rules or gaps
+  // The font size as a multiple of that around the element; 0 if the rule names a size of its own.
   std::optional<double> fontShare = {};
   std::optional<bool> isShown = {};
-  // Nothing is seen of the words that stand in the element itself. Pages set pictures and boxes without gaps
+  // "font-size: 0" hides the words that stand directly in the element. Pages close the gaps between pictures
   // so, and newsletters hide their preview.
   std::optional<bool> hasNoSize = {};
-  bool keepsWords = false;      // of a hidden paragraph or row that we have saved: they are not hidden
-  int place = 0;                // by automatic margins, as attr::Box_Align; 0 where it says nothing of them
-  int openSides = 0;            // attr::BorderFlags of those that have no line
-  bool saysWholeLines = false;  // and so none of their colour, kind and width are those of weaker rules
-  int clearFrame = 0;  // twips: how wide one is that has no colour until a stronger rule gives it one
+  bool keepsWords = false;      // in a page of ours: the paragraph or row is hidden, but not its words
+  int place = 0;                // where automatic margins put it, as attr::Box_Align; 0 if there are none
+  int openSides = 0;            // the sides without a line, as attr::BorderFlags
+  bool saysWholeLines = false;  // by "border": weaker rules add no colour, kind or width
+  int clearFrame = 0;           // twips: width of a transparent border, which a stronger rule may colour
   std::optional<KeptBlanks> blanks = {};
-  std::optional<bool> runsToLeft = {};  // its writing
-  int breaks = 0;                       // of the page, or of the room beside pictures, as attr::ParFlags
+  std::optional<bool> runsToLeft = {};  // by "direction"
+  int breaks = 0;                       // page breaks and "clear", as attr::ParFlags
   CSSGround ground = CSSGround::NotSaid;
   std::optional<bool> takesColour = {};  // of the text around, as "color: inherit" does
-  bool isThin = false;                   // the ground
-  bool isClear = false;                  // it says that there is no ground
-  // The address of the one behind it. Empty for one from the web, which is not loaded.
+  bool isThin = false;                   // the ground lets more through than it covers
+  bool isClear = false;                  // there is no ground, by "background: none" or the like
+  // The address of the background picture. Empty for one from the web, which is not loaded.
   std::u16string picture = {};
-  std::optional<std::u16string> mark = {};           // of a list or item, as a text; empty for a usual one
-  std::optional<std::u16string> behindNumbers = {};  // of a list
-  std::optional<int> numberIndent = {};              // twips, of an item's first line, where we have saved it
-  std::optional<ItemMark> sign = {};                 // of an item, which has it in place of a mark
+  std::optional<std::u16string> mark = {};  // text that marks the items of a list; empty for a usual mark
+  std::optional<std::u16string> behindNumbers = {};  // text behind the numbers of a list
+  std::optional<int> numberIndent = {};              // twips, of an item's first line, in a page of ours
+  std::optional<ItemMark> sign = {};  // by "li::before": what an item shows in place of its mark
   std::optional<Length> width = {}, height = {}, mostWidth = {}, mostHeight = {};
   std::optional<int> roomBetweenCells = {};  // twips, of a table
-  std::optional<bool> joinsCells = {};       // and so there is none
+  std::optional<bool> joinsCells = {};       // by "border-collapse": there is no such room
 
   void Add(const TQXCSSParserStyle& rule);
   void Underlay(const BoxRule& weaker);
@@ -88,39 +88,40 @@ struct BoxRule {
 std::optional<double> FontShareOf(const TQXCSSParserStyle& rule);
 
 struct ElementLook {
-  // As the document holds it: of a block all, of a link or span its characters. None for elements that have
-  // no text of their own.
+  // All attributes of a block, or those of characters for a link or span. Null for an element without text of
+  // its own.
   std::unique_ptr<TQXTextStyle> text = {};
   BoxRule box = {};
   KeptBlanks blanks = KeptBlanks::None;
-  bool runsToLeft = false;  // its blocks
+  bool runsToLeft = false;  // the text of its blocks
   bool isShown = true;
-  // What lies behind its text, as the innermost element says that says anything of it.
+  // The ground behind its text: that of the innermost element that names one.
   CSSGround ground = CSSGround::NotSaid;
-  // Its page says them, and not the standard look of its tag.
+  // Whether the page says these itself. Else they come from the standard look of the tag.
   bool saysRoomAbove = false, saysRoomBelow = false, saysFontSize = false;
   int tablesAt = 0;  // attr::Box_Align of the tables in it, by the parameter "align"; 0 where it says none
 };
 
-// Gives the style what it does not say itself and takes from the element around it.
+// What an element takes from the one around it. InheritFrom gives it to the style where that says nothing
+// itself.
 enum class Inherit : uint8_t {
   Text,   // what inner blocks take, but for the alignment of the lines
-  Lines,  // with that
-  All,    // and indents and ground
-  Ground  // nothing else
+  Lines,  // the same with that alignment
+  All,    // the same with indents and ground
+  Ground  // the ground alone
 };
 void InheritFrom(const TQXTextStyle& outer, TQXTextStyle& style, Inherit what);
 // A block in another one: indents add up, and a line beside the outer one, such as that of a quotation, runs
 // along the paragraphs in it.
 void StandInside(const TQXTextStyle& outer, TQXTextStyle& block);
 
-// Gives the style what a weaker rule of the same element says and it does not. Stronger ones want no line at
-// the open sides, or no ground.
+// What stronger rules have taken away, so that weaker ones do not bring it back.
 struct ClosedBy {
-  int openSides = 0;
+  int openSides = 0;  // these three are as in BoxRule
   bool saysWholeLines = false;
   bool isClear = false;
 };
+// Gives the style what a weaker rule of the same element says and it does not.
 void Underlay(const TQXTextStyle& weaker, TQXTextStyle& style, ClosedBy stronger = {});
 void UnderlayBorders(const TQXTextStyle& weaker, TQXTextStyle& style, ClosedBy stronger);
 

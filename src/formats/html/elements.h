@@ -36,7 +36,7 @@ struct ElementInfo {
   TOneWrtStyle style = afsBold;  // of Element::CharStyle
 };
 ElementInfo ElementOfName(std::u16string_view lowercaseName);
-// Also of those that are read as if they were not there.
+// True also for names of tags that the reader ignores.
 bool IsElementName(std::u16string_view lowercaseName);
 constexpr bool IsHeading(std::u16string_view lowercaseName) {
   return lowercaseName.size() == 2 && lowercaseName[0] == u'h' && lowercaseName[1] >= u'1' &&
@@ -61,19 +61,19 @@ struct OpenTag {
   bool acted = false;  // an opening that was ignored has no closing either
   bool closed = false;
   bool breaksPageAfter = false;
-  bool hasLook = false;      // of a character style or link: it changed more than that
-  bool hides = false;        // browsers leave it out
+  bool hasLook = false;      // a character style or link that changed other attributes, too
+  bool hides = false;        // browsers do not show it
   bool standsApart = false;  // from the text beside it in its line
-  bool lineHadText = false;  // before it, and so behind it, if it hides
-  int roomAbove = 0;         // the same of Flow::roomAbove
+  bool lineHadText = false;  // Flow::lineHasText before a hidden element, which holds again behind it
+  int roomAbove = 0;         // likewise Flow::roomAbove
   TQXCharAttr savedAttr = {};
   TParagraph* savedContainer = nullptr;
-  size_t ownTable = 0;           // of a link that is a button: which of the open tables it stands in
+  size_t ownTable = 0;  // of a link that looks like a button: the number of its table among the open ones
   TQXTextObj* object = nullptr;  // the opening half of a pair, or a field that collects its text
   ElementNames names = {};
-  int place = 0;     // among the elements that stand in the same one; 0 where it is not known
+  int place = 0;     // its number among the children of its parent, from 1; 0 if unknown
   int children = 0;  // how many elements stand in it so far
-  int kind = 0;      // to the rules of the page, which ask for few names
+  int kind = 0;      // see ContextRules::KindOf
   ElementLook look = {};
 };
 

@@ -34,7 +34,7 @@ struct Extent {
 };
 Extent ExtentOf(std::u16string_view text);
 
-// What pictures have that take a part of what lies around them.
+// The room in which a picture counts its width, if that is a percentage.
 struct ImageRoom {
   enum Kind : uint8_t {
     Fixed,
@@ -51,14 +51,14 @@ struct BlockStyle {
   bool plain = true;                    // it says nothing that the cell around it does not
   int tablesAt = 0;                     // attr::Box_Align of the tables in it; 0 where it says none
   int roomBelow = 0, paddingBelow = 0;  // twips
-  int contentsBefore = 0;               // as Flow::contentsBegun
+  int contentsBefore = 0;               // Flow::contentsBegun when it opened
   std::optional<ImageRoom> images = {};
-  bool ofBody = false;
+  bool ofBody = false;  // it holds the look of the page's body
 };
 
 struct TQXHTMLReaderTableDef {
-  TParagraph* table = nullptr;  // none for one that lies too deep: its cells are plain paragraphs
-  TParagraph* row = nullptr;    // these two while they are open
+  TParagraph* table = nullptr;  // nullptr if the table is nested too deep: its cells are plain paragraphs
+  TParagraph* row = nullptr;    // row and cell are nullptr unless they are open
   TParagraph* cell = nullptr;
   TParagraph* outerContainer = nullptr;
   std::unique_ptr<TQXTextStyle> part = {};  // the look of the open head, body or foot, if it has one
@@ -66,12 +66,12 @@ struct TQXHTMLReaderTableDef {
   std::vector<Colour> groundsOfColumns = {};
   std::vector<int> rowSpan = {};  // for each column, how many more rows the cell above covers
   std::vector<TParagraph*> rowsOfFoot = {};
-  bool inFoot = false;       // the row that was opened last
+  bool inFoot = false;       // whether the latest row belongs to the foot
   int colSpan = 0;           // how many more columns the open cell covers
-  bool hasLowLines = false;  // the open cell: as high as it says, if it holds no words
+  bool hasLowLines = false;  // of the open cell: it keeps its stated height if it holds no words
   // Pictures of the open row, with the size that they have if there is no text in it.
   std::vector<std::pair<TQXTextObj*, TQXSize>> growingImages = {};
-  size_t blockStyles = 0;  // how many there were when it opened
+  size_t blockStyles = 0;  // how many Flow::blockStyles there were when the table opened
   bool hasBorder = false;
   bool hasRules = false;  // lines between its cells
   int tablesAt = 0;       // in the open row, by its parameter "align"
@@ -87,9 +87,9 @@ struct OpenList {
   int level = 0;      // among the numbered lists; 0 for bullets
   int numberedDepth = 0;
   int nextNumber = 1;
-  bool goesOn = false;  // the next item has the number that follows from the one before
+  bool goesOn = false;  // the next item counts on from the one before, and needs no number of its own
   bool startsAtMargin = false;
-  // Of the open item, for what else it holds: its indent, and how many tables it stands in.
+  // The indent of the open item, which other blocks in it take over, and how many tables the item stands in.
   int itemIndent = 0;
   size_t itemTables = 0;
 };
@@ -101,13 +101,13 @@ struct Flow {
   TParagraph* text = nullptr;         // the container itself or its last child
   TParagraph* lastWritten = nullptr;  // takes the closing halves of pairs
   bool ended = false;                 // the next text needs another paragraph
-  bool unused = true;                 // that paragraph shows nothing yet, and the next block takes it over
-  bool lineHasText = false;           // a blank would be seen
+  bool unused = true;                 // "text" shows nothing yet, so the next block takes it over
+  bool lineHasText = false;           // so that a blank would be seen
   std::u16string blanksAhead = {};    // those that only show when something follows them in their block
-  int startIndent = 0;    // twips: the part of the left indent that is where lines begin, on either side
+  int startIndent = 0;    // twips of the left indent that go with the start of lines, also from right to left
   int roomAbove = 0;      // twips, for the next block: margins of what has ended or holds it
   int paddingBelow = 0;   // twips, of blocks that end with the last one
-  int contentsBegun = 0;  // how many texts and tables there were
+  int contentsBegun = 0;  // counts texts and tables, which tells whether a block is empty
   std::vector<BlockStyle> blockStyles = {};
   std::vector<TQXHTMLReaderTableDef> tables = {};
   std::vector<OpenList> lists = {};
@@ -137,8 +137,8 @@ class Reading {
   void DecodeRest();
   void UseCharset(std::u16string_view charset);
   bool IgnoresText() const;
-  bool DropsText() const;  // also between the cells of a table
-  void ExpectText();       // also where a table expects a row or a cell
+  bool DropsText() const;  // true also between the cells of a table
+  void ExpectText();       // makes a place for text, also where a table expects a row or a cell
   void Text(std::u16string_view text);
   void WhiteSpace(char16_t c);
   void Print(std::u16string_view text);
@@ -270,8 +270,8 @@ class Reading {
   Colour GroundAround() const;
   void ShowThrough(Colour around, const BoxRule& box, TQXTextStyle& style);
   Colour GroundBehindText() const;
-  bool TextIsUnseen(Colour ground) const;  // that of the words alone, if they have one
-  bool IsUnseen(CSSGround ground) const;   // of an element
+  bool TextIsUnseen(Colour ground) const;  // takes the ground of the words alone, or kNoColour
+  bool IsUnseen(CSSGround ground) const;   // takes the ground of an element
   void MakeTextSeen(TQXTextStyle* ofLink = nullptr);
   int PlaceOfBox(const BoxRule& box, int ofParameter = 0) const;
 
@@ -328,29 +328,30 @@ class Reading {
 
   bool charsetIsFixed_ = false;
   bool hasSheetForPrint_ = false;
-  bool scriptsMayNest_ = true;  // until one has no end
+  bool scriptsMayNest_ = true;  // false once a script with "<!--" had no end: then none is searched for
   bool isSavedHere_ = false;    // by our writer
-  // It once gave the indents of all paragraphs as if they ran to the right, and no direction in their style.
+  // A page of ours that gives no direction: the indents of text from right to left count from where lines
+  // begin.
   bool countsFromStart_ = false;
-  // As what stands around the table. Without a document type browsers do not.
+  // Whether text in tables looks as the text around them. In browsers the document type decides that.
   bool alignsTextInTables_ = false;
   int bodyColour_ = 0;
   TQXTextStyle bodyLook_{&props_};  // what all rules for the body say
   bool pendingSpace_ = false;
-  int64_t tagStart_ = 0;  // of the one being read, in the file
+  int64_t tagStart_ = 0;  // where the tag that is being read begins in the file
   struct {
     int64_t end = -1;
     bool hasBlankBeside = false;
   } lastInLine_;  // the last element within a line that has ended
   TQXCharAttr spaceAttr_;
   bool lastBlankEndsLine_ = false;
-  bool followsWord_ = false;  // until the first paragraph: it goes on in the line of the text around it
+  bool followsWord_ = false;  // inserted text goes on in the line at the cursor, until a paragraph begins
   bool pendingPageBreak_ = false;
   bool hasFloats_ = false;     // pictures beside which text may stand
-  int pendingClear_ = 0;       // what follows begins below pictures, as attr::ParFlags
-  int hidingTags_ = 0;         // what they hold is hidden text
-  bool hidesWords_ = false;    // and not only its paragraph
-  bool attrIsHidden_ = false;  // for their sake, until the next element
+  int pendingClear_ = 0;       // by "clear", as attr::ParFlags: what follows begins below pictures
+  int hidingTags_ = 0;         // how many open tags hide what they hold
+  bool hidesWords_ = false;    // they hide words, and not only the paragraph
+  bool attrIsHidden_ = false;  // attr_ is hidden for text in such tags, and must be shown again
   bool ignoreText_ = false;
   bool readingHead_ = false;
   bool waitForFragment_ = false;
@@ -370,10 +371,10 @@ std::optional<int> InTwips(const std::optional<BoxRule::Length>& length, int who
 
 std::u16string WithoutPercentEscapes(std::u16string_view url);
 
-// In twips from the margin; the line of a quotation stands before it.
+// How far text stands from the margin, in twips: behind the line of a quotation.
 int StartOfText(const TQXTextStyle& style);
 
-// A rule does not know what it is for, and holds each width as that of a column.
+// CSS rules hold each width as that of a column. This makes it the width of the table.
 void TakeWidthOfRule(TParagraph& table);
 
 }  // namespace vexa::html

@@ -59,6 +59,7 @@ class ContextRules {
  private:
   using Path = std::u32string;  // the kinds of an element and of those around it, from the inside
 
+  // The children that an ":nth-child" means.
   struct Places {
     int name = 0;
     int step = 0, offset = 0;
@@ -67,7 +68,7 @@ class ContextRules {
 
   int NumberOf(const std::u16string& name);
   int KindOfNumbers(std::vector<int> numbers);
-  std::optional<int> ReadPlaces(std::u16string_view text);  // their name
+  std::optional<int> ReadPlaces(std::u16string_view text);  // returns the number of their name
   bool ReadPart(std::u16string_view text, ContextRule& rule, SelectorPart& part);
   bool Fits(const SelectorPart& part, char32_t kind);
   bool Fits(const ContextRule& rule, const Path& path);

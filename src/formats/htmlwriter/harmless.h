@@ -9,12 +9,13 @@ namespace vexa {
 
 bool IsTextBlockTag(std::u16string_view name);    // "p", "h1", "div" and the like, in any letter case
 bool IsHarmlessAddress(std::u16string_view url);  // following it runs no script
-// Of a style attribute: the element stays in its text, and does not cover the page or the site that shows it.
+// Whether a style attribute leaves the element in its text. Others could cover the page, or the site that
+// shows it.
 bool IsHarmlessStyle(std::u16string_view css);
 
 using OpenTags = std::map<std::u16string, int>;  // how many of each name
-// Whole tags that only show something, with text between them. It closes no more than markup has opened
-// before: the page may stand within another one.
+// Whether markup is text and whole tags that only show something. It may close no more tags than markup has
+// opened before: the page may stand within another one.
 bool IsHarmlessMarkup(std::u16string_view markup, OpenTags& open);
 
 // What the name of a style is to a page: "h2.title" and "#top" are selectors, all others classes. A rule and

@@ -75,11 +75,11 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
     std::string tag = {};  // empty for a cell that continues another, of which nothing is written
     size_t lists = 0;      // those that were open before it, and stay open
     bool isList = false;
-    std::string_view closesText = {};                          // of a cell: what its own text stands in
+    std::string_view closesText = {};                          // of a cell: the end tag behind its own text
     int maxCol = 0;                                            // of a table: the cells of its longest row
     std::shared_ptr<const SavedWidths> widths = {};            // of a table
     std::shared_ptr<const std::vector<SavedCell>> cells = {};  // of a row
-    size_t passedCells = 0;                                    // of these
+    size_t passedCells = 0;                                    // how many of "cells" are written
     bool dontWriteCellBrd = false;  // of a table and its rows: the parameter "border" draws them
   };
   // A list that numbered paragraphs have opened.
@@ -89,7 +89,7 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
     int numLevel;
     std::string_view closedTag;
     int next = 0;                    // the number that a browser gives the next item
-    std::u16string textBefore = {};  // its items, where that is no number
+    std::u16string textBefore = {};  // what stands before each item, if that is no number
   };
   struct OpenPair {
     const TQXTextObj* object;
@@ -188,23 +188,23 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   // The tags of a run are written with its first character.
   uint32_t runAttr_ = 0;
   const TParagraph* runPar_ = nullptr;
-  const TParagraph* styledPar_ = nullptr;  // that StylesAround was asked for last
+  const TParagraph* styledPar_ = nullptr;  // the paragraph that stylesAround_ is for
   WrtStyle stylesAround_;
   bool runIsOpen_ = false;
-  SymbolCharacters signs_{u""};  // of its font
+  SymbolCharacters signs_{u""};  // of the run's font
   std::vector<TOneWrtStyle> styleTags_;
   bool spanOpen_ = false, fontOpen_ = false, smallOpen_ = false;
   char16_t lastChar_ = 0;
 };
 
-// The first paragraph of a cell is the cell itself. Its style must not reach those behind it, as a class of
-// the cell would in a browser. In a web page it does.
+// Whether the look of a cell is for its first paragraph alone, which is the cell itself. A class of the cell
+// would reach the others, too. In text from web pages it shall.
 bool HasLookOfItsOwn(const TParagraph& cell);
-// A merged cell is written with the one that it belongs to.
+// Whether a cell is merged with an earlier one, and written with that.
 bool ContinuesAnother(const TParagraph& cell);
 
-// Browsers leave it out with all its words. Our reader hides the paragraph or row alone, so that they are
-// seen once it is shown again.
+// For a hidden paragraph or row. Browsers leave out its words, too. Our reader hides the paragraph or row
+// alone, so that the words are seen once it is shown again.
 constexpr std::string_view kHiddenCss = "display:none;-qx-keeps-words:1;";
 constexpr std::string_view kBreakBeforeCss = "page-break-before:always;";
 std::string_view ClearCss(const TParagraph& par);  // for one that begins below pictures

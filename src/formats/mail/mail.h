@@ -22,11 +22,11 @@ class TQXMimeReader : public TQXHTMLReader {
 
   static bool UseForContents(const InputHead& head);
   TQXRTFDataBlock* Parse(TStream& stream) override;  // nullptr for a message without text and pictures
-  // By its content ID, or by its address, which the page may name as seen from its own.
+  // Finds a part by its content ID or its address, which may be relative to that of the page.
   TQXTextReaderWriterEmbeddedData* FindEmbeddedElement(std::u16string_view cidOrLocation) const override;
 
  private:
-  // The spare one is read where the others show nothing.
+  // Reads the spare part if the texts show nothing.
   TQXRTFDataBlock* ParseTexts(mail::Texts texts, const TMimePart* spare);
   void CollectElements(const TMimePart& part);
   void AddElement(const TMimePart& part, std::string_view type);

@@ -6,7 +6,7 @@
 
 namespace vexa::rtf {
 
-// Where a comment names something, that is the row's detail.
+// A comment such as "the range of pages" tells what ControlWord::detail holds for the word.
 enum class GroupWord : uint8_t {
   OwnLinks,        // links look as their text says
   NaturalHeights,  // of lines and rows
@@ -17,7 +17,7 @@ enum class GroupWord : uint8_t {
   FontTable,
   ColourTable,
   StyleSheet,
-  StyleBox,   // lines and ground of a style, which other programs would not take back
+  StyleBox,   // lines and ground of a style that some paragraphs take back, which other programs could not
   Container,  // holds further groups and no text of its own
   InfoItem,   // the index of its name, or kUserProperty
   InfoName,
@@ -78,9 +78,9 @@ enum class CharWord : uint8_t {
   Raise,
   Lower,
   Font,
-  OtherFont,  // of text in other scripts
+  OtherFont,  // font of text in other scripts
   OtherSize,
-  Describes,  // the Script of which the next words tell
+  Describes,  // the Script that the next words are for
   Charset,
   FontCodePage,
   Size,
@@ -98,7 +98,7 @@ enum class CharWord : uint8_t {
   FormResult,
   FormDefault,
   FieldLocked,
-  FieldAroundResult,  // which is text, however short
+  FieldAroundResult,  // the result stays text, however short it is
 };
 
 enum class Script : uint8_t { Usual, RightToLeft, EastAsian };
@@ -129,8 +129,8 @@ enum class ParWord : uint8_t {
   OwnValue,  // the attribute
   Protect,
   Hide,
-  ShowsText,  // it is hidden with its paragraph, and by \v for other programs alone
-  OwnBox,     // a block of a web page, whose frame is its own
+  ShowsText,  // only the paragraph is hidden: \v in it is for other programs
+  OwnBox,     // a block of a web page with a frame of its own
   NoLine,     // such a block without text. The line height before it is for other programs
   ReadOnly,
   BandMark,  // 1 for a start, 2 for an end
@@ -148,7 +148,7 @@ enum class BorderWord : uint8_t {
   TableSide,
   RowSide,
   CellSide,
-  OtherSide,  // of something that has no borders here
+  OtherSide,  // the side of something that has no borders here
   NoLine,     // only the distance is meant
   LastOfRun,  // the next paragraph has a frame of its own
   Line,       // its kind
@@ -189,7 +189,7 @@ enum class TableWord : uint8_t {
   LeftToRight,
   RowValue,  // the attribute
   TableValue,
-  PaddingsOfRow,  // which sides cells leave to it
+  PaddingsOfRow,  // the sides on which cells take the paddings of the row
   RowUnit,        // the side
   CellValue,
   CellWidthUnit,
@@ -215,7 +215,7 @@ enum class PageWord : uint8_t {
   CodePage,
   DefaultFont,
   OtherProgram,  // a word that we never write; see Origin
-  LargerSpace,   // of the two between paragraphs counts; see Origin
+  LargerSpace,   // of two spaces between paragraphs the larger one counts; see Origin
   Paper,         // its colour
   PropertyType,
   Width,  // from here to Mirror: 1 when the word is for the section alone
@@ -228,7 +228,7 @@ enum class PageWord : uint8_t {
   Landscape,
   Mirror,
   FacingPages,
-  HeaderAgain,  // the next one repeats that for all pages, for other programs
+  HeaderAgain,  // the next header is a copy for other programs
   TitlePage,
   HeaderDistance,
   FooterDistance,

@@ -31,9 +31,9 @@ class ListTable {
 
   // The number style of the first level; all levels are added at the first use. 0 for none.
   int Get(int overrideNumber);
-  // The text counts in the document's list instead, if that has all levels. Comes before the first use.
+  // Makes the text count in a list of the document, if that has all levels. Must come before the first Get.
   void GiveWay(int overrideNumber, const TQXRTFNumberingStyle& toList);
-  // The same for its look alone.
+  // The list keeps its own count, but looks as one of the document. Must come before the first Get, too.
   void LookLike(int overrideNumber, const TQXRTFNumberingStyle& other);
   // Whether the number style is that of a list without further levels.
   bool HasOneLevel(int numberStyle) const { return simpleLists_.contains(numberStyle); }
@@ -47,7 +47,7 @@ class ListTable {
   struct List {
     int id = 0;
     std::vector<std::unique_ptr<TQXTextStyle>> levels;
-    int usedAs = 0;
+    int usedAs = 0;  // the number style of its first level; 0 until it is used
   };
 
   struct Override {

@@ -22,7 +22,7 @@ class NumberTexts {
  private:
   bool any_ = false;
   std::unordered_set<int> lists_;
-  std::unordered_set<size_t> blanks_;  // the ends of their first words; a blank may follow
+  std::unordered_set<size_t> blanks_;  // where the first word of such a text ends; a blank may follow
 };
 
 // Whether the text is a report template that repeats some of its paragraphs, from "<<#Orders>>" on. Numbers

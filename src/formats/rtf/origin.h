@@ -12,7 +12,7 @@ class Origin {
   // A host can name the version of ours that wrote a file; 0 for none.
   Origin(std::string_view file, bool endsAtZero, double statedVersion);
 
-  // ---- Word processors. A few words without a head, as a host puts them together, may mean the same.
+  // ---- What word processors mean. RTF without a head, as hosts put it together, may mean the same.
   // \clpadl is the top padding of a cell, and \clpadt the left one.
   bool SwapsCellPaddings() const { return !isOurs_ || hasFormatMark_; }
   // The largest paddings above and below the text of a row's cells are those of all of them.
@@ -44,8 +44,8 @@ class Origin {
   bool RepeatsBaseStyles() const { return isForeign_ && !isFromLibreOffice_; }
   // Text from right to left has a font and a size of its own, and East Asian text a size.
   bool KeepsLooksOfScriptsApart() const { return isFromLibreOffice_; }
-  // The left indent of a list item is that of its list and that of its paragraph together, which it never
-  // has.
+  // The left indent of a list item is stated as the sum of the list's and the paragraph's. The item only has
+  // that of the list.
   bool AddsIndentOfLists() const { return isFromLibreOffice_; }
   // The last line of a table of contents ends behind the groups in which its format was said.
   bool EndsParagraphsBehindTheirGroup() const { return isFromLibreOffice_; }
@@ -69,7 +69,7 @@ class Origin {
   bool CountsPicturesFromMargin() const { return version_ < 5; }  // \relx, which only we have
   bool MistakesShapeColumns() const { return version_ >= 5 && version_ <= 5.2; }
   bool MeansNothingByKeepWithNext() const { return IsBefore(5.11); }
-  // They say \qxparflg for each paragraph and never take it back. Now it holds until \pard.
+  // These say \qxparflg for one paragraph alone. In newer files it holds until \pard.
   bool RepeatsParagraphFlags() const { return version_ > 0; }
   bool CountsCellsFromZero() const { return IsBefore(5.19); }
 

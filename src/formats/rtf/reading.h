@@ -295,7 +295,8 @@ class Reading {
   std::optional<OldNumbering> oldNumbering_;
   MarkStyles marks_{props_.NumberStyles()};
   const NumberTexts numberTexts_;
-  const bool numbersAreText_;  // where the file has them as text; else only those that nothing counts
+  // Numbers stay text if the file has them so. Else only those do that no list counts.
+  const bool numbersAreText_;
   std::optional<TQXCharAttr> numberLook_;  // after \plain in the text of a number, if not the usual one
   bool numberHasBegun_ = false;
   bool paragraphHasNumber_ = false;
@@ -307,19 +308,20 @@ class Reading {
   std::vector<OuterText> outerTexts_;
   std::vector<TQXRTFDataBlock*> blocks_;                                              // all that got text
   std::set<std::tuple<TQXPagePropertyKind, int, std::u16string>> headersOfAllPages_;  // with section and name
-  bool headerStandsAgain_ = false;
-  TQXPagePropertyKinds shownOnTitlePage_;  // those for all pages that stand again for that one
+  bool headerStandsAgain_ = false;         // the next header is a copy for other programs
+  TQXPagePropertyKinds shownOnTitlePage_;  // texts for all pages that the file repeats for the title page
   std::u16string styleName_;               // of the open style, where other programs know it by another
   ParagraphWords parWords_;
   BorderState border_;
   int rowWidthUnit_ = 0;
   bool hasOwnValues_ = false, hasReportGroups_ = false, hasOrderedShapes_ = false,
        textStatesLookOfLinks_ = false;
-  TextPlace footnoteMark_;  // that was printed last
+  TextPlace footnoteMark_;  // the mark that was printed last
   TQXLayout defaultLayout_, layout_;
-  int defaultBinding_ = 0, binding_ = 0;  // a part of their left margins
+  int defaultBinding_ = 0, binding_ = 0;  // the part for binding of their left margins
   SectionState section_;
-  std::vector<std::pair<TQXRTFDataBlock*, TQXPagePropertyKind>> unseenTitleTexts_;  // of first pages
+  // Headers and footers for title pages that no page shows so far.
+  std::vector<std::pair<TQXRTFDataBlock*, TQXPagePropertyKind>> unseenTitleTexts_;
 
   std::u16string infoName_, tableName_, elementName_;
   int infoType_ = 0;

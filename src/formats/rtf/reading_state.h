@@ -38,18 +38,19 @@ struct GroupState {
   int codePage = 0;
   int fallbackCount = 1;
   size_t openFields = 0;
-  Shape* shape = nullptr;  // that the group describes; the text of a shape belongs to none
+  Shape* shape = nullptr;  // the one that the group describes; nullptr in the text of a shape
   bool inTable = false;
-  int nestedRows = 0;  // that it has described, plus one; 0 outside such a group
+  int nestedRows = 0;  // in a group for nested rows: how many it has described, plus one; else 0
   bool rightToLeft = false;
   bool inStyleEntry = false;
   bool inShapePicture = false;
-  int background = 0, highlight = 0;  // of the text; the second lies on top
-  int language = 0;                   // of the text
-  Script described = Script::Usual, shown = Script::Usual;
-  std::optional<int> fontFromRight;         // of text from right to left
+  int background = 0, highlight = 0;        // of the text; the second lies on top
+  int language = 0;                         // of the text
+  Script described = Script::Usual;         // the script that words for font and size are for
+  Script shown = Script::Usual;             // the script whose font and size the characters have now
+  std::optional<int> fontFromRight;         // the font of text from right to left
   std::array<std::optional<int>, 3> sizes;  // by Script, in half points
-  TQXCharAttr usualLook;                    // while another script is shown
+  TQXCharAttr usualLook;                    // of the characters, while those of another script are shown
 };
 
 // What a group has begun, and ends with its closing brace.
@@ -85,7 +86,7 @@ struct RowDefinition {
   explicit RowDefinition(TQXRTFProps* props) : style(props), ofTable(props) {}
 
   TQXTextStyle style;
-  TQXTextStyle ofTable;              // paddings that its cells take from there, and lines
+  TQXTextStyle ofTable;              // what the row says of its table: lines, and paddings of cells
   std::deque<CellDefinition> cells;  // the one at cellCount is being described
   size_t cellCount = 0;
   size_t repeatedFrom = 0;  // the cells from here on are the first ones again; 0 for none
@@ -97,10 +98,10 @@ struct RowDefinition {
   int height = 0;  // at least; a negative one is exact
   Set<RowFlag> flags;
   TBorderTypes sidesInTwips;
-  TBorderTypes paddingsOfRow;  // the sides on which its cells take theirs from it
+  TBorderTypes paddingsOfRow;  // the sides on which cells take the paddings of the row
 };
 
-// How a part of a drawing was aligned in a cell. The row may say only behind the text how wide that is.
+// How a part of a drawing was aligned in a cell. The row may say only behind the text how wide the cell is.
 struct AlignedInCell {
   DrawingPlace place;
   int room;  // in twips, when it was placed
@@ -125,7 +126,7 @@ struct Flow {
   int tableDepth = 0;  // 0 for the outermost table
   // Our own files put words around each table; while any are open, they give the depth.
   int tableBrackets = 0;
-  bool saidInTable = false;         // for this very paragraph
+  bool saidInTable = false;         // \intbl stands in this very paragraph
   bool inHeader = false;            // or footer
   int boxWidth = 0, boxHeight = 0;  // of the text box that holds it
   size_t firstBookmark = 0;         // earlier ones began in the texts around this one
@@ -157,7 +158,8 @@ struct ParagraphWords {
   std::optional<int> lineSpacing;  // waits for the word that says whether it is a multiple
   std::optional<int> lineMultiple;
   TabStop tab;
-  int list = 0, indentBeforeList = 0;  // as the file has it
+  int list = 0;              // as the file numbers it
+  int indentBeforeList = 0;  // the left indent that was stated before the list
   int ruleWidth = 0, ruleColour = 0, ruleOffsets = 0;
   int bandMark = 0;
   std::u16string bandParameters, bandVariables;
@@ -173,7 +175,7 @@ struct BorderState {
   Owner owner = kNobody;
   TOneBorderType side = BlLeft;
   bool cellWithoutPattern = false;
-  bool cellWithoutOwnPattern = false;  // beside the style of its table
+  bool cellWithoutOwnPattern = false;  // it has none beside that of its table's style
   bool isPadding = false;              // the line is there for other programs
 };
 
@@ -223,14 +225,14 @@ struct SectionState {
   bool restartPages = false;
   bool hasHeaders = false;  // or footers
   bool hasDefaults = false;
-  // Those of its first page, which show only behind the word that gives it one.
+  // Headers and footers for its first page. They show only if \titlepg follows.
   std::vector<std::pair<TQXRTFDataBlock*, TQXPagePropertyKind>> titleTexts;
   SectionBreak kind = kPageBreak;
 };
 
 struct Field {
   TQXStringBuilder instruction;
-  std::u16string withNestedFields;  // the same, as it is put together
+  std::u16string withNestedFields;  // the instruction as it stands in the file, with the fields in it
   std::u16string parameters;        // and the result, where that is not text of the document
   std::u16string formName, formText;
   bool isForm = false;
@@ -248,7 +250,7 @@ struct Field {
   bool waitsForInsertPoint = false, ignored = false, standsAroundResult = false;
   TQXTextObj* opening = nullptr;  // the half that stands before the result
   TQXTextObj* object = nullptr;   // that waits for the result
-  int position = 0;               // of this one, where the result is text behind it
+  int position = 0;               // the place of "object" in its paragraph: the result may follow as text
 };
 
 // Our own words for the next text object.
@@ -270,7 +272,7 @@ struct Bookmarks {
   BookmarkPart reading = BookmarkPart::Start;
 };
 
-// A drawing of several shapes is one too. They count in units that it defines.
+// A shape, or a drawing of several shapes, which count in units that it defines.
 struct Shape {
   Shape* drawing = nullptr;                 // that this one is part of
   bool hasParts = false;                    // that are shown
@@ -279,12 +281,12 @@ struct Shape {
   bool fromParagraph = true, fromPage = false, fromTopMargin = false, inLine = false;
   int wrap = 0, wrapSide = 0, belowText = 0, order = 0, position = 0, flags = 0;
   DrawingPlace across, down;  // aligned, or with the distances that its edges say
-  // From where it counts, by words such as \shpbxpage; else properties say it.
+  // Whether words such as \shpbxpage have said from where it counts. Else its properties do.
   bool saysAcross = false, saysDown = false;
-  bool ignoresOldPlace = false;  // properties say it in any case
+  bool ignoresOldPlace = false;  // such words are for older programs: properties count
   bool fromCharacter = false;
   bool fromColumn = false;  // not from the margin
-  bool isInLine = false;    // for its program, which keeps its room there with a picture behind it
+  bool isInLine = false;    // by "fPseudoInline": a picture behind it keeps its room in the line
   bool isWatermark = false, isRule = false;
   bool isHidden = false;         // by its author
   TQXTextObj* object = nullptr;  // that shows it: a picture or text box

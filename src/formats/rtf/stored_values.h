@@ -10,8 +10,8 @@ namespace vexa::rtf {
 // ---- In the file
 
 constexpr int kWesternCodePage = 1252;
-// Ends the name of the program. Our files without the last digit have \clpadl and \clpadt as their names say,
-// all others exchange them. Nor do they tell how far the text of a box stands from its edges.
+// Stands at the end of the program's name. Our files without the last digit have \clpadl and \clpadt as their
+// names say, all others exchange them. Nor do they tell how far the text of a box stands from its edges.
 constexpr std::string_view kFormatMark = "-TLV#c2";
 constexpr int kSingleLine = 240;      // in \sl, as a multiple
 constexpr int kNoNumberFormat = 255;  // in \levelnfc

@@ -23,11 +23,11 @@ class StyleSheet {
     TQXTextStyle style;
     std::u16string name;
     int number = 0, basedOn = kNoStyle, next = kNoStyle;  // as the file counts
-    int list = 0;                                         // that the file describes further on
+    int list = 0;                                         // its list, which the file describes further on
     bool isDefault = false;
     bool complete = false;
     int usedAs = 0;                         // the number in the document
-    TQXRTFStyleElement* element = nullptr;  // when it has the attributes of this entry
+    TQXRTFStyleElement* element = nullptr;  // the document's style, if that took the attributes of this entry
   };
 
   StyleSheet(TQXRTFProps& props, TLoadOptions options) : props_(props), options_(options) {}
@@ -35,7 +35,7 @@ class StyleSheet {
   TQXTextStyle& BeginEntry() { return entries_.emplace_back(&props_).style; }
   Entry* CurrentEntry() { return entries_.empty() ? nullptr : &entries_.back(); }
   void EndEntry(std::u16string_view name);
-  void GiveLists(ListTable& lists, bool isInserted);  // which have been read
+  void GiveLists(ListTable& lists, bool isInserted);  // call it when all lists have been read
 
   // The document's number for a style of the file, which is added at its first use; 0 for none.
   int Get(int number);

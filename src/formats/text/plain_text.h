@@ -8,7 +8,7 @@
 
 namespace vexa {
 
-// The text comes behind all others: what stands behind its line ends is no item of a list before it.
+// An option for text that is put at the end of a document: its lines leave the list that ends there.
 constexpr std::u16string_view kAppendedWord = u"-appended,";
 
 // In UTF-8 with its mark or with "-utf8", else in the code page of "-codepage". CR, LF and CR LF end a
@@ -38,8 +38,8 @@ class TQXTextWriter : public TQXCustomTextWriter {
   bool WriteChar(char16_t c) override;
 
   bool noLineFeed = false;       // paragraphs end with CR alone
-  bool leavesOutHidden = false;  // what has the character style
-  bool writesNumbers = false;    // of lists, as files always have them
+  bool leavesOutHidden = false;  // text with the character style "hidden"
+  bool writesNumbers = false;    // numbers of lists; files always get them
 
  protected:
   bool WriteHeader() override;

@@ -145,7 +145,7 @@ class TQXCustomXMLInterface : public TComponent {
   virtual void DoWriteStart();
   virtual void DoWriteEnd();
 
-  // Of a tag, comment or other markup: turned into text while XML is written as the text of an element.
+  // Writes a tag, comment or other markup. While XML is written as the text of an element, it becomes text.
   void WriteMarkup(std::string_view markup);
   void WriteIndentation(int blanks);
 
@@ -173,7 +173,7 @@ class TQXCustomXMLInterface : public TComponent {
   TQXXMLParams styleParam_;
   std::string markup_;  // room for the tag that is written
   std::string encoding_ = "windows-1252";
-  int64_t posInData_ = 0;  // of what is being delivered
+  int64_t posInData_ = 0;  // where in the document the current event stands
   int dataSize_ = 0;
   bool utf8_ = false;
   bool htmlMode_ = false;

@@ -38,7 +38,7 @@ using TQXXMLOneLevelModes = Set<TQXXMLOneLevelMode, uint8_t>;
 
 enum TQXRDFContainer { qxSeq, qxAlt, qxBag };
 
-// Of real numbers in attributes and contents.
+// How many digits real numbers get in attributes and contents.
 constexpr int kXMLFloatDigits = 10;
 
 class TQXXMLOneLevel : public TObject {
@@ -215,9 +215,8 @@ class TQXXMLOneLevel : public TObject {
   bool IsText() const { return isText_; }
   bool IsClosed() const { return isClosed_; }  // read as <x/>, and written so while it is empty
   void SetIsClosed(bool closed) { isClosed_ = closed; }
-  int ReadPos() const {
-    return readPos_;
-  }  // the number of its start tag in the document; 0 when made by code
+  // The number of its start tag in the document; 0 when made by code.
+  int ReadPos() const { return readPos_; }
   TQXXMLOneLevelModes Modes() const { return modes_; }
   bool IsCDATA() const { return modes_.Has(qxIsCData); }
   void SetIsCDATA(bool section) { modes_.Put(qxIsCData, section); }
@@ -238,7 +237,7 @@ class TQXXMLOneLevel : public TObject {
   TObject* AnyData() const { return anyData_.get(); }
   void SetAnyData(std::unique_ptr<TObject> object) { anyData_ = std::move(object); }
 
-  // Ask and tell the tree's events.
+  // Call the tree's events of these names.
   bool BeginUpdate() const;
   void EndUpdate() const;
 

@@ -136,7 +136,7 @@ class TQXCustomXMLTree : public TQXCustomXMLInterface {
   bool dontSaveEmptyTags_ = false;
   bool saveSelected_ = false;
 
-  // Of one reading. The object of each open tag is its element.
+  // The state of one reading. On the stack of open tags, the object of each is its element.
   struct Reading {
     TQXXMLOneLevel* current = nullptr;  // receives text
     TQXXMLOneLevel* section = nullptr;  // the last CDATA section, until the next start tag
@@ -150,7 +150,7 @@ class TQXCustomXMLTree : public TQXCustomXMLInterface {
   };
   Reading reading_;
 
-  // Of one writing.
+  // The state of one writing.
   TQXXMLOneLevel* saveItem_ = nullptr;         // only this node
   TQXXMLOneLevel* extractFromItem_ = nullptr;  // without its own tags
   bool saveItemParents_ = false;               // with the tags around it

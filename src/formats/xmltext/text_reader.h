@@ -29,7 +29,7 @@ class TQXTextReaderXML : public TQXCustomTextReader {
     TParagraph* par;
     bool border = false;                   // of a table
     Element rowGroup = Element::BodyRows;  // likewise
-    bool unused = true;                    // of a cell: it is its own first paragraph
+    bool unused = true;                    // of a cell, which is its own first paragraph: that is still free
   };
   struct OpenObject {
     std::u16string element;
@@ -40,7 +40,7 @@ class TQXTextReaderXML : public TQXCustomTextReader {
     bool numbered = false;
     int items = 0;
     bool counts = false;     // the layout goes on from the item before
-    bool setsNumber = true;  // so the open item has to say which it is
+    bool setsNumber = true;  // the open item states its number, since the layout does not count on
   };
   // The body or a footnote.
   struct Flow {
@@ -48,7 +48,7 @@ class TQXTextReaderXML : public TQXCustomTextReader {
     std::vector<Container> containers = {};
     TParagraph* text = nullptr;      // takes characters
     bool begunByText = false;        // without an element of its own
-    TParagraph* lastText = nullptr;  // takes closing halves when that has ended
+    TParagraph* lastText = nullptr;  // takes closing halves when "text" has ended
     std::vector<OpenObject> openObjects = {};
     TQXTextObj* field = nullptr;
     std::vector<List> lists = {};

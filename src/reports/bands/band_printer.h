@@ -25,24 +25,25 @@ class BandPrinter {
 
   void Print(TQXTextCombineStack& level, TParagraph& source, Rows rows);  // a table row by row
   void TakeBreaksOf(TParagraph& source);
-  void StartOwnPages(int section);  // one that the result has already
+  void StartOwnPages(int section);  // takes a section that the result has already
   // The next paragraph starts a section like this one of the result, or like its document for nullptr.
   void StartSection(const TQXRTFSectionProps* like);
-  void ReturnToSection(int id);  // unless it is the current one
+  void ReturnToSection(int id);  // does nothing if it is the current one
   void BeginSectionAgain(int id, bool restartsPageNumbers);
-  void EndRecordsWithPages(int section);  // the next ones can have other page headers
+  void EndRecordsWithPages(int section);  // what follows the records gets pages without a title page
   const ColumnsStart& Columns() const { return columns_; }
   void ReturnToColumns(const ColumnsStart& columns);
   void PutBookmark(PrintedRange range, std::u16string_view name);
   void FillFields(TQXRTFDataBlock& block, TParagraph* only);  // nullptr for all of them
-  void EndPage(TQXTextCombineStack& level);                   // with the last text of its run
-  void LeadToOwnBookmarks(TQXTextCombineStack& level);        // the references of its run
+  void EndPage(TQXTextCombineStack& level);                   // the page ends with the last text of the run
+  // References in the run lead to the copies of their bookmarks in the same run.
+  void LeadToOwnBookmarks(TQXTextCombineStack& level);
 
-  bool pageBreak = false;
-  bool breakIsOfLeftOut = false;  // it stands before a band that a condition leaves out
-  bool changesRecord = false;     // since the last paragraph
-  bool recordBegins = false;      // the first of a group whose records have pages of their own
-  bool breaksAllowed = true;      // not inside a page header
+  bool pageBreak = false;         // the next paragraph begins a page
+  bool breakIsOfLeftOut = false;  // pageBreak came with a band that is not printed; both end with the record
+  bool changesRecord = false;     // the next paragraph is the first of a record, or behind the last one
+  bool recordBegins = false;      // the first record of a group whose records have pages of their own begins
+  bool breaksAllowed = true;      // false inside a page header or footer
 
  private:
   void PrintOne(TQXTextCombineStack& level, TParagraph& source, Rows rows);
@@ -65,24 +66,24 @@ class BandPrinter {
   std::optional<int> SourceOfMarginTexts(int original, bool isFirst);
   int GiverOfMarginText(TQXPagePropertyKind kind, int section) const;
   const TQXTextCombineStack* RecordWithPages() const;  // the innermost, or nullptr
-  bool HasTextsOfTitlePage(int section) const;         // of the result
+  bool HasTextsOfTitlePage(int section) const;         // takes a section of the result
 
   TQXSuperMerge& engine_;
   const bool fillCollectedText_;
   bool sectionStart_ = false;
-  bool sectionTurnsPage_ = false;  // the current one began on a new page
+  bool sectionTurnsPage_ = false;  // the current section began on a new page
   bool pageNumbersRestart_ = false;
   ColumnsStart columns_{1};  // the last ones, perhaps still without a paragraph
   bool columnsStart_ = false;
-  // Of the sections of the result, by their numbers, and whether one of them has headers of its own.
-  std::unordered_map<int, int> sectionsOfTemplate_;
-  bool hasOwnMarginTexts_ = false;
-  int sourceOfMarginTexts_ = 0;  // the section of the template that has the last ones
-  int recordInHeaders_ = 0;      // the run whose fields the last ones show
+  std::unordered_map<int, int> sectionsOfTemplate_;  // for each section of the result, that of the template
+  // Margin texts are headers and footers.
+  bool hasOwnMarginTexts_ = false;  // a section so far has some of its own
+  int sourceOfMarginTexts_ = 0;     // the section of the template that the latest come from
+  int recordInHeaders_ = 0;         // the run whose fields the latest show
 
-  // The numbers of the rows in the last table that its pages repeat, by the rows of the template.
+  // The rows that the pages of the last table repeat: their numbers in it, by the rows of the template.
   std::unordered_map<const TParagraph*, int> repeated_;
-  const TParagraph* endedTable_ = nullptr;  // of the template, if its last row was printed last
+  const TParagraph* endedTable_ = nullptr;  // the template's table whose last row was printed just before
 };
 
 }  // namespace vexa

@@ -33,7 +33,7 @@ class BandExpansion {
   void PrintPageBands(Level& base);
   void FinishBand(Level& level);
   void PrintContent(Level& level, TParagraph& par);
-  static void EnsureBody(Level& level) { level.target_.emplace(); }
+  static void EnsureBody(Level& level) { level.target_.emplace(); }  // prints into the body from now on
   bool Has(TQXSuperMergeOption option) const { return engine_.options.Has(option); }
   bool NaturalOrder() const { return Has(qxProcessAllBandsInNaturalOrder); }
 
@@ -55,7 +55,7 @@ class BandExpansion {
   BandPrinter printer_;
   bool pageBreakAfterBand_ = false;
   bool pageBandsArePrinted_ = false;
-  Set<TQXPagePropertyKind> blankOnFirstPage_;  // headers, footers
+  Set<TQXPagePropertyKind> blankOnFirstPage_;  // which of headers and footers leave it out
 };
 
 }  // namespace vexa

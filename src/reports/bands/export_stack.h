@@ -53,7 +53,7 @@ class TQXTextCombineStack {
   TParagraph* CurrentGroup() const { return group_; }  // nullptr at the top level
   TParagraph* CurrentBand() const { return band_; }
   TParagraph* CurrentParagraph() const { return paragraph_; }
-  TParagraph* StartedParagraph() const { return started_; }  // for which the prepare event was fired
+  TParagraph* StartedParagraph() const { return started_; }  // the one for which the prepare event was fired
   TQXBand* GroupBand() const { return FindBandObj(group_); }
   TQXBand* Band() const { return FindBandObj(band_); }
   std::vector<TParagraph*> HeaderList() const { return BandsOfType(qxIsReportHeaderBand); }
@@ -88,8 +88,9 @@ class TQXTextCombineStack {
   friend class BandPrinter;
 
   std::vector<TParagraph*> BandsOfType(TQXParagraphType type) const;
-  // While a header or footer of the group is printed in the midst of another band. It has attributes of its
-  // own, besides those of the groups around.
+  // These stand around the printing of a header or footer of the group, which can come in the midst of
+  // another band. That header or footer starts with the attributes of the groups around, and not with those
+  // of the band.
   void SetBandAside(TParagraph* marker);
   void ResumeBand();
   bool Forget(const TParagraph* dying);  // true when the run cannot go on without it
@@ -97,20 +98,20 @@ class TQXTextCombineStack {
   TQXSuperMerge& engine_;
   TQXTextCombineStack* previous_;
   TQXTextCombineStack* next_ = nullptr;
-  bool heldByRun_ = false;
-  bool repeats_ = false;  // it was made for its group, and does not just stand inside one
+  bool heldByRun_ = false;  // the run stands on this entry, so nobody else may take it off
+  bool repeats_ = false;    // it repeats its group, which the top level and a host's entries do not
 
   TParagraph* group_ = nullptr;
   TParagraph* band_ = nullptr;
   TParagraph* paragraph_ = nullptr;
   TParagraph* started_ = nullptr;
   std::vector<TParagraph*> processed_;
-  bool headersWait_ = true;         // for a later paragraph of this run
-  std::optional<bool> hasOwnText_;  // the group, in this run
+  bool headersWait_ = true;         // headers of the group may still be printed in this run
+  std::optional<bool> hasOwnText_;  // outside of its headers and footers; empty until a run asks for it
   int count_ = 1;
   int run_ = 0;  // its number among those of all groups
   bool isLastRun_ = false;
-  bool passedHeader_ = false;    // of the group, in this run
+  bool passedHeader_ = false;    // this run has come to a header band of the group
   bool hasDataInGroup_ = false;  // it has printed its first headers, and content if it has any
   bool hasDataInRun_ = false;    // likewise in this run, or it has come to a group inside
   bool abort_ = false;
@@ -118,12 +119,12 @@ class TQXTextCombineStack {
 
   std::optional<ReportTarget> target_;
   PrintedRange bandRange_, groupRange_;
-  TParagraph* runStart_ = nullptr;    // the first of this run
-  NewNameEnds bookmarks_;             // printed in this run, the first of each name
+  TParagraph* runStart_ = nullptr;    // the first paragraph that this run has printed into the body
+  NewNameEnds bookmarks_;             // the first copy of each bookmark in this run
   int lastBlockBefore_ = 0;           // the last text that the result had before this run
-  TParagraph* summedList_ = nullptr;  // the last of the last group inside that has a total, in this run
-  bool hasTotal_ = false;             // the group, in a footer behind all its runs
-  int section_ = 0;                   // in which the runs begin
+  TParagraph* summedList_ = nullptr;  // the end of the last inner group of this run that has a total
+  bool hasTotal_ = false;             // the group has a total in a footer behind all its runs
+  int section_ = 0;                   // the section of the result in which the runs begin
   ColumnsStart columns_;              // likewise
   struct {
     TParagraph* band = nullptr;

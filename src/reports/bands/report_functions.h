@@ -19,7 +19,7 @@ struct CalculatedField : TObject {
   TParagraph* par;
 };
 
-// In attr::ParFlags of a cell that belongs to a heading. Sums pass over it.
+// A bit of attr::ParFlags, for cells that belong to a heading. Sums pass over them.
 constexpr int kHoldsNoAmount = 0x1;
 
 // The number in the first merge field with one of the names; without names, in the whole text.

@@ -38,7 +38,7 @@ class TQXCustomEvalEngine;
 
 enum TQXMrgGroupCreate : uint8_t { qxatPosition, qxatOutside, qxatInsideStart, qxatInsideEnd };
 
-// Only kept for the application.
+// The engine makes no use of these modes, and keeps them for the host.
 enum TQXSuperMergeMode : uint8_t {
   qxIgnorePageHeightMode,
   qxUseManualPageBreakMode,
@@ -181,10 +181,11 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   TQXSuperMergeOptions options{qxAllUndoOperationAsStream};
   TQXSuperMergeAutoEval useEvalEngine;
   int columnWidthSnapValue = 15;  // twips by which the edges of two rows may differ and are aligned
-  // Of the result, where a report behind another one begins with pages of its own. Its page bands go there.
+  // The section of the result for a report that begins with pages of its own behind another one; else 0. The
+  // report's page headers and footers go there.
   int sectionOfPages = 0;
   bool takesMarginTexts = false;  // the sections of the template keep headers and footers of their own
-  bool suppressAutomaticHeaderFooter = false;  // none between the runs; the pages still repeat their rows
+  bool suppressAutomaticHeaderFooter = false;  // none between runs; pages still repeat their rows
   ReportEditor* editor = nullptr;
 
   // ---- Running (report_run.cpp, expansion.cpp, band_printer.cpp, margin_texts.cpp) ----
@@ -192,9 +193,9 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   // With initPage the result starts as the template's pages without a body; else it is appended to. False
   // when the run was aborted.
   virtual bool Execute(bool initPage);
-  virtual void PrepareLayout();  // the result keeps its rows whole
+  virtual void PrepareLayout();  // makes the result keep each row on one page
   bool Running() const { return running_; }
-  // Without qxLoopAllParagraphsAndGroups only that one, where the stack stands.
+  // Prints the paragraph where the stack stands; with qxLoopAllParagraphsAndGroups also all that follow it.
   void ExportParagraph(TParagraph* start, TQXExportParagraphModes modes = {});
   void ExportChildPars(TParagraph* parent);
   // The headers and footers that a section of the template has, with their fields filled. Those of the first
@@ -216,7 +217,7 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   // Asks the formula that the name is, the variables of the open groups, and then the events.
   virtual void DoMailMergeGetText(std::u16string_view name, TQXMMInsertTextContents& contents);
   virtual std::u16string ReadVariable(std::u16string_view name);  // "[name]" when nobody knows it
-  // Of the group, or of one around it.
+  // Finds a variable of the group, or of a group around it.
   const TQXBandVar* FindVariable(const TQXBand* group, std::u16string_view name);
   // The result also becomes the value of the contents. A formula that fails sets error and gives the default.
   virtual bool EvaluateCondition(TQXMMInsertTextContents* contents, std::u16string_view code,
@@ -230,8 +231,8 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   // The formulas of a host and of its report templates may do all. Those of other texts only read, and where
   // that is not enough the field keeps its saved result.
   virtual void DoCALCObjectPaintEvent(TQXExTextObjectPaintCalcEventParams& params);
-  // The text of one of the documents goes, and what its formulas have stored goes with it. A report that
-  // makes room for its result keeps that.
+  // Called when the text of one of the documents is deleted: what its formulas have stored goes with it.
+  // While a report clears its result, the values stay.
   void ForgetStoredValues();
 
   // What formulas may change: the attributes of the field that is being filled, and of printed paragraphs.
@@ -249,7 +250,8 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   std::function<void(TQXBand*, TQXTextCombineStack&, TParagraph& source, TParagraph& copy)>
       AfterCopyParagraph;
   std::function<void()> InternOnBandChange, OnEnterBand, OnLeaveBand;  // the cursor, in the template
-  // The first is asked after each formula by whoever has a keyboard. Without the second, a break throws.
+  // IsEscapeDown is asked after each formula, and lets a user break off the report. Without OnUserBreak, that
+  // throws an Error.
   std::function<bool()> IsEscapeDown;
   std::function<void()> OnUserBreak;
 
@@ -272,7 +274,7 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
  protected:
   void ComponentRemoved(TComponent* component) override;
   void CheckTemplate() const;  // throws when a handler has deleted what the run stands on
-  // Once for each field that keeps its own text, since the caller may have forgotten it.
+  // Logs a field that nobody gave a value, once for each name: the host may have forgotten it.
   void TellUnanswered(const TQXMMInsertTextContents& contents);
 
  private:
@@ -297,7 +299,7 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
   void CopyPageBands(int toSection, TQXPagePropertyKinds kinds);
   void FillMarginTexts();
   bool MarginTextsHaveFields() const;
-  // Each run of the group begins on a new page, whose header can name it.
+  // Whether each run of the group begins on a new page, whose header can name it.
   bool RunsHavePages(const TQXBand& group) const { return RunsHavePages(group, marginTextsHaveFields_); }
   bool HoldsRecordsWithPages(TParagraph& group) const;
   bool BeginsPages(TParagraph& group) const;  // by itself, or with the groups inside
@@ -330,22 +332,23 @@ class TQXSuperMerge : public TComponent, public TQXAbstractSuperMerge {
 
   std::optional<std::u16string> ResultOfField(const TQXTextObj& field, TParagraph* par);
 
-  // Of the run.
+  // The state of the run.
   std::vector<std::unique_ptr<TQXTextCombineStack>> stack_;
   int runNumber_ = 0;
-  bool makesRoom_ = false;
+  bool makesRoom_ = false;  // the report is clearing its result
   bool running_ = false;
   bool templateChanged_ = false;
   bool aborted_ = false;
   bool needANewTable_ = false;
-  int currentSectionID_ = 0;  // the one most recently started in the result
-  TParagraph* lastOfTemplate_ = nullptr;
+  int currentSectionID_ = 0;              // the one most recently started in the result
+  TParagraph* lastOfTemplate_ = nullptr;  // where the template ends, if it is its own result
   std::unordered_set<int> begunBlocks_;
   std::unordered_set<const TParagraph*> ownTables_;  // that the report has begun itself
   int groupRuns_ = 0;
   std::vector<int> marginTextsToFill_;
   bool marginTextsHaveFields_ = false;
-  // What the bands outside of groups print stands there until the first record fills it, and for later ones.
+  // A number that no section has. If each record has its own page headers and footers, the bands outside of
+  // groups print theirs there, and the sections of the records copy them.
   static constexpr int kSectionOfPageBands = -1;
   bool pageBandsWait_ = false;
   std::unordered_set<std::u16string> suspendedFields_, unansweredFields_;

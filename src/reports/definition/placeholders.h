@@ -45,7 +45,7 @@ class SwitchedElement {
   int mode_ = 0;
 };
 
-// A copy of it has no element.
+// The link of a group or band, at the paragraph of its marker. A copy of it has no element.
 class TQXRepXMLParagraphObj final : public TCustomParagraphObj, public SwitchedElement {
  public:
   TQXRepXMLParagraphObj() : TCustomParagraphObj(QXPAROBJ_REPORTXML) {}
@@ -54,6 +54,7 @@ class TQXRepXMLParagraphObj final : public TCustomParagraphObj, public SwitchedE
   void ShowMode();  // in the ParFlags of its paragraph
 };
 
+// The small box for a field or variable, where the definition itself is shown.
 class TQXOXMLFieldDef final : public TQXObject, public SwitchedElement {
  public:
   using TQXObject::TQXObject;

@@ -157,9 +157,9 @@ class TQXReport : public TQXCustomXMLTree {
   std::u16string currentSection_;
   ElementLink currentGroup_;
   std::vector<std::u16string> errors_;
-  TQXLayout takenPages_, pagesBefore_;        // of the result: the template's, and what was there before
-  bool resultHasMarginTexts_ = false;         // those of the template
-  Set<TQXPagePropertyKind> namingPageTexts_;  // that a report's bands have made there, with fields
+  TQXLayout takenPages_, pagesBefore_;  // page layouts of the result: the template's, and the one before
+  bool resultHasMarginTexts_ = false;   // headers and footers of the template
+  Set<TQXPagePropertyKind> namingPageTexts_;  // headers, footers that a report's bands have made with fields
   bool showsDefinition_ = false;              // while InitTemplateTemplate builds
 };
 

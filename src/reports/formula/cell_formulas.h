@@ -17,7 +17,8 @@ namespace vexa {
 class TParagraph;
 class TQXTextObj;
 
-// Of one letter, which gets the result of the template. The others may have their own.
+// Thrown for a number that cannot be read for sure. The letter that has it keeps the result of the template;
+// the other letters may have their own.
 class UnreadableValue : public Error {
  public:
   using Error::Error;
@@ -33,7 +34,7 @@ class CellFormulas {
   // Throws an Error for what is not known.
   Result ResultOf(const TParagraph& par, std::u16string_view instruction);
 
-  // A field that shows its result, which others may count.
+  // Notes a formula that shows its result, so that others can count that.
   void Remember(const TQXTextObj& formula, bool countsValues) { results_[&formula] = countsValues; }
   bool CountsValues(const TQXTextObj* formula) const;
 

@@ -30,8 +30,8 @@ class TQXCustomEvalEngine : public TComponent {
   // Stops the loops of all running formulas at their next test. Any thread may call.
   void Abort() { aborted_ = true; }
   bool Aborted() const { return aborted_; }
-  // Of a loop that nobody watches. False when the running formulas have had so many that they would never
-  // end.
+  // Asked before each pass of a loop that nobody watches. False when the running formulas have had so many
+  // passes that they would never end.
   bool MayPass();
 
   std::unique_ptr<TQXEvalType> Parse(std::u16string_view formula);
@@ -107,7 +107,8 @@ class TQXCustomEvalEngine : public TComponent {
   const std::unordered_map<std::u16string, std::u16string>& RememberedAnswers() const { return answers_; }
   void RememberAnswer(const std::u16string& key, const std::u16string& answer);
   bool MayCall(TQXFunctOptions function) const;
-  void HasCopied(const std::u16string& text);  // throws when they would never end
+  // Throws when the running formulas copy so much text that they would never end.
+  void HasCopied(const std::u16string& text);
 
  private:
   friend class EvalParser;

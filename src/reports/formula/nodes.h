@@ -78,7 +78,7 @@ class TQXEvalType : public TObject {
   bool HasOwnValue() const { return value_.type != qxevUndef && !answered_; }
   void Answer(double value);
 
-  // Of the value held now, or the one to expect.
+  // The type of the value held now, or else of the one to expect.
   virtual TQXEvalVarType LastType();
   virtual void SetLastType(TQXEvalVarType type);  // converts the value
 

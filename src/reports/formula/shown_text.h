@@ -13,7 +13,7 @@ class TQXTextObj;
 // Without hidden letters.
 std::u16string ShownText(const TParagraph& par);
 std::u16string ShownText(const TQXTextObj& field);
-// Of a value that is RTF, HTML or in the native format. Nothing for a plain one.
+// The same for a value that is RTF, HTML or in the native format. Nothing for a plain one.
 std::optional<std::u16string> ShownTextOfFormatted(std::u16string_view value);
 
 }  // namespace vexa

@@ -30,7 +30,8 @@
 
 namespace vexa {
 
-// The format wants one between two tables and at the end of each cell. It takes no room.
+// An empty paragraph that takes no room. The format wants a paragraph between two tables and at the end of
+// each cell.
 constexpr std::string_view kDocxBareParagraph =
     R"(<w:p qx:between="1"><w:pPr><w:spacing w:before="0" w:after="0" w:line="20" w:lineRule="exact"/>)"
     R"(<w:rPr><w:sz w:val="2"/></w:rPr></w:pPr></w:p>)";
@@ -69,34 +70,34 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     void Relate(const std::string& id, std::string_view type, std::string_view target);
   };
   struct OpenTable {
-    size_t depth;  // of the elements around it
+    size_t depth;  // how many elements are open around it
     const TParagraph *table, *firstRow;
     SavedWidths widths;
-    bool isNamed = false;                  // its names are written
+    bool isNamed = false;                  // the bookmarks with its names are written
     std::map<uint8_t, int> paddings = {};  // of its cells, by their codes
     std::vector<SavedCell> cells = {};     // of the open row
     int cellWidth = 0;                     // of the open cell, in twips
-    int textWidth = 0;                     // likewise, without the paddings
-    int parts = 1;                         // of the document's table
+    int textWidth = 0;                     // the same without its paddings
+    int parts = 1;                         // how many tables the document's table has become so far
   };
-  // Of the text that is being written; a text box has its own.
+  // The state of the text that is being written. A header, a note and a text box have their own.
   struct Text {
     std::vector<OpenTable> tables;
-    std::vector<size_t> cells;                        // the depth around each open one
-    std::unordered_multiset<int> openFields;          // their tags
-    std::unordered_set<int> openLinks, openContents;  // those of them that are links and tables of contents
-    std::vector<const TQXTextObj*> partedLinks;       // that begin anew in each paragraph
-    int boxWidth = 0;                                 // twips, of the text box that holds it
-    bool isNote = false;                              // also in a box there
-    std::vector<TQXRTFDataBlock*> boxes;              // of the open paragraph of a note, which follow it
+    std::vector<size_t> cells;                // for each open cell, how many elements are open around it
+    std::unordered_multiset<int> openFields;  // tags of the fields that are open
+    std::unordered_set<int> openLinks, openContents;  // which of them are links, and tables of contents
+    std::vector<const TQXTextObj*> partedLinks;       // links over several cells: each paragraph has a part
+    int boxWidth = 0;                     // width in twips of the text box that holds the text; else 0
+    bool isNote = false;                  // the text of a note, or of a text box in one
+    std::vector<TQXRTFDataBlock*> boxes;  // text boxes in the open paragraph of a note: their texts follow it
     bool endsWithParagraph = false, endsWithTable = false;
-    bool outOfSight = false;  // the open paragraph
+    bool outOfSight = false;  // IsOutOfSight of the open paragraph
     FramesInTurn frames;
-    TQXCharAttr paragraphLook;               // the paragraph's own, which the format has only in runs
-    TQXCharAttr withStyles;                  // with what its styles say
-    Colour groundOfStyle = kNoColour;        // of the letters
+    TQXCharAttr paragraphLook;  // what the open paragraph says of characters, and the format only in runs
+    TQXCharAttr withStyles;     // the same with what its styles say
+    Colour groundOfStyle = kNoColour;        // background of characters, by the paragraph's style
     TQXCharAttrStack spans{nullptr};         // what the links and spans around the place say
-    std::optional<TQXCharAttr> complexLook;  // of the run that is written, with all that lies under it
+    std::optional<TQXCharAttr> complexLook;  // full look of the run, if it needs that of complex scripts too
   };
   struct Section {
     int id = 0;
@@ -107,17 +108,17 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   };
   struct SavedHeader {
     TQXPagePropertyKind kind;
-    TQXRTFDataBlock* block;  // nullptr for an empty one
+    TQXRTFDataBlock* block;  // nullptr for an empty header
     int sectionId;           // the first that shows it
   };
   struct Image {
     std::string id, target;  // empty for one without data
   };
-  // An outline group, or a number style outside of any.
+  // A list of the document: an outline group, or a number style outside of any.
   struct UsedList {
     const TQXRTFNumberingStyle* member;
-    int first, current;  // of its instances, from 1
-    int number = 0;      // that other programs have come to
+    int first, current;  // its first and latest ListInstance, from 1
+    int number = 0;      // of the last item, as other programs count
   };
   struct ListInstance {
     int list, level;
@@ -138,13 +139,13 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     std::unordered_map<size_t, const TQXObject*>
         firstImages;  // by a hash of their bytes; equal ones share a part
     int drawings = 0;
-    std::vector<std::pair<const TQXTextObj*, TQXCharAttr>> innerBoxes;  // of the open text box
-    const TQXTextObj* boxAround = nullptr;       // the one that the written one stood in
+    std::vector<std::pair<const TQXTextObj*, TQXCharAttr>> innerBoxes;  // in the open box; written behind it
+    const TQXTextObj* boxAround = nullptr;       // the box that the one being written stands in
     std::map<std::string, SavedHeader> headers;  // and footers, by their id
     std::map<const TQXRTFDataBlock*, int> headerNumbers;
-    // Those that hold at this place.
+    // The headers and footers that pages show from this place on.
     std::map<std::pair<TQXPagePropertyKind, TQXPagePropertyRange>, TQXRTFDataBlock*> referredHeaders;
-    std::map<TQXPagePropertyKind, TQXRTFDataBlock*> titleTexts;  // the latest that are only for title pages
+    std::map<TQXPagePropertyKind, TQXRTFDataBlock*> titleTexts;  // the latest that are for title pages alone
     std::unordered_set<int> describedSections;
     bool evenAndOddHeaders = false;
     std::vector<TQXRTFDataBlock*> footnotes;
@@ -218,7 +219,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   // ---- Runs (runs.cpp)
   TQXCharAttr LookOf(uint32_t index) const;
   void OpenRun(const TQXCharAttr& look, std::u16string_view font = {});
-  void WriteRunProps(const TQXCharAttr& look, std::u16string_view font = {});  // the font in place of its own
+  void WriteRunProps(const TQXCharAttr& look, std::u16string_view font = {});  // the font replaces the look's
   void WriteFonts(const TQXCharAttr& look, std::u16string_view font);
   void WriteCharMeasures(const TQXCharAttr& look);
   void WriteCharStyles(const TQXCharAttr& look);

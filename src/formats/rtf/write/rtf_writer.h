@@ -118,7 +118,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   // Where a list starts anew. That is a list of its own, numbered behind the others.
   struct ListRestart {
     int list, level;     // the level counts from 0
-    LevelStarts starts;  // those of the levels above it go on
+    LevelStarts starts;  // the first number of each level; those above "level" go on with theirs
     const TQXTextStyle* firstItem;
   };
   static constexpr int kAnyCharset = -1;
@@ -143,13 +143,13 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
     std::unordered_map<int, std::u16string> bookmarks;  // the open ones, by tag
     std::unordered_map<const TParagraph*, const TParagraph*> spanStarts;  // of cells merged upwards
     bool titlePage = false, facingPages = false, specialPages = false;
-    bool elementStandsAgain = false;  // for other programs
+    bool elementStandsAgain = false;  // the header being written is a copy for other programs
     bool binaryPictures = true;
     int firstSectionID = 0, sectionID = 0, columns = 1;
     const TParagraph* sectionStart = nullptr;  // of the latest
     int styleOfNotes = 0;
-    std::unordered_set<int> stylesTakenBack;             // whose ground or lines a paragraph does not want
-    std::optional<TQXPagePropertyRange> rangeOfElement;  // as which a header is written
+    std::unordered_set<int> stylesTakenBack;  // styles whose ground or lines some paragraph takes back
+    std::optional<TQXPagePropertyRange> rangeOfElement;  // the pages of the header, if not its own
   };
 
   // ---- Words and text (text.cpp)
@@ -243,7 +243,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   void WriteRowDefinition(const TParagraph& row);
   void WriteRowWidth(const TParagraph& row, const TParagraph& table);
   const TParagraph& StartOfSpan(const TParagraph& cell);
-  // The start is that of the cell's parts, which have their width from it.
+  // The start is the cell itself, or that with which it is merged: its width is that of all parts.
   void WriteCellDefinition(const SavedCell& saved, const SavedCell& start, int& edge);
 
   // ---- Objects and fields (objects.cpp)
@@ -277,9 +277,9 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   LinkLook linkLook_;
   std::vector<std::pair<const TParagraph*, SavedWidths>> openTables_;  // the innermost last
   bool inStyleSheet_ = false;
-  WrtStyle onByStyle_;        // of the paragraph
+  WrtStyle onByStyle_;        // what the style of the paragraph switches on
   bool complexText_ = false;  // in the paragraph that is written
-  bool outOfSight_ = false;   // that paragraph is
+  bool outOfSight_ = false;   // IsOutOfSight of that paragraph
 };
 
 int LevelInList(const TQXRTFNumberingStyle& style);  // from 0
