@@ -47,6 +47,21 @@ TEST(DocxDrawings, LieBehindTheTextOnlyWhereItDoesNotGoRoundThem) {
   }
 }
 
+TEST(DocxDrawings, ChartsLeaveTheirRoomInTheText) {
+  const std::string size = "<wp:extent cx='635000' cy='317500'/>",
+                    chart = "<a:graphic><c:chart/></a:graphic>";
+  for (const auto& [drawing, leavesRoom] :
+       {std::pair("<wp:inline>" + size + chart + "</wp:inline>", true),
+        {"<wp:anchor>" + size + "<wp:wrapSquare/>" + chart + "</wp:anchor>", true},
+        {"<wp:anchor>" + size + "<wp:wrapNone/>" + chart + "</wp:anchor>", false}}) {
+    const auto document = LoadDocx(P(R("a") + drawing));
+    const TQXTextObj* room = Par(*document).GetObjectRef(1);
+    ASSERT_EQ(room != nullptr, leavesRoom) << drawing;
+    if (!room) continue;
+    EXPECT_EQ(std::pair(room->Width(), room->Height()), std::pair(1000, 500));
+  }
+}
+
 TEST(DocxDrawings, CoverEachOtherAsInOtherPrograms) {
   const auto anchor = [](int order, const std::string& wrap, const std::string& contents) {
     return "<wp:anchor relativeHeight='" + IntToStr(order) + "'><wp:extent cx='" + IntToStr(order * 635) +

@@ -234,6 +234,39 @@ TEST(DocxReader, TextOnAGroundOfATableStyleHasTheColourThatGoesWithIt) {
   EXPECT_EQ(cell.RTFProps()->GetColor(cell.AGetDefInherited(attr::CharColor, 0)), 0xFFFFFF);
 }
 
+// As far as its paragraphs and their styles leave it open, of bold and italics each by itself.
+TEST(DocxReader, PartsOfTablesTakeTheTextOfTheirStyle) {
+  const std::string styles =
+      "<w:styles><w:style w:type='paragraph' w:styleId='Plain'><w:pPr><w:jc w:val='left'/></w:pPr><w:rPr>"
+      "<w:b w:val='0'/><w:sz w:val='30'/></w:rPr></w:style><w:style w:type='table' w:styleId='Base'><w:rPr>"
+      "<w:sz w:val='18'/><w:color w:val='0000FF'/></w:rPr></w:style><w:style w:type='table' w:styleId='Grid'>"
+      "<w:basedOn w:val='Base'/><w:tblStylePr w:type='firstRow'><w:pPr><w:jc w:val='center'/></w:pPr><w:rPr>"
+      "<w:b/><w:i/></w:rPr><w:trPr><w:tblHeader/></w:trPr></w:tblStylePr></w:style></w:styles>";
+  const std::string row =
+      "<w:tr>" + Cell(P(R("a"))) + Cell(P(R("b"), "<w:pStyle w:val='Plain'/>")) + "</w:tr>";
+  const auto document = LoadDocx(
+      "<w:tbl><w:tblPr><w:tblStyle w:val='Grid'/></w:tblPr>" + row + row + "</w:tbl>", {{"styles", styles}});
+  struct Expected {
+    WrtStyle styles;
+    int size, alignment;
+  };
+  const Expected cases[2][2] = {{{{afsBold, afsItalic}, 900, 1}, {{afsItalic}, 1500, 0}},
+                                {{{}, 900, 0}, {{}, 1500, 0}}};
+  const TParagraph& table = Par(*document);
+  for (int i = 0; i < 4; ++i) {
+    const TParagraph& cell = *table.GetCell(i / 2, i % 2);
+    const Expected& expected = cases[i / 2][i % 2];
+    TQXCharAttr look;
+    cell.AGetCharProps(look);
+    EXPECT_EQ(look.StylesOn(), expected.styles) << i;
+    EXPECT_EQ(look.Value(attr::CharFontSize), expected.size) << i;
+    EXPECT_EQ(document->RTFProps()->GetColor(look.Value(attr::CharColor)), Rgb(0, 0, 255)) << i;
+    EXPECT_EQ(cell.AGetDefInherited(attr::Alignment, 0), expected.alignment) << i;
+  }
+  EXPECT_TRUE(table.ChildPar()->Has(paprIsHeader));
+  EXPECT_FALSE(table.ChildPar()->NextPar()->Has(paprIsHeader));
+}
+
 TEST(DocxReader, TheLargestPaddingsOfARowHoldForAllItsCells) {
   const std::string cell = "<w:tc><w:tcPr><w:tcMar><w:top w:w='300'/></w:tcMar></w:tcPr><w:p/></w:tc>";
   const auto document =

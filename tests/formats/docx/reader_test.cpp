@@ -340,10 +340,40 @@ TEST(DocxReader, ReadsRunProperties) {
   EXPECT_EQ(document->RTFProps()->GetColor(look.Value(attr::CharBGColor)), Rgb(0x12, 0x34, 0x56));
   EXPECT_FALSE(Par(*document).AHasAttrib(attr::FGColor));
   constexpr int kLowered = 0x8000;
-  for (const auto& [position, level] : {std::pair("7", 7), std::pair("-4", kLowered + 4), std::pair("1", 0)})
+  for (const auto& [position, level] : {std::pair("7", 7), std::pair("-4", kLowered + 4), std::pair("1", 1)})
     EXPECT_EQ(LookAt(Par(*LoadDocx(P(R("a", std::string("<w:position w:val='") + position + "'/>")))))
                   .Value(attr::CharLevel),
               level);
+}
+
+TEST(DocxReader, CharacterStylesSayWhatTheirRunsDoNot) {
+  const std::string style = "<w:rStyle w:val='Strong'/>";
+  const auto document = LoadDocx(
+      P(R("a", style) + R("b", style + "<w:b w:val='0'/><w:sz w:val='20'/>") + R("c", style + "<w:rtl/>")),
+      {{"styles",
+        "<w:styles><w:style w:type='character' w:styleId='Base'><w:rPr><w:i/><w:sz w:val='40'/>"
+        "<w:szCs w:val='50'/><w:spacing w:val='15'/></w:rPr></w:style><w:style w:type='character' "
+        "w:styleId='Strong'><w:basedOn w:val='Base'/><w:rPr><w:b/><w:color w:val='FF0000'/></w:rPr></w:style>"
+        "</w:styles>"}});
+  const std::pair<WrtStyle, int> cases[] = {
+      {{afsBold, afsItalic}, 2000}, {{afsItalic}, 1000}, {{afsBold, afsItalic}, 2500}};
+  for (int pos = 0; pos < 3; ++pos) {
+    const TQXCharAttr look = LookAt(Par(*document), pos);
+    EXPECT_EQ(std::pair(look.StylesOn(), look.Value(attr::CharFontSize)), cases[pos]) << pos;
+    EXPECT_EQ(document->RTFProps()->GetColor(look.Value(attr::CharColor)), Rgb(255, 0, 0));
+    EXPECT_EQ(look.Value(attr::CharSpacing), 15);
+  }
+}
+
+// Its size would make the line higher than its text.
+TEST(DocxReader, ALineBreakLooksAsTheTextBeforeIt) {
+  const auto document = LoadDocx(
+      P("<w:r><w:rPr><w:sz w:val='30'/></w:rPr><w:br/></w:r>" + R("a", "<w:sz w:val='20'/>") +
+        "<w:bookmarkStart w:id='1' w:name='m'/><w:r><w:rPr><w:sz w:val='90'/></w:rPr><w:br/></w:r>"));
+  const TParagraph& par = Par(*document);
+  EXPECT_EQ(LookAt(par, 0).Value(attr::CharFontSize), 1500);
+  EXPECT_EQ(par.CharItem(3), u'\n');
+  for (int pos = 1; pos < 4; ++pos) EXPECT_EQ(LookAt(par, pos).Value(attr::CharFontSize), 1000) << pos;
 }
 
 TEST(DocxReader, PatternsBehindWordsAreTheMeanOfTheirColours) {
@@ -420,6 +450,26 @@ TEST(DocxReader, BreaksPagesBehindTheParagraphThatHoldsTheBreak) {
   for (const TParagraph* par = &Par(*document); par; par = par->NextPar())
     pages += (par->Has(paprNewPage) ? "/" : " ") + ToUtf8(par->CharItem());
   EXPECT_EQ(pages, " a /b/c d/");
+}
+
+TEST(DocxReader, BelowABreakThereIsNoSpaceAboveAParagraph) {
+  const std::string spacing = "<w:spacing w:before='480'/>";
+  const auto document = LoadDocx(P(R("a")) + P("<w:r><w:br w:type='page'/></w:r>") + P(R("b"), spacing) +
+                                 P(R("c"), spacing + "<w:pageBreakBefore/>"));
+  for (const auto& [index, space] : {std::pair(2, 0), std::pair(3, 480)}) {
+    EXPECT_TRUE(Par(*document, index).Has(paprNewPage));
+    EXPECT_EQ(Par(*document, index).AGet(attr::SpaceBefore), space);
+  }
+}
+
+TEST(DocxReader, SectionsHaveTheirLinesBetweenColumnsAndAroundPages) {
+  const auto document =
+      LoadDocx(P(R("a")) +
+               "<w:sectPr><w:pgBorders><w:top w:val='single'/><w:left w:val='nil'/></w:pgBorders>"
+               "<w:cols w:num='2' w:sep='1'/></w:sectPr>");
+  EXPECT_EQ(Par(*document).AGet(attr::COLFLAGS), kLineBetweenColumns);
+  EXPECT_EQ(document->Header()->PageFrame(),
+            (TQXPageFrameProps{qxpag_Enabled, qxpag_Header, qxpag_Footer, qxpag_Top}));
 }
 
 TEST(DocxReader, TextOfComplexScriptsHasItsOwnSizeAndFont) {
@@ -605,7 +655,7 @@ TEST(DocxReader, LinksLookAsTheirTextSays) {
       looks += colour == 0 ? "text" : read->RTFProps()->GetColor(colour) == Rgb(0, 0, 255) ? "blue" : "red";
       looks += look.StylesOn().Has(afsUnderline) ? "_ " : " ";
     }
-    EXPECT_EQ(looks, "text blue_ red_ blue text text ");
+    EXPECT_EQ(looks, "text blue_ red_ blue blue_ text ");
   }
 }
 

@@ -5,10 +5,9 @@
 //                                            -> pictures, diagrams, inserted files where they stand
 //                       -> title, author and the other properties
 //
-// Not read: most of character and table styles, themes, the place of tables that float, comments, deleted
-// text, charts and shapes without text. Formulas and diagrams arrive as their text, endnotes as footnotes,
-// old-style text boxes as paragraphs of the text. An inserted file (altChunk) that cannot be read is
-// reported.
+// Not read: the place of tables that float, comments, deleted text, charts and shapes without text. Formulas
+// and diagrams arrive as their text, endnotes as footnotes, old-style text boxes as paragraphs of the text.
+// An inserted file (altChunk) that cannot be read is reported.
 //
 // A package that is encrypted, damaged or without a main part raises an Error.
 #pragma once

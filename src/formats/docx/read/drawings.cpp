@@ -111,12 +111,12 @@ void Reading::FillDrawing(const Tag& tag, Drawing& drawing) {
   const Restored ofRun(look_);
   ReadContents(tag);
   if (!drawing.parts.empty()) PlaceParts(drawing);
-  TQXTextObj* object = drawing.object;
-  if (!object) {
-    if (drawing.parts.empty() && LoadsPictures())
-      LogLeftOut(drawing.isChart ? u"A chart" : u"A drawing", drawing.name);
-    return;
+  if (!drawing.object && drawing.parts.empty() && LoadsPictures()) {
+    LogLeftOut(drawing.isChart ? u"A chart" : u"A drawing", drawing.name);
+    if (drawing.isChart) LeaveRoomForChart(drawing);
   }
+  TQXTextObj* object = drawing.object;
+  if (!object) return;
   const auto* box = dynamic_cast<TQXORTFTextBox*>(ObjRefOf(object));
   TQXRTFDataBlock* text = box ? box->GetRTFDataBlock() : nullptr;
   if (text && (drawing.hasUnseenGround || hasUnseenPaper_)) DarkenLightText(*text, box->Fill());
@@ -130,6 +130,14 @@ void Reading::FillDrawing(const Tag& tag, Drawing& drawing) {
   if (object->Has(qxobjRelativeToPage) || CountsFromPage(drawing.across)) AlignOnPage(*object, drawing);
   if (drawing.order)
     at_.extras.drawings[object->Has(qxobjObjectUnderText)].push_back({*drawing.order, object});
+}
+
+// A crossed box stands in for a chart, unless that floats over or under the text.
+void Reading::LeaveRoomForChart(Drawing& drawing) {
+  const bool floats = drawing.modes.HasAny({qxobjRelativeToParagraph, qxobjRelativeToPage});
+  if (drawing.width <= 0 || drawing.height <= 0 || (floats && drawing.wrap == qxwrNone)) return;
+  drawing.object = &PrintObject(qxobjImage);
+  drawing.frame = {qxframeCrossedOut};
 }
 
 // Our pages show those of a paragraph in the order of its text. There it also tells which of them takes whole

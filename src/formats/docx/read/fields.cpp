@@ -151,9 +151,8 @@ bool Reading::InHiddenResult() const {
   return !flow_.fields.empty() && (flow_.fields.back().inert || flow_.fields.back().isBand);
 }
 
-// In a table of contents links look like all other text.
-bool Reading::InVisibleLink() const {
-  return flow_.openLinks > 0 && flow_.openContents == 0;
+bool Reading::InLinkOfContents() const {
+  return flow_.openLinks > 0 && flow_.openContents > 0;
 }
 
 void Reading::CountOpen(const TQXTextObj& field, int change) {

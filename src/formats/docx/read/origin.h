@@ -24,11 +24,8 @@ class Origin {
             .controlsWidows = others,
             .statesLookOfLinks = others};
   }
-  // Letter spacing, page borders and the line between columns have no effect from other programs. Our own
-  // documents come back whole.
-  bool RestoresAllProperties() const { return isOurs_; }
-  // Half points. Smaller ones set words straight beside a picture or sign, and would make their line taller.
-  int LeastRaise() const { return isOurs_ ? 0 : 2; }
+  // The borders of a page stand around its headers and footers. Ours say where they do.
+  bool FramesWholePages() const { return !isOurs_; }
   // Tables, rows and cells have the widths and borders that they had in the document. Elsewhere the widths
   // are wishes, which the grid and the other cells settle, and a table's borders are meant for its cells.
   bool StatesTablesAsTheyAre() const { return isOurs_; }

@@ -25,15 +25,26 @@ bool CanTakeBreak(const TParagraph& par) {
   return !ShowsAnything(par) && !par.Has(paprNewPage) && par.PrevPar();
 }
 
+bool IsBookmark(const TParagraph& par, int pos) {
+  const TQXTextObj* object = par.GetObjectRef(pos);
+  return object && object->ObjType() == qxobjBookmark;
+}
+
+// The size of a line break would make its line higher than the text in it.
+void GiveLineBreaksTheLookBefore(TParagraph& par) {
+  const std::u16string_view text = par.CharItem();
+  for (size_t at = text.find(u'\n'); at != text.npos; at = text.find(u'\n', at + 1)) {
+    int before = static_cast<int>(at) - 1;
+    while (IsBookmark(par, before)) --before;
+    if (before >= 0) par.SetCharAttr(static_cast<int>(at), CharAttrIndex(par.CharAttr(before)));
+  }
+}
+
 // A bookmark has no look in the format, but would give its line the height of the document's plain text.
 void GiveBookmarksTheLookAround(TParagraph& par) {
-  const auto isBookmark = [&](int pos) {
-    const TQXTextObj* object = par.GetObjectRef(pos);
-    return object && object->ObjType() == qxobjBookmark;
-  };
   for (int pos = 0; par.HasObjects() && pos < par.CharCount(); ++pos) {
     int end = pos;
-    while (isBookmark(end)) ++end;
+    while (IsBookmark(par, end)) ++end;
     const uint32_t look = end < par.CharCount() ? par.CharAttr(end)
                           : pos > 0             ? par.CharAttr(pos - 1)
                                                 : par.LoadedCharAttr();
@@ -110,6 +121,7 @@ void Reading::StartParagraph() {
     if (skipsNumber) par->ASet(attr::NumberFLAGS, kNumberSkip);
   } else {
     at_.par = std::exchange(at_.cellIsFresh, false) ? at_.cell : &AppendParagraph(at_.cell);
+    at_.extras.takesOverBreak = flow_.newPage;
     TakeBreaks(*at_.par);
   }
   at_.par->SetStyleNr(defaultStyle_);
@@ -160,11 +172,13 @@ void Reading::FinishParagraph() {
       code == 0 ? named->SetName(name) : named->ASetStringProp(code, name);
   if (par.ParagraphType() != qxIsSTDPar) return;
   if (at_.takesDefaults) ApplyDefaults(par);
+  if (at_.extras.takesOverBreak) par.ASet(attr::SpaceBefore, 0);
   if (at_.extras.noSpaceWithinStyle.value_or(HaveStylesOf(par, noSpaceWithinStyle_)))
     par.ASet(kNoSpaceWithinStyle, 1);
   if (habits_.takesLargerSpace) DropWebSpaces(par);
   CountListItem(par, at_.extras.listNumber);
   par.SetLoadedCharAttr(props_.Attributes().GetIndex(InColourOfBox(at_.extras.mark, &par)));
+  GiveLineBreaksTheLookBefore(par);
   GiveBookmarksTheLookAround(par);
   // As attributes of the paragraph they would show through in all its runs.
   if (!ShowsAnything(par)) ApplyLook(par, at_.extras.mark);
@@ -179,9 +193,9 @@ void Reading::ReadRun(const Tag& tag) {
   xml_->ForChildren(tag, [this](const Tag& child) {
     if (child.kind != qxdocx_rPr) return valueOfControl_ ? PrintValueOfControl() : ReadElement(child);
     language_ = 0;
-    look_ = RunDefaults();
-    ReadRunProperties(child, look_);
-    look_ = InColourOfBox(look_, at_.par);
+    TQXCharAttr own;
+    ReadRunProperties(child, own);
+    look_ = InColourOfBox(TQXAttrCache::MergeCharAttr(RunDefaults(), own), at_.par);
   });
   look_ = outer;
 }

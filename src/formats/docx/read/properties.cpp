@@ -72,12 +72,10 @@ TabChange TabChangeOf(const Tag& tag) {
       tag.Word() == "clear"};
 }
 
-void ReadDistances(const Tag& tag, TQXCharAttr& look, const Origin& origin) {
+void ReadDistances(const Tag& tag, TQXCharAttr& look) {
   const int value = std::clamp(tag.Number().value_or(0), -kDocxLongestLength, kDocxLongestLength);
-  if (tag.kind == qxdocx_spacing && origin.RestoresAllProperties())
-    look.Set(attr::CharSpacing, value != 0 ? QXStoredCharSpacing(value) : 0);
-  if (tag.Is(qxdoc_prefix_w, "position") && (value == 0 || std::abs(value) >= origin.LeastRaise()))
-    look.Set(attr::CharLevel, value < 0 ? kDocxLowered - value : value);
+  if (tag.kind == qxdocx_spacing) look.Set(attr::CharSpacing, value != 0 ? QXStoredCharSpacing(value) : 0);
+  if (tag.Is(qxdoc_prefix_w, "position")) look.Set(attr::CharLevel, value < 0 ? kDocxLowered - value : value);
 }
 
 std::optional<int> FontSizeOf(const Tag& tag) {
@@ -121,6 +119,10 @@ void ApplyLook(TQXTextStyle& target, const TQXCharAttr& look) {
 
 // ---- Paragraphs
 
+std::optional<int> AlignmentOf(const Tag& tag) {
+  return QXDOCXIndexOf(QXDOCXAlignments, AsLeftOrRight(tag.Word()));
+}
+
 void ReadParagraphFlags(const Tag& tag, TQXTextStyle& target) {
   if (const int flags = tag.Number("flags").value_or(0) & kDocxStoredParFlags)
     target.ASetAdd(attr::ParFlags, flags);
@@ -143,8 +145,7 @@ void Reading::ReadParagraphProperty(const Tag& tag, TQXTextStyle& target, Paragr
       return ReadIndents(tag, target);
     case qxdocx_spacing:
       return ReadSpacing(tag, target, habits_.takesLargerSpace ? &extras.webSpaces : nullptr);
-    case qxdocx_jc:
-      return SetIfGiven(target, attr::Alignment, QXDOCXIndexOf(QXDOCXAlignments, AsLeftOrRight(tag.Word())));
+    case qxdocx_jc: return SetIfGiven(target, attr::Alignment, AlignmentOf(tag));
     case qxdocx_textAlignment:
       return SetIfGiven(target, attr::VertAlignment, QXDOCXIndexOf(QXDOCXVertAlignments, tag.Word()));
     case qxdocx_keepLines: target.ASet(attr::ParKeep, tag.IsOn()); return;
@@ -203,51 +204,45 @@ ComplexScriptLook Reading::ReadRunProperties(const Tag& parent, TQXCharAttr& loo
     if (deleted) *deleted |= IsDeletion(tag);
     ReadRunProperty(tag, look);
   });
+  if (!style.empty()) TakeCharacterStyle(look, complex, std::move(style));
   if (isComplex) TakeComplexScriptLook(look, complex);
-  if (!style.empty()) TakeCharacterStyle(look, std::move(style));
   return complex;
+}
+
+void ComplexScriptLook::FillUp(const ComplexScriptLook& below) {
+  if (!size) size = below.size;
+  if (font.empty()) font = below.font;
 }
 
 // What the run does not say comes from its paragraph's styles.
 void Reading::TakeComplexScriptLook(TQXCharAttr& look, ComplexScriptLook complex) {
-  const auto fillUp = [&](const ComplexScriptLook& below) {
-    if (!complex.size) complex.size = below.size;
-    if (complex.font.empty()) complex.font = below.font;
-  };
   if (at_.par && !complexLookOfStyle_.empty())
     at_.par->FindInChain([&](const TQXTextStyle& style) {
       if (const auto known = complexLookOfStyle_.find(&style); known != complexLookOfStyle_.end())
-        fillUp(known->second);
+        complex.FillUp(known->second);
       return false;
     });
-  fillUp(defaultComplexLook_);
+  complex.FillUp(defaultComplexLook_);
   if (complex.size && ReadsFontSizes()) look.Set(attr::CharFontSize, *complex.size);
   SetFont(look, complex.font);
 }
 
-// Of styles of characters only what hides text, raises the numbers of notes and makes links look like ones
-// has an effect.
-void Reading::TakeCharacterStyle(TQXCharAttr& look, std::u16string id) const {
-  const auto decide = [&](const TQXCharAttr& said, TOneWrtStyle style) {
-    const bool counts = said.StyleMask().Has(style) && !look.StyleMask().Has(style);
-    if (counts) Decide(look, style, said.StylesOn().Has(style));
-    return counts;
-  };
+// All that the run does not say itself. In a table of contents, links look like the text around them.
+void Reading::TakeCharacterStyle(TQXCharAttr& look, ComplexScriptLook& complex, std::u16string id) const {
+  TQXCharAttr ofStyles;
   for (int i = 0; i < kMaxBaseStyles; ++i) {
     const auto style = characterStyles_.find(id);
-    if (style == characterStyles_.end()) return;
-    const TQXCharAttr& said = style->second.look;
-    decide(said, afsSuper);
-    decide(said, afsHidden);
-    if (InVisibleLink()) {
-      if (said.Has(attr::CharColor) && !look.Has(attr::CharColor))
-        look.Set(attr::CharColor, said.Value(attr::CharColor));
-      if (decide(said, afsUnderline))
-        for (const uint8_t code : {attr::UnderlineMode, attr::UnderlineColor})
-          if (said.Has(code)) look.Set(code, said.Value(code));
-    }
+    if (style == characterStyles_.end()) break;
+    ofStyles = TQXAttrCache::MergeCharAttr(style->second.look, ofStyles);
+    complex.FillUp(style->second.complex);
     id = style->second.basedOn;
   }
+  if (InLinkOfContents()) {
+    for (const uint8_t code : {attr::CharColor, attr::UnderlineMode, attr::UnderlineColor})
+      ofStyles.Remove(code);
+    ofStyles.DecideOnlyStyles(ofStyles.StyleMask() - WrtStyle{afsUnderline}, ofStyles.StylesOn());
+  }
+  look = TQXAttrCache::MergeCharAttr(ofStyles, look);
 }
 
 void Reading::ReadRunProperty(const Tag& tag, TQXCharAttr& look) {
@@ -292,7 +287,7 @@ void Reading::ReadRunProperty(const Tag& tag, TQXCharAttr& look) {
       return Decide(look, afsSub, tag.Word() == "subscript");
     case qxdocx_Caps: return ReadCapitals(tag, look);
     case qxdocx_u: return ReadUnderline(tag, look);
-    default: ReadDistances(tag, look, origin_);
+    default: ReadDistances(tag, look);
   }
 }
 

@@ -62,8 +62,9 @@ struct ParagraphExtras {
   TQXCharAttr mark;                                     // the look of the paragraph's end
   std::array<std::vector<StackedDrawing>, 2> drawings;  // before its text, and behind it
   bool endsSection = false;
-  bool showsText = false;  // which is hidden with its paragraph, and so only for other programs
-  bool deleted = false;    // its end, by a change that is tracked
+  bool takesOverBreak = false;  // of the page, from the paragraph before
+  bool showsText = false;       // which is hidden with its paragraph, and so only for other programs
+  bool deleted = false;         // its end, by a change that is tracked
 };
 
 // Whether a style has a property, where it says so or not.
@@ -73,6 +74,7 @@ using StylesThatSay = std::unordered_map<const TQXTextStyle*, bool>;
 struct ComplexScriptLook {
   std::optional<int> size;
   std::u16string font;
+  void FillUp(const ComplexScriptLook& below);
 };
 
 // An abstractNum. The document gets its number styles when the first paragraph uses it.
@@ -130,18 +132,20 @@ enum TablePart : uint8_t { WholeTable, OddRows, EvenRows, FirstColumn, LastColum
 constexpr size_t kTableParts = LastRow + 1;
 using TableParts = std::array<bool, kTableParts>;
 
-// Text would be hard to read on a ground without the colour that goes with it.
-struct GroundOfPart {
+struct LookOfPart {
   std::vector<uint32_t> ground = {};  // attribute words
-  std::optional<uint32_t> textColour = {};
+  TQXCharAttr letters = {};
+  std::optional<int> alignment = {};
+  std::optional<bool> repeatsRows = {};  // on each page
 };
-using GroundsOfParts = std::array<GroundOfPart, kTableParts>;
 
-// Of whole tables the lines and cell margins are read, of them and their parts the grounds.
+// Of whole tables the lines and cell margins are read, of them and their parts the grounds and the text.
 struct TableStyle {
   explicit TableStyle(TQXRTFProps* props) : look(props) {}
+  void FillUp(const TableStyle& below);
+
   TQXTextStyle look;
-  GroundsOfParts grounds;
+  std::array<LookOfPart, kTableParts> parts;
   std::optional<int> rowsOfBand;
   std::u16string basedOn;
   bool formatsParagraphs = false;
@@ -149,6 +153,7 @@ struct TableStyle {
 
 struct CharacterStyle {
   TQXCharAttr look;
+  ComplexScriptLook complex;
   std::u16string basedOn;
 };
 
@@ -168,12 +173,12 @@ struct TableInMaking {
   TParagraph* table = nullptr;
   TParagraph* row = nullptr;
   bool inRow = false;
-  bool inHeader = false;  // the open row asks to be repeated
+  std::optional<bool> repeatsRow;  // the open one, if it says so or not
   bool rowIsHidden = false;
   int statedWidth = 0;
-  bool fitsText = true;            // its columns are as wide as their text wants
-  bool formatsParagraphs = false;  // by its style, in place of the defaults
-  std::vector<int> grid;           // the widths of its columns
+  bool fitsText = true;   // its columns are as wide as their text wants
+  std::vector<int> grid;  // the widths of its columns
+  const TableStyle* style = nullptr;
   TableParts parts = {true, true, true, true, false, true, false};  // that look as its style says
   size_t column = 0;                                                // where the next cell begins
   std::vector<CellInGrid> cells;
@@ -336,7 +341,7 @@ class Reading {
   void ReadParagraphProperty(const Tag& tag, TQXTextStyle& target, ParagraphExtras& extras);
   ComplexScriptLook ReadRunProperties(const Tag& parent, TQXCharAttr& look, bool* deleted = nullptr);
   void TakeComplexScriptLook(TQXCharAttr& look, ComplexScriptLook complex);
-  void TakeCharacterStyle(TQXCharAttr& look, std::u16string id) const;
+  void TakeCharacterStyle(TQXCharAttr& look, ComplexScriptLook& complex, std::u16string id) const;
   void ReadRunProperty(const Tag& tag, TQXCharAttr& look);
   void ReadFonts(const Tag& tag, TQXCharAttr& look);
   void SetFont(TQXCharAttr& look, const std::u16string& name);
@@ -388,7 +393,7 @@ class Reading {
   void EndField();
   bool TakeResultOf(const Field& field);
   bool InHiddenResult() const;
-  bool InVisibleLink() const;
+  bool InLinkOfContents() const;
   void CountOpen(const TQXTextObj& field, int change);
   void ReadBookmarkStart(const Tag& tag);
   bool TakeParagraphName(std::u16string_view bookmark);
@@ -412,10 +417,9 @@ class Reading {
 
   // ---- Styles of tables (table_styles.cpp)
   void ReadTableStyle(const Tag& style);
-  void ReadGroundOfPart(const Tag& parent, GroundOfPart& part);
+  void ReadLookOfPart(const Tag& parent, LookOfPart& part);
   void ReadTableLook(const Tag& tag, TQXTextStyle& target);
-  bool FormatsParagraphs(const std::u16string& tableStyle) const;
-  void TakeTableStyle(TParagraph& table, std::u16string id, const TableInMaking& making) const;
+  const TableStyle& TableStyleOf(const std::u16string& id);  // or that of tables without one
 
   // ---- Formulas (formulas.cpp)
   void ReadFormula(const Tag& tag);
@@ -436,6 +440,7 @@ class Reading {
   void ReadOutline(const Tag& tag, Drawing& drawing);
   void ReadFrameOfPicture(const Tag& tag, Drawing& drawing);
   void FillDrawing(const Tag& tag, Drawing& drawing);
+  void LeaveRoomForChart(Drawing& drawing);
   void AlignOnPage(TQXTextObj& object, const Drawing& whole, int x = 0, int y = 0);
   void ReadOldShape(const Tag& tag);
   void ReadOldPicture(const Tag& tag);
@@ -563,10 +568,12 @@ bool HaveStylesOf(const TParagraph& par, const StylesThatSay& property);
 bool IsDeletion(const Tag& tag);
 void ApplyTabChanges(TQXTextStyle& target, const std::vector<TabChange>& changes);
 void ApplyLook(TQXTextStyle& target, const TQXCharAttr& look);
+std::optional<int> AlignmentOf(const Tag& tag);
 void ReadParagraphFlags(const Tag& tag, TQXTextStyle& target);
 void ReadShading(const Tag& tag, TQXTextStyle& target, const Origin& origin);
 Colour GroundOfText(const Tag& shading);  // it is plain, so a pattern becomes the mean of its colours
 TableParts PartsThatShow(const Tag& tag);
+void TakeTableStyle(TParagraph& table, const TableInMaking& making);
 void TakeBorder(TQXTextStyle& target, TOneBorderType side, const TQXTextStyle& from, TOneBorderType fromSide);
 void TakeBordersOfBase(TQXTextStyle& target);
 Colour ColourOf(const Tag& tag, std::string_view attribute);  // no colour for "auto"

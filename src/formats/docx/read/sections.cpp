@@ -40,7 +40,7 @@ void Reading::ReadSection(const Tag& parent) {
       case qxdocx_cols:
         columns = std::clamp(tag.Number("num").value_or(1), 1, kMostColumns);
         gap = std::max(tag.Twips("space").value_or(kDefaultColumnGap), 0);
-        lineBetween = origin_.RestoresAllProperties() && tag.IsTrue("sep");
+        lineBetween = tag.IsTrue("sep");
         return;
       case qxdocx_titlePg: titlePage = tag.IsOn(); return;
       case qxdocx_headerReference:
@@ -71,8 +71,7 @@ void Reading::ReadSection(const Tag& parent) {
     start.Include(begins == QXDOCXSectionStart::NextColumn ? paprNewColumn : paprNewPage);
   if (OnlyBody()) return;
   if (countsAnew && (start.Has(paprNewPage) || !start.PrevPar())) start.Include(paprPagenrRestart);
-  if (origin_.RestoresAllProperties() && !opt_.noPageInfo && !Loads(loIgnorePageFrame))
-    section_.props->SetPageFrame(frame);
+  if (!opt_.noPageInfo && !Loads(loIgnorePageFrame)) section_.props->SetPageFrame(frame);
   section_.props->RecalcLayout(true);
   // A section that says nothing goes on with the headers of the one before.
   if ((namesHeaders || titlePage || evenAndOddHeaders_) && !Loads(loIgnoreHeaderFooter))
@@ -110,10 +109,11 @@ void Reading::ReadPageSetup(const Tag& tag) {
 
 TQXPageFrameProps Reading::ReadPageBorders(const Tag& parent) {
   TQXPageFrameProps frame{qxpag_Enabled};
-  frame.Put(qxpag_Header, parent.IsTrue("header"));
-  frame.Put(qxpag_Footer, parent.IsTrue("footer"));
+  frame.Put(qxpag_Header, origin_.FramesWholePages() || parent.IsTrue("header"));
+  frame.Put(qxpag_Footer, origin_.FramesWholePages() || parent.IsTrue("footer"));
   xml_->ForChildren(parent, [&](const Tag& tag) {
-    if (const QXDOCXSide* side = QXDOCXSideOf(tag.kind)) frame.Add(side->ofPage);
+    const QXDOCXSide* side = QXDOCXSideOf(tag.kind);
+    if (side && tag.Word() != "none" && tag.Word() != "nil") frame.Add(side->ofPage);
   });
   return frame;
 }

@@ -137,7 +137,7 @@ void Reading::ReadCharacterStyle(const Tag& style) {
   CharacterStyle& read = characterStyles_[style.Text("styleId")];
   xml_->ForChildren(style, [&](const Tag& tag) {
     if (tag.kind == qxdocx_basedOn) read.basedOn = tag.Text();
-    if (tag.kind == qxdocx_rPr) ReadRunProperties(tag, read.look);
+    if (tag.kind == qxdocx_rPr) read.complex = ReadRunProperties(tag, read.look);
   });
 }
 

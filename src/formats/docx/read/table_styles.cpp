@@ -1,7 +1,8 @@
-// Styles of tables, which give grounds to the whole table and to parts of it:
+// Styles of tables, which give a look to the whole table and to parts of it:
 //
-//   <w:style w:type="table">  <w:tblPr/> <w:rPr/> <w:tcPr/>   all of it
-//     <w:tblStylePr w:type="firstRow">  <w:rPr/> <w:tcPr/>    a part, where the table's w:tblLook asks for it
+//   <w:style w:type="table">  <w:tblPr/> <w:pPr/> <w:rPr/> <w:tcPr/>            all of it
+//     <w:tblStylePr w:type="firstRow">  <w:trPr/> <w:pPr/> <w:rPr/> <w:tcPr/>   a part, where the table's
+//                                                                               w:tblLook asks for it
 //
 // What a cell and its text say comes first.
 #include <algorithm>
@@ -17,19 +18,49 @@ namespace {
 constexpr std::string_view kPartNames[kTableParts] = {"wholeTable", "band1Horz", "band2Horz", "firstCol",
                                                       "lastCol",    "firstRow",  "lastRow"};
 
-void TakeGround(TParagraph& cell, const GroundOfPart& part) {
-  for (const uint32_t word : part.ground) cell.ASet(AttrCode(word), AttrValue(word));
-  if (!part.textColour || GroundOf(cell) == kNoColour) return;  // white would not be seen on bare paper
-  const auto colour = [&](TParagraph& par) {
-    if (!par.GiverOf({attr::CharColor})) par.ASet(attr::CharColor, *part.textColour);
-  };
-  for (TParagraph* par = cell.ChildPar(); par; par = par->NextPar())
-    if (!par->IsTable()) colour(*par);
-  colour(cell);
+// Unless the target says something of them itself.
+void TakeLinesAndMargins(TQXTextStyle& target, const TQXTextStyle& look) {
+  for (const TOneBorderType side : {BlTop, BlLeft, BLBottom, BlRight, BlInsideH, BlInsideV}) {
+    TakeBorder(target, side, look, side);
+    const uint8_t line = QXBorderCodesOf(side).type;
+    if (look.AGet(line) == kLineNone && !target.AHasAttrib(line)) target.ASet(line, kLineNone);
+  }
+  for (const QXDOCXSide& side : QXDOCXSides)
+    if (const auto padding = look.AGet(side.padding); padding && !target.AHasAttrib(side.padding))
+      target.ASet(side.padding, *padding);
 }
 
-void TakeGroundsOfParts(TParagraph& table, const GroundsOfParts& grounds, int rowsOfBand,
-                        const TableInMaking& making) {
+// Where neither the paragraph nor its style says otherwise.
+void TakeText(TParagraph& par, const LookOfPart& look) {
+  TQXCharAttr said;
+  par.AGetCharProps(said);
+  for (uint8_t code = 1; code <= attr::kLastChar; ++code) {
+    const bool isStyles = code == attr::CharStyleMask || code == attr::CharStyleON;
+    if (!isStyles && look.letters.Has(code) && !said.Has(code)) par.ASet(code, look.letters.Value(code));
+  }
+  if (const WrtStyle styles = look.letters.StyleMask() - said.StyleMask(); !styles.Empty()) {
+    par.ASetAdd(attr::CharStyleMask, styles.ToBits());
+    par.ASetAdd(attr::CharStyleON, (look.letters.StylesOn() & styles).ToBits());
+  }
+  if (look.alignment && !par.GiverOf({attr::Alignment})) par.ASet(attr::Alignment, *look.alignment);
+}
+
+void TakeLookOfPart(TParagraph& cell, LookOfPart look) {
+  if (!cell.AHasAttrib(attr::FGColor))
+    for (const uint32_t word : look.ground) cell.ASet(AttrCode(word), AttrValue(word));
+  if (look.letters.Empty() && !look.alignment) return;
+  // Letters as light as what lies behind them would not be seen.
+  const Colour ground = GroundOf(cell);
+  if (IsLightAsPaper(cell.RTFProps()->GetColor(look.letters.Value(attr::CharColor))) &&
+      (ground == kNoColour || IsLightAsPaper(ground)))
+    look.letters.Remove(attr::CharColor);
+  for (TParagraph* par = cell.ChildPar(); par; par = par->NextPar())
+    if (!par->IsTable()) TakeText(*par, look);
+  TakeText(cell, look);
+}
+
+void TakeLookOfParts(TParagraph& table, const TableInMaking& making) {
+  const int rowsOfBand = std::max(making.style->rowsOfBand.value_or(1), 1);
   int bandRow = 0;
   for (TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
     const bool isFirst = !row->PrevPar(), isLast = !row->NextPar();
@@ -37,17 +68,18 @@ void TakeGroundsOfParts(TParagraph& table, const GroundsOfParts& grounds, int ro
     const bool isOdd = bandRow / rowsOfBand % 2 == 0;
     if (inBand) ++bandRow;
     for (TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) {
-      if (making.gaps.contains(cell) || cell->AHasAttrib(attr::FGColor)) continue;
+      if (making.gaps.contains(cell)) continue;
       const TableParts isIn = {true,    inBand && isOdd, inBand && !isOdd, !cell->PrevPar(), !cell->NextPar(),
                                isFirst, isLast};
-      const GroundOfPart* shown = nullptr;
-      for (size_t part = 0; part < kTableParts; ++part)
-        if (isIn[part] && making.parts[part] && !grounds[part].ground.empty()) shown = &grounds[part];
-      if (!shown) continue;
-      // A part that gives another ground only goes with the text of the whole table.
-      const GroundOfPart& whole = grounds[WholeTable];
-      const bool takesText = !shown->textColour && !whole.ground.empty();
-      TakeGround(*cell, {shown->ground, takesText ? whole.textColour : shown->textColour});
+      LookOfPart shown;
+      for (size_t i = 0; i < kTableParts; ++i) {
+        const LookOfPart& part = making.style->parts[i];
+        if (!isIn[i] || !making.parts[i]) continue;
+        if (!part.ground.empty()) shown.ground = part.ground;
+        shown.letters = TQXAttrCache::MergeCharAttr(shown.letters, part.letters);
+        if (part.alignment) shown.alignment = part.alignment;
+      }
+      TakeLookOfPart(*cell, std::move(shown));
     }
   }
 }
@@ -86,24 +118,21 @@ void Reading::ReadTableStyle(const Tag& style) {
         if (property.Is(qxdoc_prefix_w, "tblStyleRowBandSize")) read.rowsOfBand = property.Number();
         ReadTableLook(property, read.look);
       });
-    if (tag.kind != qxdocx_tblStylePr) return ReadGroundOfPart(tag, read.grounds[WholeTable]);
+    if (tag.kind != qxdocx_tblStylePr) return ReadLookOfPart(tag, read.parts[WholeTable]);
     const auto part = std::ranges::find(kPartNames, tag.Word("type"));
     if (part == std::end(kPartNames)) return;
     xml_->ForChildren(
-        tag, [&](const Tag& child) { ReadGroundOfPart(child, read.grounds[part - std::begin(kPartNames)]); });
+        tag, [&](const Tag& child) { ReadLookOfPart(child, read.parts[part - std::begin(kPartNames)]); });
   });
   if (style.IsTrue("default")) defaultTableStyle_ = id;
 }
 
-void Reading::ReadGroundOfPart(const Tag& parent, GroundOfPart& part) {
-  if (parent.kind == qxdocx_rPr) {
-    TQXCharAttr text;
-    ReadRunProperties(parent, text);
-    if (text.Has(attr::CharColor)) part.textColour = text.Value(attr::CharColor);
-  }
-  if (parent.kind != qxdocx_tcPr) return;
+void Reading::ReadLookOfPart(const Tag& parent, LookOfPart& part) {
+  if (parent.kind == qxdocx_rPr) return void(ReadRunProperties(parent, part.letters));
   xml_->ForChildren(parent, [&](const Tag& tag) {
-    if (tag.kind != qxdocx_shd) return;
+    if (parent.kind == qxdocx_pPr && tag.kind == qxdocx_jc) part.alignment = AlignmentOf(tag);
+    if (parent.kind == qxdocx_trPr && tag.Is(qxdoc_prefix_w, "tblHeader")) part.repeatsRows = tag.IsOn();
+    if (parent.kind != qxdocx_tcPr || tag.kind != qxdocx_shd) return;
     TQXTextStyle look(&props_);
     ReadShading(tag, look, origin_);
     part.ground = look.Words();
@@ -121,40 +150,36 @@ void Reading::ReadTableLook(const Tag& tag, TQXTextStyle& target) {
   });
 }
 
-bool Reading::FormatsParagraphs(const std::u16string& tableStyle) const {
-  auto style = tableStyles_.find(tableStyle);
-  if (style == tableStyles_.end()) style = tableStyles_.find(defaultTableStyle_);
-  for (int i = 0; i < kMaxBaseStyles && style != tableStyles_.end(); ++i) {
-    if (style->second.formatsParagraphs) return true;
-    style = tableStyles_.find(style->second.basedOn);
+void TableStyle::FillUp(const TableStyle& below) {
+  TakeLinesAndMargins(look, below.look);
+  for (size_t i = 0; i < kTableParts; ++i) {
+    if (parts[i].ground.empty()) parts[i].ground = below.parts[i].ground;
+    parts[i].letters = TQXAttrCache::MergeCharAttr(below.parts[i].letters, parts[i].letters);
+    if (!parts[i].alignment) parts[i].alignment = below.parts[i].alignment;
+    if (!parts[i].repeatsRows) parts[i].repeatsRows = below.parts[i].repeatsRows;
   }
-  return false;
+  if (!rowsOfBand) rowsOfBand = below.rowsOfBand;
+  formatsParagraphs |= below.formatsParagraphs;
 }
 
-void Reading::TakeTableStyle(TParagraph& table, std::u16string id, const TableInMaking& making) const {
-  GroundsOfParts grounds;
-  std::optional<int> rowsOfBand;
-  auto style = tableStyles_.find(id);
-  if (style == tableStyles_.end()) style = tableStyles_.find(defaultTableStyle_);
-  for (int i = 0; i < kMaxBaseStyles && style != tableStyles_.end(); ++i) {
-    const TQXTextStyle& look = style->second.look;
-    for (const TOneBorderType side : {BlTop, BlLeft, BLBottom, BlRight, BlInsideH, BlInsideV}) {
-      TakeBorder(table, side, look, side);
-      const uint8_t line = QXBorderCodesOf(side).type;
-      if (look.AGet(line) == kLineNone && !table.AHasAttrib(line)) table.ASet(line, kLineNone);
-    }
-    for (const QXDOCXSide& side : QXDOCXSides)
-      if (const auto padding = look.AGet(side.padding); padding && !table.AHasAttrib(side.padding))
-        table.ASet(side.padding, *padding);
-    for (size_t i = 0; i < kTableParts; ++i)
-      if (grounds[i].ground.empty()) grounds[i] = style->second.grounds[i];
-    if (!rowsOfBand) rowsOfBand = style->second.rowsOfBand;
-    style = tableStyles_.find(style->second.basedOn);
+const TableStyle& Reading::TableStyleOf(const std::u16string& id) {
+  const std::u16string& known = tableStyles_.contains(id) ? id : defaultTableStyle_;
+  TableStyle& style = tableStyles_.try_emplace(known, &props_).first->second;
+  for (int i = 0; i < kMaxBaseStyles; ++i) {
+    const auto base = tableStyles_.find(std::exchange(style.basedOn, {}));
+    if (base == tableStyles_.end()) break;
+    style.FillUp(base->second);
+    style.basedOn = base->second.basedOn;
   }
+  return style;
+}
+
+void TakeTableStyle(TParagraph& table, const TableInMaking& making) {
+  TakeLinesAndMargins(table, making.style->look);
   constexpr int kUsualPadding = 108;  // 0.19 cm, where nobody says anything
   for (const uint8_t side : {attr::PaddingLeft, attr::PaddingRight})
     if (!table.AHasAttrib(side)) table.ASet(side, kUsualPadding);
-  TakeGroundsOfParts(table, grounds, std::max(rowsOfBand.value_or(1), 1), making);
+  TakeLookOfParts(table, making);
 }
 
 }  // namespace vexa::docx

@@ -170,13 +170,13 @@ void Reading::ReadTable(const Tag& tag) {
   CloseBookmarksAroundTable();
   const bool fits = !at_.cell || at_.cell->Depth() + kLevelsOfTable <= kMaxNesting;
   TQXTextStyle format(&props_);
-  std::u16string style;
   TableInMaking making;
+  making.style = &TableStyleOf({});
   const Restored outerTable(at_.table, fits ? &making : nullptr);
   xml_->ForChildren(tag, [&](const Tag& child) {
     if (child.kind == qxdocx_tblPr) {
       xml_->ForChildren(child, [&](const Tag& property) {
-        if (property.Is(qxdoc_prefix_w, "tblStyle")) style = property.Text();
+        if (property.Is(qxdoc_prefix_w, "tblStyle")) making.style = &TableStyleOf(property.Text());
         if (property.kind == qxdocx_tblW) ReadWidth(property, format, attr::BoxWidth, attr::BoxWidth_PC);
         if (property.Is(qxdoc_prefix_w, "tblLayout")) making.fitsText = property.Word("type") != "fixed";
         if (property.kind == qxdocx_tblInd && property.Word("type") == "dxa")
@@ -189,7 +189,6 @@ void Reading::ReadTable(const Tag& tag) {
         ReadTableLook(property, format);
       });
       making.statedWidth = format.AGetDef(attr::BoxWidth, 0);
-      making.formatsParagraphs = FormatsParagraphs(style);
       return;
     }
     if (child.kind != qxdocx_tblGrid) return ReadElement(child);
@@ -203,7 +202,7 @@ void Reading::ReadTable(const Tag& tag) {
   TParagraph& table = *making.table;
   table.AMerge(&format, true);
   if (origin_.StatesTablesAsTheyAre()) return;
-  TakeTableStyle(table, style, making);
+  TakeTableStyle(table, making);
   for (TParagraph* row = table.ChildPar(); row; row = row->NextPar()) ShareRowPaddings(*row);
   if (making.fitsText && making.statedWidth == 0 && !table.AHasAttrib(attr::BoxWidth_PC) &&
       IsEven(making.grid))
@@ -220,7 +219,8 @@ void Reading::ReadRow(const Tag& tag) {
   TableInMaking* making = at_.table;
   if (!making || making->inRow) return ReadContents(tag);
   making->inRow = true;
-  making->inHeader = making->rowIsHidden = false;
+  making->repeatsRow.reset();
+  making->rowIsHidden = false;
   making->column = 0;
   making->gridWidths.clear();
   making->before = making->after = {};
@@ -241,7 +241,10 @@ void Reading::ReadRow(const Tag& tag) {
   row->AMerge(&format, true);
   row->Put(paprHidden, making->rowIsHidden);
   // Only those at the top of the table are repeated.
-  row->Put(paprIsHeader, making->inHeader && (!row->PrevPar() || row->PrevPar()->Has(paprIsHeader)));
+  const TParagraph* above = row->PrevPar();
+  const bool byStyle =
+      !above && making->parts[FirstRow] && making->style->parts[FirstRow].repeatsRows.value_or(false);
+  row->Put(paprIsHeader, making->repeatsRow.value_or(byStyle) && (!above || above->Has(paprIsHeader)));
   if (origin_.StatesTablesAsTheyAre()) return;
   MakeSharesWhole(*row);
   SettleWidths(*row, *making);
@@ -252,7 +255,7 @@ bool Reading::ReadRowProperties(const Tag& parent, TQXTextStyle& row) {
   xml_->ForChildren(parent, [&](const Tag& tag) {
     extras.deleted |= IsDeletion(tag);
     if (tag.Is(qxdoc_prefix_w, "cantSplit")) row.ASet(attr::ParKeep, tag.IsOn());
-    if (tag.Is(qxdoc_prefix_w, "tblHeader")) at_.table->inHeader = tag.IsOn();
+    if (tag.Is(qxdoc_prefix_w, "tblHeader")) at_.table->repeatsRow = tag.IsOn();
     if (tag.Is(qxdoc_prefix_w, "hidden")) at_.table->rowIsHidden = tag.IsTrue("row");
     for (const auto& [gap, columns, width] : {std::tuple(&at_.table->before, "gridBefore", "wBefore"),
                                               std::tuple(&at_.table->after, "gridAfter", "wAfter")}) {
@@ -331,7 +334,8 @@ void Reading::ReadCell(const Tag& tag) {
   TQXTextStyle format(&props_);
   int span = 1;
   Place outer = std::exchange(
-      at_, {.cell = &cell, .cellIsFresh = true, .takesDefaults = !isWhole && !making->formatsParagraphs});
+      at_,
+      {.cell = &cell, .cellIsFresh = true, .takesDefaults = !isWhole && !making->style->formatsParagraphs});
   xml_->ForChildren(tag, [&](const Tag& child) {
     if (child.kind == qxdocx_tcPr)
       ReadCellProperties(child, cell, isWhole ? cell : format, span);
