@@ -351,7 +351,7 @@ TEST(DocxWriter, TextsComeBack) {
           R"(a\line b\tab \u1078?\par\par c)",
           R"({\header h}{\footer {\field{\*\fldinst PAGE}{\fldrslt 1}}}a{\footnote one}b{\footnote two\par more})",
           R"(\trowd\cellx2000\cellx4000 \intbl a\par b\cell\itap2 c\nestcell{\*\nesttableprops\trowd\cellx900\nestrow}\itap1 d\cell\row\pard e)",
-          R"({\*\bkmkstart m}{\field{\*\fldinst MERGEFIELD "a b"}{\fldrslt x}}\par{\field{\*\fldinst PAGEREF m}{\fldrslt 1}}{\*\bkmkend m})",
+          R"({\*\bkmkstart m}{\field{\*\fldinst MERGEFIELD "a \\"b\\""}{\fldrslt x}}\par{\field{\*\fldinst PAGEREF m}{\fldrslt 1}}{\*\bkmkend m})",
       }) {
     const auto document = LoadRtf(rtf);
     const auto again = SavedAndLoaded(*document);

@@ -44,8 +44,10 @@ std::u16string InstructionOfMergeField(std::u16string_view name) {
 }
 
 std::u16string AsFieldWord(std::u16string_view name) {
-  const std::u16string_view mark = name.empty() || name.find(u' ') != name.npos ? u"\"" : u"";
-  return std::u16string(mark).append(name).append(mark);
+  if (!name.empty() && name.find_first_of(u" \"") == name.npos) return std::u16string(name);
+  std::u16string word = u"\"";
+  for (const char16_t c : name) word.append(c == u'"' ? u"\\" : u"") += c;
+  return word + u'"';
 }
 
 bool IsButtonField(std::u16string_view name) {

@@ -20,7 +20,7 @@ std::u16string CanonicalInstruction(std::u16string_view instruction);
 bool IsFieldOfLetter(std::u16string_view name);
 std::u16string InstructionOfMergeField(std::u16string_view name);
 
-// A name as one word of an instruction: in quotation marks if it is empty or has blanks.
+// A name as one word of an instruction: in quotation marks if it is empty, or has blanks or such marks.
 std::u16string AsFieldWord(std::u16string_view name);
 
 // MACROBUTTON name text, GOTOBUTTON mark text: all behind the first argument is what the reader sees.

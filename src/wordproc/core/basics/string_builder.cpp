@@ -209,11 +209,18 @@ std::u16string TQXStringBuilder::GetNext() {
   SkipBlanks();
   const bool quoted = scan_ < text_.size() && text_[scan_] == u'"';
   if (quoted) ++scan_;
-  const size_t start = scan_;
-  while (scan_ < text_.size() && (quoted ? text_[scan_] != u'"' : !IsBlank(text_[scan_]))) ++scan_;
-  const size_t end = scan_;
+  // Not in "C:\\", and not in "C:\" either, since a mark must be left to end the text.
+  const auto isMarkWithin = [this](size_t at) {
+    return text_.compare(at, 2, u"\\\"") == 0 && text_[at - 1] != u'\\' &&
+           text_.find(u'"', at + 2) != text_.npos;
+  };
+  std::u16string word;
+  for (; scan_ < text_.size() && (quoted ? text_[scan_] != u'"' : !IsBlank(text_[scan_])); ++scan_) {
+    if (quoted && isMarkWithin(scan_)) ++scan_;
+    word += text_[scan_];
+  }
   if (scan_ < text_.size()) ++scan_;
-  return text_.substr(start, end - start);
+  return word;
 }
 
 std::u16string TQXStringBuilder::GetSecondParam() {

@@ -64,7 +64,7 @@ class TQXStringBuilder {
   // Words are separated by blanks and control characters. The first call of a row is GetFirstWord; the others
   // go on where the last one stopped.
   std::u16string GetFirstWord();
-  std::u16string GetNext();         // a word, or a text between double quotes
+  std::u16string GetNext();         // a word, or a text between double quotes, in which \" stands for one
   std::u16string GetSecondParam();  // the same; doubled quotes around the text count once
   std::u16string GetRest();
   std::optional<int32_t> GetInteger() const;  // the number at the start of the text

@@ -78,6 +78,7 @@ TEST(RtfWriter, WritesTheWords) {
       {R"({\field{\*\fldinst MERGEFIELD "A B" x}{\fldrslt secret}})",
        R"({\field{\*\fldinst{MERGEFIELD "A B" x}}{\fldrslt{)"},
       {R"({\field{\*\fldinst FORMTEXT{\*\formfield{{\*\ffname N}{\*\ffdeftext d}}}}{\fldrslt a}})",
+      {R"({\field{\*\fldinst MERGEFIELD "A \\"B\\""}{\fldrslt x}})", R"({MERGEFIELD "A \\"B\\""})"},
        R"({FORMTEXT}{\*\formfield{\fftype0\fftypetxt0{\*\ffname N}{\*\ffdeftext d}}}}{\fldrslt{)"},
       {R"({\field{\*\fldinst MERGEFIELD A}{\fldrslt secret}})", "secret", u"RTF-remove_fldrslt,", false},
       {R"({\field{\*\fldinst IF {\field{\*\fldinst MERGEFIELD S}{\fldrslt f}} = "f" "Mrs" "Mr"}{\fldrslt Mrs}})",

@@ -145,6 +145,9 @@ TEST(StringBuilder, Words) {
   EXPECT_EQ(text.GetRest(), u"");
   EXPECT_EQ(text.GetNext(), u"");
 
+  EXPECT_EQ(Build(uR"("say \"a\"" b)").GetNext(), uR"(say "a")");
+  EXPECT_EQ(Build(uR"("C:\\" "b")").GetNext(), uR"(C:\\)");
+  EXPECT_EQ(Build(uR"("C:\" b)").GetNext(), uR"(C:\)");
   TQXStringBuilder open = Build(u"\"no end");
   EXPECT_EQ(open.GetNext(), u"no end");
   EXPECT_EQ(Build(u" \"\"x y\"\" ").GetStringDequoted(), u"x y");
