@@ -86,8 +86,11 @@ void PlaceByProperty(Shape& shape, std::u16string_view name, int value) {
     shape.fromParagraph = value >= kParagraph;
     shape.fromPage = !shape.fromParagraph;
     shape.fromTopMargin = value == 0;
-  } else if ((name == u"posh" || name == u"posv") && (value == kInMiddle || value == kAtEnd)) {
-    (name == u"posh" ? shape.across : shape.down).halvesBefore = value == kInMiddle ? 1 : 2;
+  } else if (name == u"posh" || name == u"posv") {
+    // All other values leave the shape where its edges are, also when an earlier one aligned it.
+    std::optional<int>& halves = (name == u"posh" ? shape.across : shape.down).halvesBefore;
+    halves.reset();
+    if (value == kInMiddle || value == kAtEnd) halves = value == kInMiddle ? 1 : 2;
   }
 }
 

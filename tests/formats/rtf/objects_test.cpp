@@ -262,6 +262,8 @@ TEST(RtfShapes, MayNameASideOfThePageInPlaceOfADistance) {
                              kOfPage = R"({\sp{\sn posrelh}{\sv 1}}{\sp{\sn posrelv}{\sv 1}})";
   EXPECT_EQ(placed(std::string(kInMiddle) + std::string(kOfText)), std::pair(3900, 3800));
   EXPECT_EQ(placed(std::string(kAtEnd) + std::string(kOfPage)), std::pair(9800, 8600));
+  // Some boxes repeat what was said of the picture before them.
+  EXPECT_EQ(placed(std::string(kInMiddle) + R"({\sp{\sn posh}{\sv 1}}{\sp{\sn posv}{\sv 1}})"), placed(""));
 
   // Some files say only in this way from where a shape counts.
   auto document = LoadRtf(R"({\shp{\*\shpinst\shpleft100\shptop90\shpright200\shpbottom400)" +
