@@ -115,6 +115,8 @@ void TQXRTFWriterEx::OpenTable(const TParagraph& table) {
 void TQXRTFWriterEx::CloseTable(const TParagraph& table) {
   if (!openTables_.empty() && openTables_.back().first == &table) openTables_.pop_back();
   if (MarksTable(table)) Put("\\tblend", tableLevel_);
+  // A link that began before the table and ended in it goes no further.
+  while (!flows_.back().fields.empty() && flows_.back().fields.back().ended) CloseField();
   // The cell around it needs a paragraph to end with.
   if (tableLevel_ > 1 && !table.NextPar()) {
     Put("\\pard\\intbl\\itap", tableLevel_ - 1);
