@@ -26,6 +26,9 @@ class Origin {
   // The defaults of a section take back a title page that was asked for before them. Ours ask for it first.
   bool EndsTitlePageWithDefaults() const { return !isOurs_; }
 
+  // Columns without a gap have that of those before them, and not the usual one.
+  bool KeepsColumnGap() const { return isOurs_; }
+
   // The text of a list's level is all that its items show. Ours had the number in front of one without it.
   bool HasWholeNumberTexts() const { return !isOurs_ || hasFormatMark_; }
   // Lists are lists, though their numbers stand there as text too.

@@ -81,7 +81,11 @@ void Reading::ApplyPageWord(const ControlWord& word, int value) {
           value <= qxrOnlyOnEvenPages)
         document_.PrintParameter()->printHeaderFooter = static_cast<TQXPrintHeaderFooter>(value);
       return;
-    case PageWord::Columns: flow_.columns.count = std::min(value, kMostColumns); return;
+    case PageWord::Columns:
+      flow_.columns.count = std::min(value, kMostColumns);
+      if (value > 1 && flow_.columns.gap == 0 && !origin_.KeepsColumnGap())
+        flow_.columns.gap = kDefaultColumnGap;
+      return;
     case PageWord::ColumnGap: flow_.columns.gap = value; return;
     case PageWord::ColumnHeight: flow_.columns.height = value; return;
     case PageWord::ColumnLine: flow_.columns.flags |= kLineBetweenColumns; return;

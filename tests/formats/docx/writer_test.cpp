@@ -386,7 +386,7 @@ TEST(DocxWriter, AttributesComeBack) {
       {R"(\brdrl\brdrs\brdrw10\brsp80 a)", 0, attr::PaddingLeft, 80},
       {R"(\brdrb\brdrs a)", 0, attr::BorderWidthB, std::nullopt},
       {R"(\shading1000 a)", 0, attr::ShadingValue, 10},
-      {R"(\cols2\colsx300 a\sect\sectd\cols3 b)", 1, attr::COLUMN_X, 300},
+      {R"({\*\generator Vexa 1;}\cols2\colsx300 a\sect\sectd\cols3 b)", 1, attr::COLUMN_X, 300},
       {row, 1, attr::PaddingLeft, 60},
       {row, 1, attr::ParKeep, 1},
       {row, 1, attr::BorderWidthT, 30},

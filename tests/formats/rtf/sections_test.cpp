@@ -42,6 +42,8 @@ TEST(RtfSections, ColumnsStandAtTheParagraphThatBeginsThem) {
   EXPECT_FALSE(Par(*document, 2).AHasAttrib(attr::COLUMNS));
   EXPECT_TRUE(Par(*document, 3).Has(paprNewColumn) && Par(*document, 4).Has(paprNewColumn));
   EXPECT_EQ(Par(*document, 5).AGet(attr::COLUMNS), 0);
+  document = LoadRtf(R"(\cols2\colsx284 a\sect\sectd\cols3 b)");
+  EXPECT_EQ(Par(*document, 1).AGet(attr::COLUMN_X), 720);
 }
 
 TEST(RtfSections, ColumnsWithAHeaderAreASection) {

@@ -352,7 +352,8 @@ void TQXRTFWriterEx::WriteColumnBreaks(const TParagraph& par) {
 
 void TQXRTFWriterEx::WriteColumns(const TParagraph& par) {
   Put("\\cols", file_.columns);
-  if (const auto gap = par.AGet(attr::COLUMN_X)) Put("\\colsx", *gap);
+  file_.columnGap = par.AGetDef(attr::COLUMN_X, file_.columnGap);
+  if (file_.columns > 1) Put("\\colsx", file_.columnGap);
   if (const auto height = par.AGet(attr::COLRES3)) Put("\\colsy", *height);
   if (const auto flags = par.AGet(attr::COLFLAGS)) Put("\\colflg", *flags);
   if (par.AGetDef(attr::COLFLAGS, 0) & kLineBetweenColumns) Put("\\linebetcol1");

@@ -85,7 +85,7 @@ TEST(RtfWriter, WritesTheWords) {
        R"({IF {\field{\*\fldinst{MERGEFIELD S}}{\fldrslt{f}}} = "f" "Mrs" "Mr"}})"},
       {R"({\header secret\par}a)", "secret", u"RTF-onlybody,", false},
       {R"(\cols2 a\sect\sectd\sbknone\cols1 b)", R"(\sect}\sectd\sbknone\cols1{)"},
-      {R"(\cols2 a\column b)", R"(}\cols2{)"},
+      {R"(\cols2 a\column b)", R"(}\cols2\colsx720{)"},
       {R"(a\sect\sectd\sbknone\pgwsxn9000 b)", R"(\sbkpage)"},
       // Other programs would join the tables and lose the section.
       {R"(\trowd\cellx900\intbl a\cell\row\pard\sect\sectd\trowd\cellx900\intbl b\cell\row)",
