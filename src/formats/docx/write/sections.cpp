@@ -1,5 +1,6 @@
 // Sections. The format describes each at its end, and has the number of columns among their properties.
 #include <algorithm>
+#include <utility>
 
 #include "formats/docx/write/docx_writer.h"
 #include "platform/runtime/numbers.h"
@@ -102,7 +103,8 @@ void TQXDOCXWriter::ChangeSection(const TParagraph& par) {
   }
   if (const TParagraph* starter = SectionStarter(par)) {
     const TQXRTFSectionProps& before = PageOfSection();
-    section.id = starter->SectionID();
+    if (const int earlier = std::exchange(section.id, starter->SectionID()); earlier != section.id)
+      section.countsPagesAnew |= RestartsPageNumbers(RTFDataCollection(), section.id);
     if (HasOtherPaper(PageOfSection(), before)) section.start = QXDOCXSectionStart::NextPage;
   }
   section.columns = ColumnsOf(par, section.columns);

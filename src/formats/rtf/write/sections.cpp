@@ -319,7 +319,8 @@ void TQXRTFWriterEx::WriteSectionBreak(const TParagraph& par, bool newPage) {
   LeaveSectionGroup();
   Put(newPage ? "\\sectd\\ltrsect\\sbkpage" : "\\sectd\\ltrsect\\sbknone");
   if (RTFDataCollection().Has(qxfSectionsRestartFootnoteNumbers)) Put("\\sftnrestart");
-  if (par.Has(paprPagenrRestart) || says.Has(qxsec_ResetPageNumber)) Put("\\pgnrestart");
+  if (par.Has(paprPagenrRestart) || (isNew && RestartsPageNumbers(RTFDataCollection(), id)))
+    Put("\\pgnrestart");
   WriteSectionLayout(section);
   if (says.Has(qxsec_ResetOutlineNums)) Put("\\qxresoutl1");
   if (says.Has(qxsec_SelectHeaderFooter)) Put("\\sectionpg");

@@ -45,10 +45,9 @@ void NumberPage(const TQXRTFDataBlock& body, PageInfo& page, int pageNumber, Pag
   const TQXRTFDataCollectionBase& document = *body.DataCollection();
   const TQXVirtPage* before = pageNumber > 1 ? body.GetAPage(pageNumber - 2) : nullptr;
   const PageInfo* previous = before ? &before->info : nullptr;
-  const TQXRTFSectionProps* section = document.FindSectionProps(page.sectionID);
-  const bool startsSection = section && (!previous || previous->sectionID != page.sectionID);
-  const bool restarts = startsSection && (document.Has(qxfSectionsRestartPageNumbers) ||
-                                          section->Select().Has(qxsec_ResetPageNumber));
+  const bool startsSection =
+      document.FindSectionProps(page.sectionID) && (!previous || previous->sectionID != page.sectionID);
+  const bool restarts = startsSection && RestartsPageNumbers(document, page.sectionID);
   const int given = std::exchange(start.printedNr, 0);
   page.pagenrAsDefined = given > 0   ? given
                          : restarts  ? 1
@@ -314,6 +313,12 @@ class PageFurnishing {
 };
 
 }  // namespace
+
+bool RestartsPageNumbers(const TQXRTFDataCollectionBase& document, int sectionID) {
+  const TQXRTFSectionProps* section = document.FindSectionProps(sectionID);
+  return section &&
+         (document.Has(qxfSectionsRestartPageNumbers) || section->Select().Has(qxsec_ResetPageNumber));
+}
 
 bool TakesRoom(const TQXRTFDataBlock& text) {
   return !text.Empty() ||

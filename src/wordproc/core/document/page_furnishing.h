@@ -8,6 +8,9 @@ namespace vexa {
 // Whether a header or footer takes room from the text of its pages.
 bool TakesRoom(const TQXRTFDataBlock& text);
 
+// Whether the first page of a section is number 1.
+bool RestartsPageNumbers(const TQXRTFDataCollectionBase& document, int sectionID);
+
 // Finds out how large the page is, chooses the two for it, puts their frames there, and sets the page up with
 // the margins that they leave to the text. The number counts from 1.
 void FurnishPage(TQXRTFDataBlock& body, TQXVirtPage& page, int pageNumber, PageStart& start);

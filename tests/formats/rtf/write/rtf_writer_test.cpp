@@ -6,6 +6,7 @@
 #include "support/pdf_readers.h"
 #include "support/rtf.h"
 #include "wordproc/core/document/headings.h"
+#include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/io/writer.h"
 #include "wordproc/core/paragraph/frame.h"
 #include "wordproc/core/paragraph/look.h"
@@ -362,6 +363,36 @@ TEST(RtfWriter, AWebPageComesBackInEachFormat) {
 
 TEST(RtfWriter, TablesEndWhereTheirMarginsSay) {
   const auto document = LoadRtf(R"(\trowd\cellx900\intbl a\cell\row)");
+TEST(RtfWriter, ALinkEndsWithTheTableThatItEndsIn) {
+  const auto page = LoadBytes("<a href=u><p>a</p><table><tr><td>b</table></a><p>c</p>", u"HTML");
+  const auto copy = SavedAndLoaded(*page);
+  int open = 0;
+  std::string linked;
+  for (const TParagraph* par = copy->FirstBodyPar(); par; par = par->Next())
+    for (int pos = 0; pos < par->CharCount(); ++pos) {
+      const TQXTextObj* object = par->GetObjectRef(pos);
+      open += IsStartTag(object) - IsEndTag(object);
+      if (!object && open > 0) linked += static_cast<char>(par->CharItem(pos));
+    }
+  EXPECT_EQ(linked, "ab");
+}
+
+TEST(RtfWriter, SectionsCountTheirPagesAnewInEachFormat) {
+  for (const bool asOption : {false, true}) {
+    const auto document = LoadRtf(R"(a\sect\sectd b)");
+    if (asOption)
+      document->SetFormatOptionsEx2(document->FormatOptionsEx2() |
+                                    TQXFormatOptionsEx2{qxfSectionsRestartPageNumbers});
+    else
+      document->Body()->LastPar()->CurrentSection()->SetSelect({qxsec_ResetPageNumber});
+    for (const std::u16string_view format : {u"RTF", u"DOCX"}) {
+      const auto copy = SavedAndLoaded(*document, format);
+      const TParagraph& second = *copy->Body()->LastPar();
+      EXPECT_TRUE(second.Has(paprPagenrRestart) || RestartsPageNumbers(*copy, second.SectionID()));
+    }
+  }
+}
+
   TParagraph& table = *document->FirstBodyPar();
   table.ADelAllIn({attr::BoxWidth, attr::BoxWidth_PC});
   table.ASet(attr::BoxMarginLeft, 1000);
