@@ -306,7 +306,8 @@ void TQXHTMLWriter::WriteTextAttributes(TParagraph& par, std::u16string_view cla
     if (mark.Has(attr::CharFontSize) && !par.AHasAttrib(attr::CharFontSize))
       css += "font-size:" + QXFloatToStr(mark.Value(attr::CharFontSize) / 100.0) + "pt;";
   }
-  if (par.Cell() ? par.Has(paprNewPage) : AsksForNewPage(par)) css += kBreakBeforeCss;
+  if (!IsOnlyReached(par) && (par.Cell() ? par.Has(paprNewPage) : AsksForNewPage(par)))
+    css += kBreakBeforeCss;
   css += ClearCss(par);
   // The class may give it lines that are too low for letters of its own.
   if (const int least = par.AHasAttrib(attr::SpaceBetween) ? 0 : LineSpacingOf(par).twips;

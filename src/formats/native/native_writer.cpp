@@ -351,7 +351,7 @@ int TQUORILEWriter::ModeOf(const TParagraph& par) const {
   int mode = par.Has(qxstHidden) ? 1 << native::kHiddenLine : 0;
   for (size_t bit = 0; bit < std::size(native::kModeFlags); ++bit) {
     const TParOneProp flag = native::kModeFlags[bit];
-    if (par.Has(flag) && !(flag == paprNewPage && opt.noPageBreaks)) mode |= 1 << bit;
+    if (par.Has(flag) && !(flag == paprNewPage && (opt.noPageBreaks || IsOnlyReached(par)))) mode |= 1 << bit;
   }
   return mode;
 }
@@ -378,7 +378,7 @@ void TQUORILEWriter::WriteParagraphTag(TParagraph& par, std::u16string_view name
   if (endLook > 0) WriteNumber("cs", endLook);
   if (const int mode = ModeOf(par)) WriteNumber("mode", mode);
   if (HasOwnFrame(par)) WriteNumber("web", 1);
-  if (StartsSection(par)) WriteNumber("section", SectionNumber(par.SectionID()));
+  if (StartsSection(par) && !IsOnlyReached(par)) WriteNumber("section", SectionNumber(par.SectionID()));
   if (!opt.noParNames) WriteQuotedIfAny("name", par.Name());
   if (opt.baseText) WriteQuotedIfAny("class", par.ABaseStyleName());
   if (base > 0) WriteNumber("base", base);

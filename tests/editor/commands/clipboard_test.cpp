@@ -74,6 +74,21 @@ TEST(Clipboard, WhatIsCutAndPastedBackIsAsItWas) {
   }
 }
 
+TEST(Clipboard, ThePageThatBeginsBehindTheSelectionStaysThere) {
+  for (const TQXClipboardOptions options : {TQXClipboardOptions{}, {qxcoDontCopyQUORILE}}) {
+    const auto editor = EditorWith(R"(a\par b\par c\page d\par e)");
+    editor->clipboardOptions = options;
+    editor->SetSelPosLen(4, 2);
+    ASSERT_TRUE(editor->CutToClipboard());
+    editor->SetCPPosition(2);
+    ASSERT_TRUE(editor->PasteFromClipboard());
+    std::u16string pages;
+    for (const TParagraph* par = editor->FirstPar(); par; par = par->Next())
+      pages += (par->Has(paprNewPage) ? u"/" : u" ") + par->Text();
+    EXPECT_EQ(pages, u" a c b/d e");
+  }
+}
+
 TEST(Clipboard, AListKeepsItsNumbersAndAtHomeItsList) {
   for (const bool outline : {false, true}) {
     EditedInEditor source(u"a|‹b|c|›d"), target(u"^");

@@ -306,7 +306,7 @@ void TQXDOCXWriter::WriteNameBookmarks(std::u16string start, std::u16string_view
 // ---- Properties
 
 bool TQXDOCXWriter::StartsNewPage(const TParagraph& par) const {
-  return saving_->section.hasText && !opt.noPageBreaks && BreaksPage(par);
+  return saving_->section.hasText && !opt.noPageBreaks && !IsOnlyReached(par) && BreaksPage(par);
 }
 
 // Without a paragraph it is a style.

@@ -270,7 +270,8 @@ void TQXRTFWriterEx::WritePageBorder(const TQXRTFSectionProps& page) {
 // ---- Sections ----
 
 bool TQXRTFWriterEx::StartsSection(const TParagraph& par) const {
-  if (!InMainText() || opt.noPageInfo || Stores(soNoPageFormatInRTF) || Stores(soNoSectionFormatInRTF))
+  if (!InMainText() || opt.noPageInfo || Stores(soNoPageFormatInRTF) || Stores(soNoSectionFormatInRTF) ||
+      IsOnlyReached(par))
     return false;
   // In RTF only sections can count their pages anew.
   const bool countsAnew = par.Has(paprPagenrRestart) && par.Has(paprNewPage) && !opt.noPageBreaks &&
@@ -282,7 +283,8 @@ bool TQXRTFWriterEx::StartsSection(const TParagraph& par) const {
 // before a table or an object, behind a table and in a section that goes on on the same page, so its first
 // paragraph has \pagebb.
 bool TQXRTFWriterEx::BeginsPage(const TParagraph& par) const {
-  if (opt.noPageBreaks || &par == range_.startPar || &par == file_.sectionStart) return false;
+  if (opt.noPageBreaks || &par == range_.startPar || &par == file_.sectionStart || IsOnlyReached(par))
+    return false;
   return par.Has(paprNewPage) || (par.ParagraphType() == qxIsTableRow && par.HasProp(paprNewPage));
 }
 

@@ -124,6 +124,11 @@ TQXRTFDataBlock* TQXCustomTextWriter::FindFootnote(std::u16string_view name) {
   return RTFDataCollection().Find(qxIsFootnote, qxraOnAllPages, name);
 }
 
+bool TQXCustomTextWriter::IsOnlyReached(const TParagraph& par) const {
+  return save.onlySelection && &par == range_.endPar && &par != range_.startPar && range_.endPos == 0 &&
+         par.CharCount() > 0;
+}
+
 void TQXCustomTextWriter::RestoreSelection() {
   if (keptRanges_.empty()) return;
   range_ = keptRanges_.back().range;

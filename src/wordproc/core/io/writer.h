@@ -189,6 +189,9 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
   void RestoreSelection();
   TQXRTFDataBlock* FindFootnote(std::u16string_view name);
   void SetTableLevel(int level) { tableLevel_ = level; }
+  // Whether the selection ends before the text of its last paragraph, which then stands there only for the
+  // end of the one before. The page or section that it begins is not selected.
+  bool IsOnlyReached(const TParagraph& par) const;
   TStream* OutStream() const { return out_; }
 
   QXWalkOptions walk_;
