@@ -169,7 +169,6 @@ TVEXARtfEngine::StoredPage PageOf(TQXDllRichText& editor) {
   const DocumentState& state = editor.RTFData()->state;
   return {.layout = editor.Header()->Layout(),
           .paper = state.paper,
-          .linksHaveOwnLook = state.linksHaveOwnLook,
           .naturalHeights = state.naturalHeights,
           .widowControl = state.widowControl};
 }
@@ -201,7 +200,6 @@ intptr_t RestoreText(const CommandCall& call) {
   editor.Header()->RecalcLayout(true);
   DocumentState& state = editor.RTFData()->state;
   state.paper = wanted.paper;
-  state.linksHaveOwnLook = wanted.linksHaveOwnLook;
   state.naturalHeights = wanted.naturalHeights;
   state.widowControl = wanted.widowControl;
   return 1;

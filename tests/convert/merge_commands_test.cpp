@@ -31,6 +31,31 @@ TEST_F(MergingHost, FieldsTakeTextsLinksAndTheirOwnLook) {
   EXPECT_TRUE(Holds(PdfInfo(pdf, "-url"), "https://example.org/"));
 }
 
+// The letter's own link has the look of its text where a word processor wrote it.
+TEST_F(MergingHost, LinksOfValuesAndHostsAreBlueInEachLetter) {
+  onField = [](auto, IQXFieldContents& field) {
+    field.Set_StringValue(WideText(u"<html>see <a href='http://b.example'>value</a></html>"));
+  };
+  for (const auto& [generator, blue] :
+       {std::pair("", "host own value"), std::pair(R"({\*\generator Writer;})", "host value")}) {
+    Load(generator + std::string(R"({\field{\*\fldinst HYPERLINK "a.htm"}{\fldrslt own}} and <f>)"));
+    Command(VEXA_CMD_TOKENS_TO_FIELDS);
+    Command(VEXA_CMD_MERGE);
+    IQXTextCursor* cursor = nullptr;
+    GetEditor(environment)->Get_TextCursor(&cursor);
+    int64_t link = 0;
+    cursor->GotoStart();
+    cursor->InputHyperlink(WideText(u"http://c.example"), WideText(u"host"), 0, &link);
+    const std::string shown = Ask(Pdf(VEXA_CMD_PRINT), R"PY(pdftohtml -xml -i -stdout $F - | python3 -c '
+import re, sys
+page = sys.stdin.read()
+blue = set(re.findall("fontspec id=.(\d+). .*color=.#0000ff", page))
+print(*sorted(re.sub("<.*?>", "", text).strip() for font, text in re.findall("font=.(\d+).>(.*)</text", page) if font in blue), end="")
+')PY");
+    EXPECT_EQ(shown, blue);
+  }
+}
+
 TEST_F(MergingHost, ATableOfContentsIsNoField) {
   Load(R"({\field{\*\fldinst TOC \\o "1-3"}{\fldrslt Prices 2}}\par Dear <Name>)");
   Command(VEXA_CMD_TOKENS_TO_FIELDS);

@@ -25,8 +25,13 @@ constexpr int kContentsLinkMark = 1108;  // by which the painter knows the links
 
 class ContentsWriter {
  public:
-  ContentsWriter(EditorObjects& editor, const ContentsRequest& request, uint32_t charAttr)
-      : editor_(editor), request_(request), mode_(request.mode), charAttr_(charAttr) {
+  ContentsWriter(EditorObjects& editor, const ContentsRequest& request, uint32_t charAttr,
+                 bool linksHaveOwnLook)
+      : editor_(editor),
+        request_(request),
+        mode_(request.mode),
+        charAttr_(charAttr),
+        linksHaveOwnLook_(linksHaveOwnLook) {
     for (const TQXTextObjListItem& item : editor.CodeListTags(qxobjBookmark, kAllCodeNames, true))
       usedNames_.insert(FoldAscii(item.single->Name()));
   }
@@ -155,6 +160,7 @@ class ContentsWriter {
       link = line.AppendNewObject(qxobjHyperlink, ObjectHalf::Opening, charAttr_);
       link->SetSource(entry.bookmark->Name());
       link->SetCParam(kContentsLinkMark);
+      if (linksHaveOwnLook_) link->Include(qxobjTextHasLook);
     };
     if (mode_.Has(qxtocCreateHyperlinks)) openLink();
     line.Append(entry.text + u'\t', charAttr_);
@@ -172,6 +178,7 @@ class ContentsWriter {
   const ContentsRequest& request_;
   const TQXCreateTableOfContentsMode mode_;
   uint32_t charAttr_;
+  const bool linksHaveOwnLook_;
   std::unordered_set<std::u16string> usedNames_, namesOfEntries_;
   int64_t bookmarkNr_ = TickCount();  // so that texts which are joined later have different names
   std::vector<Entry> entries_;
@@ -203,6 +210,8 @@ int EditorObjects::CreateTableOfContents(const ContentsRequest& request) {
   const TParagraph* holder = old ? old.end.par->ParentPar() : nullptr;
   if (opening && (!old || (holder != old.start.par->ParentPar() && holder != old.start.par))) return 0;
 
+  const TQXTextObj* oldLink = opening ? opening->GetContainedObject({qxobjHyperlink}) : nullptr;
+  const bool linksHaveOwnLook = oldLink && oldLink->Has(qxobjTextHasLook);
   int count = 0;
   {
     const EditorChange change(*this);
@@ -225,8 +234,8 @@ int EditorObjects::CreateTableOfContents(const ContentsRequest& request) {
     if (stop.Place()) bounded.stopPar = stop.Place().par->FirstLevelPar();
     const TextPlace start = PlaceOfObject(opening);
     TQXTextObj& closing = *opening->EndTag();
-    count =
-        ContentsWriter(*this, bounded, CharAttrIndex(start.par->CharAttr(start.pos))).Fill(*opening, closing);
+    const uint32_t look = CharAttrIndex(start.par->CharAttr(start.pos));
+    count = ContentsWriter(*this, bounded, look, linksHaveOwnLook).Fill(*opening, closing);
     cursor.SetPlace(PlaceOfObject(&closing, 1));
   }
   SetModified(true);

@@ -225,7 +225,7 @@ WrtStyle TQXHTMLWriter::StylesAround(const TParagraph& par) {
 
 bool TQXHTMLWriter::NeedsWhiteText(const TQXCharAttr& attributes) const {
   const auto givesColour = [this](const OpenPair& pair) {
-    return (pair.object->ObjType() == qxobjHyperlink && !LinksLookAsText()) ||
+    return (pair.object->ObjType() == qxobjHyperlink && !TextHasLook(*pair.object, RTFDataCollection())) ||
            AGetDef(pair.object->Style(), attr::CharColor, 0) != 0;
   };
   if (attributes.Value(attr::CharColor) != 0 || !runPar_ || std::ranges::any_of(pairs_, givesColour))

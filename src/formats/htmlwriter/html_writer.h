@@ -163,7 +163,6 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   void SuspendPairs(size_t from);
   void ResumePairs();
   void WriteOpeningTag(const TQXTextObj& object, bool goesOn);
-  bool LinksLookAsText() const;
   std::u16string LookOfLink(const TQXTextObj& link) const;
   void WriteSingleObject(TQXTextObj& object);
   void WriteRule(const TQXTextObj& object);

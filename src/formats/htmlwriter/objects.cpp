@@ -18,6 +18,7 @@
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/drawn_metafiles.h"
+#include "wordproc/core/io/link_look.h"
 #include "wordproc/core/io/linked_file.h"
 #include "wordproc/core/io/missing_picture.h"
 #include "wordproc/core/io/number_format.h"
@@ -191,14 +192,9 @@ void TQXHTMLWriter::WriteOpeningTag(const TQXTextObj& object, bool goesOn) {
   WriteString('>');
 }
 
-bool TQXHTMLWriter::LinksLookAsText() const {
-  const TQXRTFDataCollectionBase& document = RTFDataCollection();
-  return document.state.linksHaveOwnLook && document.SpecialTextAttr(qxHyperlink)->IsPreset();
-}
-
 // What keeps a browser from a colour and a line that the text does not have.
 std::u16string TQXHTMLWriter::LookOfLink(const TQXTextObj& link) const {
-  if (!LinksLookAsText() || !link.ParentPar()) return {};
+  if (!TextHasLook(link, RTFDataCollection()) || !link.ParentPar()) return {};
   const TParagraph& par = *link.ParentPar();
   bool hasColour = true, hasLine = true;
   for (int pos = link.ParentPosInPar() + 1; pos > 0 && pos < par.CharCount(); ++pos) {

@@ -43,7 +43,7 @@ void TQUORILEReader::ReadGlobalPageFormat(const Tag& tag) {
   ReadPageLayout(layout, tag);
   DocumentState& state = RTFDataCollection().state;
   if (tag.HasParam(u"paper")) state.paper = tag.ParamValue(u"paper", 0) & 0xFFFFFF;
-  state.linksHaveOwnLook = tag.ParamValue(u"ownlinks", 0) != 0;
+  file_.linksHaveOwnLook = tag.ParamValue(u"ownlinks", 0) != 0;
   state.naturalHeights = tag.ParamValue(u"naturalheights", 0) != 0;
   state.widowControl = tag.ParamValue(u"widowcontrol", 0) != 0;
 }

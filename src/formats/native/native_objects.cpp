@@ -68,6 +68,7 @@ void TQUORILEReader::ReadPairStart(const Tag& tag) {
   object.Include(qxobjUsedPairwise);
   object.Include(qxobjIsOpening);
   object.Exclude(qxobjIsClosing);
+  if (file_.linksHaveOwnLook && object.ObjType() == qxobjHyperlink) object.Include(qxobjTextHasLook);
   if (tag.HasParam(u"params")) object.SetParams(tag.NormalizedParamString(u"params"));
   if (!opt.noMergeFields || object.ObjType() != qxobjMergeField)
     return OpenPairOf(object, tag.ParamValue(u"tag", 0));

@@ -44,8 +44,9 @@ class TQUORILEReader : public TQXCustomTextReader {
     std::vector<Anchor> anchors;
     TQXRTFSectionProps* newSection = nullptr;
     int mergeFieldTag = 0;
-    bool expectsText = false;  // the signature was read, and no block or paragraph since
-    bool strayText = false;    // stood outside all paragraphs
+    bool linksHaveOwnLook = false;  // all of them, in older files
+    bool expectsText = false;       // the signature was read, and no block or paragraph since
+    bool strayText = false;         // stood outside all paragraphs
     bool inElement = false, skipping = false;
     bool hadBody = false, hadNamedBlock = false;
   };

@@ -50,7 +50,7 @@ void Reading::BeginDestination(const ControlWord& word, int value) {
       return;
     case GroupWord::FontTable: return Begin(Destination::FontTable);
     case GroupWord::ColourTable: return Begin(Destination::ColourTable);
-    case GroupWord::OwnLinks: textStatesLookOfLinks_ = true; return SkipGroup();
+    case GroupWord::OwnLinks: habits_.statesLookOfLinks = true; return SkipGroup();
     case GroupWord::NaturalHeights: habits_.hasNaturalHeights = true; return SkipGroup();
     case GroupWord::WidowControl: habits_.controlsWidows = true; return SkipGroup();
     case GroupWord::StyleSheet:

@@ -169,7 +169,6 @@ void Reading::TidyAttributes() {
   if (tidy && !opt_.clipboardOperation && !reader_.load.bodyOnly) {
     plainText.SetFont(font);
     plainText.SetFontSize(fonts_.defaultSize);
-    document_.state.linksHaveOwnLook = habits_.statesLookOfLinks || textStatesLookOfLinks_;
   }
 
   TQXTextStyle defaults(&props_);

@@ -51,6 +51,7 @@ Reading::Reading(TQXRTFReaderEx& reader)
   if (opt_.ignoreFonts) plainCharacters_ = attr_.CA();
   attr_.SetCA(plainCharacters_);
   group_->codePage = codePage_;
+  if (reader_.load.bodyOnly || opt_.clipboardOperation) habits_.statesLookOfLinks = false;
   BeginLayout();
 }
 

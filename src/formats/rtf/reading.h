@@ -314,8 +314,7 @@ class Reading {
   ParagraphWords parWords_;
   BorderState border_;
   int rowWidthUnit_ = 0;
-  bool hasOwnValues_ = false, hasReportGroups_ = false, hasOrderedShapes_ = false,
-       textStatesLookOfLinks_ = false;
+  bool hasOwnValues_ = false, hasReportGroups_ = false, hasOrderedShapes_ = false;
   TextPlace footnoteMark_;  // the mark that was printed last
   TQXLayout defaultLayout_, layout_;
   int defaultBinding_ = 0, binding_ = 0;  // the part for binding of their left margins

@@ -4,7 +4,6 @@
 #include "reports/bands/expansion.h"
 #include "reports/bands/super_merge.h"
 #include "wordproc/core/document/block_kinds.h"
-#include "wordproc/core/document/joined_links.h"
 #include "wordproc/core/document/joining.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/edit_tools.h"
@@ -27,17 +26,16 @@ bool ShowsNothing(const TParagraph& par) {
   return true;
 }
 
-// A document has its lines as high, and its links coloured, as the program that wrote it, and its lists begin
-// with their first number. So it is with what is printed from it, also behind another text.
+// A document has its lines as high as the program that wrote it, and its lists begin with their first number.
+// So it is with what is printed from it, and the lists begin anew behind another text, too.
 class LooksOfTemplate {
  public:
   // Before anything is printed.
   LooksOfTemplate(TQXRTFDataCollectionBase& source, TQXRTFDataCollectionBase& result)
-      : source_(source), result_(result), lastBlockID_(result.Blocks().back()->ID()) {
+      : source_(source), result_(result) {
     if (result.Body()->Empty()) {
       result.state.naturalHeights = source.state.naturalHeights;
       result.state.widowControl = source.state.widowControl;
-      result.state.linksHaveOwnLook = source.state.linksHaveOwnLook;
       result.state.paper = source.state.paper;
     } else {
       before_ = result.Body()->LastPar();
@@ -47,13 +45,11 @@ class LooksOfTemplate {
   void Settle() const {
     TParagraph* first = result_.VerifyPar(before_) ? before_->NextPar() : nullptr;
     if (!first || &source_ == &result_) return;
-    JoinLooksOfLinks(result_, source_, *result_.Body(), {.first = first}, lastBlockID_);
     StartListsAnew(result_, *first, ListsToStart::All);
   }
 
  private:
   TQXRTFDataCollectionBase &source_, &result_;
-  const int lastBlockID_;
   TParagraph* before_ = nullptr;
 };
 

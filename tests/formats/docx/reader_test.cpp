@@ -646,7 +646,7 @@ TEST(DocxReader, LinksLookAsTheirTextSays) {
   document->SpecialTextAttr(qxHyperlink)->MarkAsPreset();  // as in a conversion
   const auto saved = LoadBytes(document->AsANSIString(u"DOCX"), u"DOCX");
   for (TQXRTFDataCollectionBase* read : {document.get(), saved.get()}) {
-    EXPECT_TRUE(read->state.linksHaveOwnLook);
+    EXPECT_TRUE(Par(*read).GetObjectRef(0)->Has(qxobjTextHasLook));
     std::string looks;
     for (int pos = 0; pos < Par(*read).CharCount(); ++pos) {
       if (Par(*read).IsCharObject(pos)) continue;

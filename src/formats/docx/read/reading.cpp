@@ -49,8 +49,9 @@ void Reading::Run() {
   theme_ = relations_.theme;
   dataParts_ = relations_.data;
 
-  if (!reader_.load.bodyOnly) {
-    document_.state.linksHaveOwnLook = habits_.statesLookOfLinks;
+  if (reader_.load.bodyOnly) {
+    habits_.statesLookOfLinks = false;
+  } else {
     document_.state.naturalHeights = habits_.hasNaturalHeights;
     document_.state.widowControl = habits_.controlsWidows;
   }
@@ -108,8 +109,8 @@ void Reading::ReadSettings(const Tag& root) {
     if (tag.Is(qxdoc_prefix_w, "mirrorMargins")) mirrorsMargins_ = tag.IsOn();
     if (tag.Is(qxdoc_prefix_w, "displayBackgroundShape")) coloursPaper_ = tag.IsOn();
     if (tag.Is(qxdoc_prefix_w, "gutterAtTop")) bindsAtTop_ = tag.IsOn();
+    if (tag.Is(qxdoc_prefix_qx, "linksHaveOwnLook")) habits_.statesLookOfLinks = true;
     if (!reader_.load.bodyOnly) {
-      if (tag.Is(qxdoc_prefix_qx, "linksHaveOwnLook")) document_.state.linksHaveOwnLook = true;
       if (tag.Is(qxdoc_prefix_qx, "naturalHeights")) document_.state.naturalHeights = true;
       if (tag.Is(qxdoc_prefix_qx, "widowControl")) document_.state.widowControl = true;
       // Other programs print no colour of the page.

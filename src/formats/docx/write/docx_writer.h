@@ -85,10 +85,11 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     std::vector<OpenTable> tables;
     std::vector<size_t> cells;                // for each open cell, how many elements are open around it
     std::unordered_multiset<int> openFields;  // tags of the fields that are open
-    std::unordered_set<int> openLinks, openContents;  // which of them are links, and tables of contents
-    std::vector<const TQXTextObj*> partedLinks;       // links over several cells: each paragraph has a part
-    int boxWidth = 0;                     // width in twips of the text box that holds the text; else 0
-    bool isNote = false;                  // the text of a note, or of a text box in one
+    // Which of them are tables of contents, and links that look as the document shows them.
+    std::unordered_set<int> openContents, openLinks;
+    std::vector<const TQXTextObj*> partedLinks;  // links over several cells: each paragraph has a part
+    int boxWidth = 0;                            // width in twips of the text box that holds the text; else 0
+    bool isNote = false;                         // the text of a note, or of a text box in one
     std::vector<TQXRTFDataBlock*> boxes;  // text boxes in the open paragraph of a note: their texts follow it
     bool endsWithParagraph = false, endsWithTable = false;
     bool outOfSight = false;  // IsOutOfSight of the open paragraph

@@ -286,7 +286,7 @@ void TQXDOCXWriter::WriteObjectAsField(const TQXTextObj& object, const TQXCharAt
       break;
     case qxobjHyperlink:
       BeginField(look, LinkInstruction(object));
-      if (object.IsStartTag()) text_.openLinks.insert(object.Tag());
+      if (object.IsStartTag() && saving_->linkLook.IsOf(object)) text_.openLinks.insert(object.Tag());
       // The format has no field that ends in another cell. Each paragraph gets one of its own.
       if (saving_->linksIntoOtherCells.contains(&object)) return text_.partedLinks.push_back(&object);
       break;

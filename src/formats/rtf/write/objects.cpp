@@ -149,10 +149,13 @@ void TQXRTFWriterEx::OpenResult(const TQXTextObj& object, const TParagraph& par)
   Flow& flow = flows_.back();
   Put("{\\fldrslt{");
   flow.fieldOfTag[object.Tag()] = flow.fields.size();
-  flow.fields.push_back({object.Tag(), object.ObjType(), object.Name() == kContentsFieldName, state_, &par});
-  flow.contents += flow.fields.back().isContents;
-  flow.mergeFields += object.ObjType() == qxobjMergeField;
-  flow.links += object.ObjType() == qxobjHyperlink;
+  const OpenField& field =
+      flow.fields.emplace_back(object.Tag(), object.ObjType() == qxobjMergeField,
+                               object.ObjType() == qxobjHyperlink && linkLook_.IsOf(object),
+                               object.Name() == kContentsFieldName, state_, &par);
+  flow.contents += field.isContents;
+  flow.mergeFields += field.isMergeField;
+  flow.links += field.isLink;
   lastCharAttrIndex_ = kNoCharAttr;
 }
 
@@ -185,8 +188,8 @@ void TQXRTFWriterEx::CloseField() {
   Put("}}}");
   state_ = std::move(flow.fields.back().before);
   flow.contents -= flow.fields.back().isContents;
-  flow.mergeFields -= flow.fields.back().type == qxobjMergeField;
-  flow.links -= flow.fields.back().type == qxobjHyperlink;
+  flow.mergeFields -= flow.fields.back().isMergeField;
+  flow.links -= flow.fields.back().isLink;
   flow.fields.pop_back();
   lastCharAttrIndex_ = kNoCharAttr;
 }

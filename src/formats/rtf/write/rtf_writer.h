@@ -101,8 +101,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   // A link or merge field whose result is being written.
   struct OpenField {
     int tag;
-    TQXTextObjType type;
-    bool isContents;
+    bool isMergeField, isLink, isContents;  // a link that looks as the document shows them
     GroupState before;
     const TParagraph* par;
     bool ended = false;  // its group waits for others to close
@@ -111,7 +110,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   struct Flow {
     std::vector<OpenField> fields;
     std::unordered_map<int, size_t> fieldOfTag;
-    int mergeFields = 0, links = 0, contents = 0;  // those that are open, also around it
+    int mergeFields = 0, links = 0, contents = 0;  // as above; those that are open, also around it
     FramesInTurn frames;
   };
   using LevelStarts = std::array<std::optional<int>, kOutlineLevels>;

@@ -129,7 +129,7 @@ void TQXRTFDataCollectionBase::Clear(ClearOptions options, TQXRTFProps* newRTFPr
   sections_.clear();
   removedSections_.clear();
   lastSectionID_ = 0;
-  state.linksHaveOwnLook = state.naturalHeights = state.widowControl = state.isLoaded = false;
+  state.naturalHeights = state.widowControl = state.isLoaded = false;
   state.paper = kNoColour;
   state.toldOfFormulas = false;
   state.objectNameNr = 0;

@@ -60,7 +60,6 @@ struct EndOfJoinedText {
 struct DocumentState {
   // Of the last load, save and layout.
   bool textWasManuallyEdited = false;
-  bool linksHaveOwnLook = false;    // the loaded text says where they are coloured and underlined
   bool naturalHeights = false;      // of lines and rows, as in the program that wrote the loaded text
   bool widowControl = false;        // as in that program: no page begins or ends with a single line
   Colour paper = kNoColour;         // of the pages, where the loaded text says it

@@ -11,7 +11,6 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/headings.h"
 #include "wordproc/core/document/insertion_undo.h"
-#include "wordproc/core/document/joined_links.h"
 #include "wordproc/core/document/joined_pages.h"
 #include "wordproc/core/document/list_counters.h"
 #include "wordproc/core/document/natural_heights.h"
@@ -106,7 +105,6 @@ JoinedText TQXRTFDataCollectionBase::AppendText(TQXRTFDataBlock& source, TQXRTFD
     joined.section = start.StartNewSection();
   const JoinedSections sections = JoinSections(*this, from, original, joined, options.ownPaper);
   if (options.ownHeaders) JoinMarginTexts(*this, from, sections);
-  JoinLooksOfLinks(*this, from, target, joined, lastBlockBefore);
   if (joined.wasEmpty && &target == Body()) {
     state.naturalHeights = from.state.naturalHeights;
     state.widowControl = from.state.widowControl;

@@ -13,15 +13,18 @@ constexpr int kDoubleLine = 6;  // of attr::UnderlineMode
 
 }  // namespace
 
-bool HasColourOfLinks(const TQXTextObj& link, const TQXRTFDataCollectionBase& document) {
-  if ((AGetDef(link.Style(), attr::HTMLSyntax, 0) & kHasColourOfLinks) == 0) return false;
-  const TCharacterAttr& links = *document.SpecialTextAttr(qxHyperlink);
-  return links.UseTextColor() && !(links.IsPreset() && document.state.linksHaveOwnLook);
+bool TextHasLook(const TQXTextObj& link, const TQXRTFDataCollectionBase& document) {
+  return link.Has(qxobjTextHasLook) && document.SpecialTextAttr(qxHyperlink)->IsPreset();
 }
 
-LinkLook::LinkLook(TQXRTFDataCollectionBase& document) : textDecides_(document.state.linksHaveOwnLook) {
+bool HasColourOfLinks(const TQXTextObj& link, const TQXRTFDataCollectionBase& document) {
+  if ((AGetDef(link.Style(), attr::HTMLSyntax, 0) & kHasColourOfLinks) == 0) return false;
+  return document.SpecialTextAttr(qxHyperlink)->UseTextColor() && !TextHasLook(link, document);
+}
+
+LinkLook::LinkLook(TQXRTFDataCollectionBase& document) : document_(&document) {
   const TCharacterAttr& links = *document.SpecialTextAttr(qxHyperlink);
-  if (!links.options.alsoUseForPrintout || (links.IsPreset() && document.state.linksHaveOwnLook)) return;
+  if (!links.options.alsoUseForPrintout) return;
   TQXRTFProps& props = *document.RTFProps();
   if (links.UseTextColor()) shown_.Set(attr::CharColor, props.AddColor(links.TextColor()));
   if (links.UseBackgroundColor()) shown_.Set(attr::CharBGColor, props.AddColor(links.BackgroundColor()));
@@ -33,9 +36,14 @@ LinkLook::LinkLook(TQXRTFDataCollectionBase& document) : textDecides_(document.s
   if (links.UseUnderlineColor()) shown_.Set(attr::UnderlineColor, props.AddColor(links.UnderlineColor()));
 }
 
+bool LinkLook::IsOf(const TQXTextObj& link) {
+  textDecides_ |= link.Has(qxobjTextHasLook);
+  return !TextHasLook(link, *document_);
+}
+
 void LinkLook::ApplyTo(TQXCharAttr& text, const TQXCharAttr& around, bool inContents) {
   for (const uint8_t code : {attr::CharColor, attr::CharBGColor})
-    if (shown_.Has(code) && !around.Has(code) && !inContents)
+    if (shown_.Has(code) && around.Value(code) == 0 && !inContents)
       text.Set(code, shown_.Value(code));
     else if (shown_.Has(code) && !inContents)
       textDecides_ |= text.Get(code) != shown_.Get(code);

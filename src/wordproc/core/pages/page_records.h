@@ -39,6 +39,7 @@ constexpr uint32_t NeedsData = 0x1000000;  // holds the place of a grid row that
 constexpr uint32_t OpeningTag = 0x2000000;
 constexpr uint32_t ClosingTag = 0x4000000;
 constexpr uint32_t OutsideSpans = 0x8000000;  // its paragraph goes on from the page before, in no styled span
+constexpr uint32_t LinkWithOwnLook = 0x10000000;  // with Hyperlink: the text says how it looks
 }  // namespace lineflag
 
 // One line of text, or one box.

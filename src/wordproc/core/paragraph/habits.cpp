@@ -59,6 +59,15 @@ void DropSpacesWithinStyles(TParagraph* first) {
   }
 }
 
+void NoteLooksOfLinks(const TParagraph* first) {
+  for (const TParagraph* par = first; par; par = par->Next()) {
+    if (!par->HasObjects({qxobjHyperlink})) continue;
+    for (int pos = 0; pos < par->CharCount(); ++pos)
+      if (TQXTextObj* object = par->GetObjectRef(pos); object && object->ObjType() == qxobjHyperlink)
+        object->Include(qxobjTextHasLook);
+  }
+}
+
 }  // namespace
 
 bool TakesNoRoom(const TQXTextObj* object) {
@@ -88,6 +97,7 @@ void AdoptText(TQXRTFDataBlock& block, const Habits& habits) {
   }
   FitFormulas(first);
   if (habits.hidesValuesOfFields) HideValuesOfFields(first);
+  if (habits.statesLookOfLinks) NoteLooksOfLinks(first);
   DropSpacesWithinStyles(first);
   if (habits.drawsLinesOnce) ShareLines(first);
   if (habits.takesLargerSpace) ShareSpaces(first);

@@ -29,8 +29,9 @@ enum TQXSpecialCharacterAttrKind : uint8_t {
   qxFieldTextObjects,
   qxTableOfContents,
   qxXMLTag,
+  qxLinkWithOwnLook,  // beside qxHyperlink: the text says how it looks. It has no setting of its own
 };
-constexpr int kSpecialTextKinds = qxXMLTag + 1;
+constexpr int kSpecialTextKinds = qxXMLTag + 1;  // that have one
 using TQXSpecialCharacterAttrKinds = Set<TQXSpecialCharacterAttrKind>;
 
 enum TQXTextEffect : uint8_t { qxeffNone, qxeffPopup, qxeffOutline, qxeffTextColor };

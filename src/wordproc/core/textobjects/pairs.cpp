@@ -1,6 +1,5 @@
 // How the halves of a pair find each other, and the text between them.
 #include <algorithm>
-#include <optional>
 #include <utility>
 
 #include "platform/runtime/restored.h"
@@ -70,14 +69,17 @@ void ForEachStretch(const TextSpan& span, Visit visit) {
   }
 }
 
-std::optional<TQXSpecialCharacterAttrKind> SpecialTextMarkedBy(const TQXTextObj& object) {
+TQXSpecialCharacterAttrKinds SpecialTextMarkedBy(const TQXTextObj& object) {
   switch (object.ObjType()) {
     case qxobjMergeField:
-      return object.Name().find(u"_TOC_") != std::u16string::npos ? qxTableOfContents : qxAutomaticText;
-    case qxobjHyperlink: return qxHyperlink;
-    case qxobjBookmark: return qxBookmarkedText;
-    case qxobjTextProtection: return qxProtectedText;
-    default: return std::nullopt;
+      if (object.Name().find(u"_TOC_") != std::u16string::npos) return {qxTableOfContents};
+      return {qxAutomaticText};
+    case qxobjHyperlink:
+      if (object.Has(qxobjIsOpening) && !object.Has(qxobjTextHasLook)) return {qxHyperlink};
+      return {qxHyperlink, qxLinkWithOwnLook};
+    case qxobjBookmark: return {qxBookmarkedText};
+    case qxobjTextProtection: return {qxProtectedText};
+    default: return {};
   }
 }
 
@@ -105,12 +107,10 @@ TQXTextObj* TQXTextObj::StartTag() const {
 
 void TQXTextObj::UpdateSpecialTextFlags(Set<TQXSpecialCharacterAttrKind>& kinds, bool useOpening,
                                         bool useClosing) const {
-  const auto kind = SpecialTextMarkedBy(*this);
-  if (!kind) return;
   if (useOpening && Has(qxobjIsOpening))
-    kinds.Add(*kind);
+    kinds = kinds | SpecialTextMarkedBy(*this);
   else if (useClosing && Has(qxobjIsClosing))
-    kinds.Remove(*kind);
+    kinds = kinds - SpecialTextMarkedBy(*this);
 }
 
 std::u16string TQXTextObj::EmbeddedText() const {

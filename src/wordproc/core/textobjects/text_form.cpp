@@ -16,13 +16,13 @@ namespace vexa {
 namespace {
 
 // The stored bit of a flag is its place in the list. The others are not stored.
-constexpr std::array kStoredModes = {qxobjUsedPairwise,        qxobjIsOpening,         qxobjIsClosing,
-                                     qxobjRelativeToParagraph, qxobjRelativeToPage,    qxobjDrawAsRect,
-                                     qxobjDrawAsText,          qxobjWithinEditable,    qxobjWithinProtected,
-                                     qxobjPositionAtRight,     qxobjPositionAtCenter,  qxobjCreateAutoName,
-                                     qxobjPositionInMargin,    qxobjLockedPos,         qxobjSizingDisabled,
-                                     qxobjSizingAspectRatio,   qxobjObjectUnderText,   qxobjDisableAutoSize,
-                                     qxobjUseForMailmerge,     qxobjForceNewLineAtObj, qxobjMakesWay};
+constexpr std::array kStoredModes = {
+    qxobjUsedPairwise,     qxobjIsOpening,       qxobjIsClosing,        qxobjRelativeToParagraph,
+    qxobjRelativeToPage,   qxobjDrawAsRect,      qxobjDrawAsText,       qxobjWithinEditable,
+    qxobjWithinProtected,  qxobjPositionAtRight, qxobjPositionAtCenter, qxobjCreateAutoName,
+    qxobjPositionInMargin, qxobjLockedPos,       qxobjSizingDisabled,   qxobjSizingAspectRatio,
+    qxobjObjectUnderText,  qxobjDisableAutoSize, qxobjUseForMailmerge,  qxobjForceNewLineAtObj,
+    qxobjMakesWay,         qxobjTextHasLook};
 constexpr TQXTextObjFrames kStoredFrames = {qxframeFine, qxframe1pt, qxframe2pt, qxframeShadow};
 constexpr TQXTextObjTypes kKindsWithoutSize = {qxobjMergeField, qxobjHyperlink, qxobjBookmark,
                                                qxobjTextProtection, qxobjSPANStyle};

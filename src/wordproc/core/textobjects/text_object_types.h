@@ -63,7 +63,8 @@ enum TQXTextObjMode : uint8_t {
   qxobjLockEmbeddedText,
   qxobjPosHRelativeToLeftMargin,
   qxobjPosVRelativeToTopMargin,
-  qxobjMakesWay,  // stands at a side as pictures of web pages do: see StandsBesideLine
+  qxobjMakesWay,     // stands at a side as pictures of web pages do: see StandsBesideLine
+  qxobjTextHasLook,  // of a link: it is coloured and underlined only where its text says so
 };
 using TQXTextObjModes = Set<TQXTextObjMode>;
 

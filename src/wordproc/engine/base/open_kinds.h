@@ -13,6 +13,7 @@ constexpr std::pair<TQXSpecialCharacterAttrKind, uint32_t> kFlagsOfKinds[] = {
     {qxTableOfContents, lineflag::TableOfContents},
     {qxAutomaticText, lineflag::AutomaticText},
     {qxHyperlink, lineflag::Hyperlink},
+    {qxLinkWithOwnLook, lineflag::LinkWithOwnLook},
     {qxBookmarkedText, lineflag::Bookmarked},
     {qxProtectedText, lineflag::Protected},
 };

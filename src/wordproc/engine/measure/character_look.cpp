@@ -142,8 +142,7 @@ void CharacterLook::ApplySpecialText(int pos, TQXPaintExtraParams& params) const
     if (options_.printing && !special->options.alsoUseForPrintout) continue;
     params.currentCpa = special = engine_.GetSpecialTextStyle(special, options_.printing, par_, pos);
     if (!special) continue;
-    const bool textDecides =
-        kind == qxHyperlink && special->IsPreset() && engine_.RTFData()->state.linksHaveOwnLook;
+    const bool textDecides = kind == qxHyperlink && special->IsPreset() && kinds.Has(qxLinkWithOwnLook);
     if (!textDecides) {
       ApplyColours(*special, params);
       ApplyUnderline(*special, params);
@@ -158,7 +157,7 @@ void CharacterLook::ApplyColours(const TCharacterAttr& special, TQXPaintExtraPar
   const bool hot = options_.chooseHotStyle;
   if (hot && special.hot.useTextColor)
     params.textColor = special.hot.textColor;
-  else if (special.UseTextColor() && !stack_.ca.Has(attr::CharColor))
+  else if (special.UseTextColor() && stack_.ca.Value(attr::CharColor) == 0)
     params.textColor = special.TextColor();
 
   const bool hotBackground = hot && special.hot.useBackgroundColor;

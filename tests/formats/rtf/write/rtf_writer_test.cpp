@@ -78,8 +78,8 @@ TEST(RtfWriter, WritesTheWords) {
       {R"(\trowd\cellx900\intbl a\cell\row)", R"(\tblstart)", u"RTF-noquorileprops,", false},
       {R"({\field{\*\fldinst MERGEFIELD "A B" x}{\fldrslt secret}})",
        R"({\field{\*\fldinst{MERGEFIELD "A B" x}}{\fldrslt{)"},
-      {R"({\field{\*\fldinst FORMTEXT{\*\formfield{{\*\ffname N}{\*\ffdeftext d}}}}{\fldrslt a}})",
       {R"({\field{\*\fldinst MERGEFIELD "A \\"B\\""}{\fldrslt x}})", R"({MERGEFIELD "A \\"B\\""})"},
+      {R"({\field{\*\fldinst FORMTEXT{\*\formfield{{\*\ffname N}{\*\ffdeftext d}}}}{\fldrslt a}})",
        R"({FORMTEXT}{\*\formfield{\fftype0\fftypetxt0{\*\ffname N}{\*\ffdeftext d}}}}{\fldrslt{)"},
       {R"({\field{\*\fldinst MERGEFIELD A}{\fldrslt secret}})", "secret", u"RTF-remove_fldrslt,", false},
       {R"({\field{\*\fldinst IF {\field{\*\fldinst MERGEFIELD S}{\fldrslt f}} = "f" "Mrs" "Mr"}{\fldrslt Mrs}})",
@@ -125,7 +125,7 @@ TEST(RtfWriter, WritesTheWords) {
       {R"({\stylesheet{\s1 heading 1;}}\s1 a)", R"({\s1\sb0\sa0 heading 1;})"},
       {R"({\*\generator Vexa 1;}\trowd\clpadl77\cellx900\intbl a\cell\row)", R"(\clpadft3\clpadt77)"},
       {R"({\field{\*\fldinst SAVEDATE}{\fldrslt May 1}})",
-       R"({\field\fldlock\qxresult{\*\fldinst{SAVEDATE })"},
+       R"({\field\fldlock\qxresult{\*\fldinst{SAVEDATE})"},
       {R"({\field{\*\fldinst PAGEREF \\h \\p m}{\fldrslt above}})",
        R"({PAGEREF m \\h \\p}}{\*\fldrslt{above}})"},
       {R"({\field{\*\fldinst FORMDROPDOWN{\*\formfield{\ffres1{\*\ffl a}{\*\ffl b}}}}{\fldrslt}})",
@@ -348,10 +348,12 @@ TEST(RtfWriter, AWebPageComesBackInEachFormat) {
     const auto copy = SavedAndLoaded(*page, format);
     EXPECT_TRUE(copy->state.widowControl);
     EXPECT_EQ(copy->state.paper, 0x332211u);
-    EXPECT_EQ(copy->state.linksHaveOwnLook, format != u"QUORILE");
     std::string shown;
-    for (const TParagraph* par = copy->FirstBodyPar(); par; par = par->Next())
+    for (const TParagraph* par = copy->FirstBodyPar(); par; par = par->Next()) {
       if (!par->IsTable() && !par->Hidden()) shown += std::to_string(par->CharCount());
+      const TQXTextObj* link = par->GetObjectRef(0);
+      EXPECT_TRUE(!IsStartTag(link) || link->Has(qxobjTextHasLook) == (format != u"QUORILE"));
+    }
     EXPECT_EQ(shown, "11131") << shown;
     EXPECT_EQ(HeadingLevel(*copy->Body()->LastPar()), 3);
     // Cells stand side by side, and not in one frame.
@@ -361,8 +363,6 @@ TEST(RtfWriter, AWebPageComesBackInEachFormat) {
   }
 }
 
-TEST(RtfWriter, TablesEndWhereTheirMarginsSay) {
-  const auto document = LoadRtf(R"(\trowd\cellx900\intbl a\cell\row)");
 TEST(RtfWriter, ALinkEndsWithTheTableThatItEndsIn) {
   const auto page = LoadBytes("<a href=u><p>a</p><table><tr><td>b</table></a><p>c</p>", u"HTML");
   const auto copy = SavedAndLoaded(*page);
@@ -393,6 +393,8 @@ TEST(RtfWriter, SectionsCountTheirPagesAnewInEachFormat) {
   }
 }
 
+TEST(RtfWriter, TablesEndWhereTheirMarginsSay) {
+  const auto document = LoadRtf(R"(\trowd\cellx900\intbl a\cell\row)");
   TParagraph& table = *document->FirstBodyPar();
   table.ADelAllIn({attr::BoxWidth, attr::BoxWidth_PC});
   table.ASet(attr::BoxMarginLeft, 1000);
