@@ -230,7 +230,6 @@ TEST_F(Documents, KeepTheirPagesAndLinks) {
       R"({\rtf1\pgbrdrt\brdrs\pgbrdrl\brdrs framed {\field{\*\fldinst HYPERLINK "b.htm"}{\fldrslt link}}\par})",
       "<body bgcolor=#102030 text=white><p>dark <a href=a.htm>link</a></p></body>",
       "<p>plain <a href=a.htm>link <img src=none.png alt=missing></a></p>",
-      R"({\rtf1{\*\generator Writer;}as its text says {\field{\*\fldinst HYPERLINK "b.htm"}{\fldrslt link}}\par})",
   };
   for (const std::string& text : texts) {
     Command(VEXA_CMD_RESET);

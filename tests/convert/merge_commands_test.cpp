@@ -38,7 +38,7 @@ TEST_F(MergingHost, LinksOfValuesAndHostsAreBlueInEachLetter) {
   };
   for (const auto& [generator, blue] :
        {std::pair("", "host own value"), std::pair(R"({\*\generator Writer;})", "host value")}) {
-    Load(generator + std::string(R"({\field{\*\fldinst HYPERLINK "a.htm"}{\fldrslt own}} and <f>)"));
+    Load(generator + std::string(R"(My {\field{\*\fldinst HYPERLINK "a.htm"}{\fldrslt own}} and <f>)"));
     Command(VEXA_CMD_TOKENS_TO_FIELDS);
     Command(VEXA_CMD_MERGE);
     IQXTextCursor* cursor = nullptr;
