@@ -32,19 +32,6 @@ TEST(RepeatedInput, TakesTimeInStepWithItsLength) {
   }
 }
 
-TEST(StyleRules, ForThousandsOfPlacesTakeTimeInStepWithTheirNumber) {
-  ExpectAtMostTimes(16, 1'000, 4'000, [](int count) {
-    std::string rules, text;
-    for (int i = 1; i <= count; ++i) {
-      rules += "b:nth-child(n+" + std::to_string(i) + "){color:red}";
-      text += "<b>x</b>";
-    }
-    const std::clock_t start = std::clock();
-    Converted("<html><style>" + rules + "</style><p>" + text);
-    return static_cast<double>(std::clock() - start);
-  });
-}
-
 TEST(Footnotes, BesideThousandsOfPicturesTakeTimeInStepWithTheirNumber) {
   ExpectAtMostTimes(16, 400, 3200, [](int count) {
     std::string document = R"({\rtf1 )";

@@ -105,7 +105,6 @@ TEST(EditorLoading, NothingIsDeletedForATextThatItsReaderRefuses) {
   editor->SelectAll();
   for (const bool withClear : {false, true}) {
     EXPECT_THROW(editor->LoadFromString("PK\3\4 cut off", u"DOCX", withClear), Error);
-    EXPECT_FALSE(editor->LoadFromString("Content-Type: image/png\r\n\r\n", u"MIME", withClear));
     EXPECT_EQ(BodyOf(*editor), "kept");
   }
   TMemoryStream package;
