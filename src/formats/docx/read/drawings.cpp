@@ -239,7 +239,7 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
       if (child.name.ends_with("Fill")) ReadFill(child, drawing);
     });
   } else if (tag.Is(qxdoc_prefix_a, "fillRef")) {
-    if (!drawing.saysFill && tag.Number("idx") != 0) ReadFill(tag, drawing);
+    if (!drawing.hasOwnFill && tag.Number("idx") != 0) ReadFill(tag, drawing);
   } else if (tag.Is(qxdoc_prefix_a, "fontRef")) {
     ReadTextColour(tag, drawing);
   } else if (tag.Is(qxdoc_prefix_a, "ln") && dynamic_cast<TQXOCustomImage*>(ObjRefOf(drawing.object))) {

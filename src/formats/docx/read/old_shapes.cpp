@@ -97,8 +97,8 @@ Drawing DrawingOf(const Tag& shape) {
   drawing.id = shape.Text("id");
   drawing.width = LengthInStyle(style, "width");
   drawing.height = LengthInStyle(style, "height");
-  drawing.saysFill = !IsOff(shape.Word("filled"));
-  if (drawing.saysFill) drawing.fill = ColourOfShape(shape, "fillcolor");
+  drawing.hasOwnFill = !IsOff(shape.Word("filled"));
+  if (drawing.hasOwnFill) drawing.fill = ColourOfShape(shape, "fillcolor");
   const int line = QXDOCXLength(shape.Word("strokeweight")).value_or(15);
   if (!IsOff(shape.Word("stroked")) && ColourOfShape(shape, "strokecolor") != Rgb(255, 255, 255))
     drawing.outline = FrameOfLine(QXTwipsToEMU(line));
@@ -145,7 +145,7 @@ void Reading::ReadOldShape(const Tag& tag) {
   if (tag.name == "textpath") return ReadTextAsShape(tag);
   if (tag.name == "fill" && drawing_) {
     const std::string_view type = tag.Word("type");
-    drawing_->hasUnseenGround = drawing_->saysFill && !type.empty() && type != "solid";
+    drawing_->hasUnseenGround = drawing_->hasOwnFill && !type.empty() && type != "solid";
     return;
   }
   if (tag.name == "rect" && (SameText(tag.Word("hralign"), "center") || SameText(tag.Word("hr"), "t"))) {

@@ -9,7 +9,8 @@ class Origin {
  public:
   explicit Origin(bool isOurs) : isOurs_(isOurs) {}
 
-  // Ours say all of these by themselves. The file can say that both spaces between paragraphs count.
+  // Our own files state all of this for each paragraph. A file can say that both spaces between paragraphs
+  // count.
   Habits HabitsOfTexts() const {
     const bool others = !isOurs_;
     return {.beginsLineWithLastBreak = others,
@@ -41,7 +42,7 @@ class Origin {
   bool NamesStylesById() const { return isOurs_; }
   // "heading 1" need not say that it is one.
   bool KnowsHeadingsByName() const { return !isOurs_; }
-  // One that speaks of no font or size means Times New Roman and 10 points. We always name them.
+  // A file that names no font or size means Times New Roman and 10 points. We always name them.
   bool LeavesOutUsualFont() const { return !isOurs_; }
   // A break at the start of a paragraph is its own, even when nothing follows. Elsewhere the end of a
   // paragraph stays on the page that its break has ended.

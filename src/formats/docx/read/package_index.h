@@ -34,7 +34,8 @@ class PackageIndex {
   ~PackageIndex();
 
   bool Extract(std::u16string_view part, TStream& out) { return zip_->ExtractToStream(part, out); }
-  // The first that the content types list, else that of the package's own relationships; may be empty.
+  // The first part of a kind in the list of content types, else the one that the package itself relates to;
+  // may be empty.
   const std::u16string& PartOf(TQXDOCXPropType kind) const { return parts_.byKind[kind]; }
   Relations RelationsOf(std::u16string_view part);
   void ReadProperties(TQXRTFExtraDataCollection& variables);

@@ -2,267 +2,27 @@
 #pragma once
 
 #include <array>
-#include <map>
 #include <memory>
 #include <optional>
 #include <set>
 #include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
 #include "formats/docx/read/docx_reader.h"
 #include "formats/docx/read/origin.h"
 #include "formats/docx/read/package_index.h"
+#include "formats/docx/read/reading_state.h"
 #include "formats/docx/read/scanner.h"
 #include "formats/docx/read/xml_data.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/numbers_in_text.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/outline_counters.h"
-#include "wordproc/core/textobjects/drawing_place.h"
 #include "wordproc/objects/cropping.h"
-#include "wordproc/objects/linked_boxes.h"
 
 namespace vexa::docx {
 
 using Tag = TQXDOCXHTMLTag;
-
-// A stop that is set, or one of the base style that is taken away.
-struct TabChange {
-  TabStop stop;
-  bool clear = false;
-};
-
-// Text from web pages has a space of its own around its paragraphs. There is none between the items of a
-// list, at the edges of a cell and at the start of a text.
-constexpr int kWebSpace = 280;  // twips
-struct WebSpaces {
-  std::optional<bool> before, after;
-};
-
-struct NameInBookmarks {
-  bool ofTable;
-  uint8_t code;  // QXDOCXNameKey::code
-  std::u16string name;
-};
-
-// One that floats. Those with a larger order cover the others.
-struct StackedDrawing {
-  int64_t order;
-  const TQXTextObj* object;
-};
-
-// What a paragraph or style says beside its attributes.
-struct ParagraphExtras {
-  std::vector<TabChange> tabs;
-  std::optional<int> listNumber, listLevel;
-  std::optional<bool> newPage, rightToLeft, noSpaceWithinStyle;
-  WebSpaces webSpaces;
-  std::vector<NameInBookmarks> names;
-  TQXCharAttr mark;                                     // the look of the paragraph's end
-  std::array<std::vector<StackedDrawing>, 2> drawings;  // before its text, and behind it
-  bool endsSection = false;
-  bool takesOverBreak = false;  // of the page, from the paragraph before
-  bool showsText = false;       // which is hidden with its paragraph, and so only for other programs
-  bool deleted = false;         // its end, by a change that is tracked
-};
-
-// Whether a style has a property, where it says so or not.
-using StylesThatSay = std::unordered_map<const TQXTextStyle*, bool>;
-
-// Arabic, Hebrew and the like have a size and a font of their own.
-struct ComplexScriptLook {
-  std::optional<int> size;
-  std::u16string font;
-  void FillUp(const ComplexScriptLook& below);
-};
-
-// An abstractNum. The document gets its number styles when the first paragraph uses it.
-struct ListDefinition {
-  int number = 0;                   // by which copies of the file know the list
-  std::u16string style, usedStyle;  // a list style: the one that this defines, or only names
-  std::array<std::unique_ptr<TQXTextStyle>, kOutlineLevels> levels;
-  std::array<std::u16string, kOutlineLevels> paragraphStyles;  // whose paragraphs are of that level
-  OutlineLevels styles{};
-  bool added = false;
-};
-
-// A num, with the numbers at which it starts levels anew.
-struct ListInstance {
-  int definition = 0;
-  std::array<std::optional<int>, kOutlineLevels> restarts{};
-  std::unique_ptr<ListDefinition> variant;  // where it has levels of its own
-};
-
-struct Field {
-  std::u16string instruction;
-  std::u16string formName, formText;
-  bool inResult = false;
-  bool inert = false;     // it stands in the instruction of another field
-  bool inQuotes = false;  // as far as its instruction is read
-  bool isBand = false;
-  bool showsText = false;  // its result has words
-  bool standsAroundResult = false;
-  bool ticked = false;                  // a check box
-  int width = 0;                        // of a field to type in, or 0
-  std::vector<std::u16string> entries;  // of a list to choose from
-  size_t chosen = 0;
-  bool hasOwnEntries = false;
-  bool locked = false;  // it keeps the date or number that it shows
-  TQXTextObj* object = nullptr;
-  int position = 0;  // of the object in its paragraph
-};
-
-// The text that is being filled: the body, a header, a footer, a footnote or a text box.
-struct Flow {
-  TQXRTFDataBlock* block = nullptr;
-  std::vector<Field> fields = {};                                         // the open ones, innermost last
-  std::unordered_map<int64_t, TQXTextObj*> bookmarks = {};                // the open ones
-  std::vector<std::pair<int64_t, std::u16string>> waitingBookmarks = {};  // met between paragraphs
-  std::vector<TQXTextObj*> bookmarksAroundTable = {};  // that end with the start of the next paragraph
-  bool newPage = false, newColumn = false;             // for the next paragraph or text
-  int openLinks = 0, openContents = 0;                 // tables of contents
-  int textColour = 0;                                  // that a text box gives
-  int forOthers = 0;  // the open texts that are there for other programs alone
-  LinkedBoxes linkedBoxes = {};
-};
-
-// Where parts meet, the later one counts.
-enum TablePart : uint8_t { WholeTable, OddRows, EvenRows, FirstColumn, LastColumn, FirstRow, LastRow };
-constexpr size_t kTableParts = LastRow + 1;
-using TableParts = std::array<bool, kTableParts>;
-
-struct LookOfPart {
-  std::vector<uint32_t> ground = {};  // attribute words
-  TQXCharAttr letters = {};
-  std::optional<int> alignment = {};
-  std::optional<bool> repeatsRows = {};  // on each page
-};
-
-// Of whole tables the lines and cell margins are read, of them and their parts the grounds and the text.
-struct TableStyle {
-  explicit TableStyle(TQXRTFProps* props) : look(props) {}
-  void FillUp(const TableStyle& below);
-
-  TQXTextStyle look;
-  std::array<LookOfPart, kTableParts> parts;
-  std::optional<int> rowsOfBand;
-  std::u16string basedOn;
-  bool formatsParagraphs = false;
-};
-
-struct CharacterStyle {
-  TQXCharAttr look;
-  ComplexScriptLook complex;
-  std::u16string basedOn;
-};
-
-// Columns of the grid before or behind the cells of a row.
-struct RowGap {
-  int columns = 0;
-  std::optional<int> width, share;
-};
-
-struct CellInGrid {
-  TParagraph* cell;
-  size_t firstColumn, columns;
-};
-
-// The table and each row are made with their first cell.
-struct TableInMaking {
-  TParagraph* table = nullptr;
-  TParagraph* row = nullptr;
-  bool inRow = false;
-  std::optional<bool> repeatsRow;  // the open one, if it says so or not
-  bool rowIsHidden = false;
-  int statedWidth = 0;
-  bool fitsText = true;   // its columns are as wide as their text wants
-  std::vector<int> grid;  // the widths of its columns
-  const TableStyle* style = nullptr;
-  TableParts parts = {true, true, true, true, false, true, false};  // that look as its style says
-  size_t column = 0;                                                // where the next cell begins
-  std::vector<CellInGrid> cells;
-  std::vector<int> gridWidths;                 // what the grid says of the cells of the open row
-  RowGap before, after;                        // of the open row
-  std::unordered_set<const TParagraph*> gaps;  // the empty cells that stand for them
-};
-
-// Where in the flow's tree reading stands.
-struct Place {
-  TableInMaking* table = nullptr;  // outside its cells
-  TParagraph* cell = nullptr;
-  bool cellIsFresh = false;       // the first paragraph of a cell is the cell itself
-  bool takesDefaults = true;      // of paragraphs
-  TParagraph* par = nullptr;      // the open paragraph
-  TParagraph* goingOn = nullptr;  // the one before, where the next adds its text to that
-  ParagraphExtras extras = {};
-  bool hasRun = false;
-};
-
-using Notes = std::unordered_map<int64_t, TQXRTFDataBlock*>;  // by their ids
-
-struct Section {
-  TQXRTFSectionProps* props = nullptr;
-  TParagraph* start = nullptr;  // nullptr until its first paragraph is read
-  bool ended = false;           // the next paragraph starts another
-  int columns = 1;              // of the section before
-  bool fixedMargins = false;    // which headers and footers do not push
-  // The parts of headers and footers, which hold until a later section names others.
-  std::map<std::pair<TQXPagePropertyKind, TQXPagePropertyRange>, std::u16string> headers = {};
-};
-
-struct Columns {
-  int count = 1, gap = 0;  // twips
-};
-
-// The size and margins of a page are known only at the end.
-struct AlignedDrawing {
-  TQXTextObj* object;
-  DrawingPlace across, down;
-  int width, height;     // of the whole that is aligned
-  int x, y;              // of the object in it
-  Columns columns = {};  // of its section
-};
-
-struct UnitBox {
-  double x = 0, y = 0, width = 0, height = 0;
-};
-
-// What the parts of a group count in: a box in these units, and the same in twips of the whole drawing.
-struct GroupUnits {
-  UnitBox own, twips;
-  UnitBox InTwips(const UnitBox& part) const;
-};
-
-constexpr int kWholePicture = 100'000;
-
-// A wp:inline or wp:anchor. Its text object is made when a picture or a text turns up.
-struct Drawing {
-  TQXTextObjModes modes = {};
-  TQXTextObjFrames frame = {};
-  TTextObjWrap wrap = qxwrAutomatic;
-  int x = 0, y = 0, width = 0, height = 0;
-  bool simplePosition = false;
-  std::optional<int64_t> order = {};    // where it floats
-  DrawingPlace across = {}, down = {};  // with a distance only from an outer margin; else that is x or y
-  Colour fill = kNoColour;              // of a text box
-  bool saysFill = false;                // itself, and not its style
-  bool hasUnseenGround = false;         // a pattern or picture, of which that shows no more than the mean
-  int textColour = 0;                   // where its text and the styles of that name none
-  int shape = 0;                        // of the line that a text box draws itself
-  TQXTextObjFrames outline = {};        // of an old-style shape, should it hold text
-  TQXRect cut = {};                     // from the sides of a picture, in kWholePicture
-  std::u16string name = {}, description = {};
-  std::u16string nameForHosts = {};
-  std::u16string id = {};  // of an old-style shape
-  bool isChart = false;
-  TQXTextObj* object = nullptr;
-
-  const Drawing* whole = nullptr;        // the group that this is part of
-  std::optional<GroupUnits> units = {};  // while the parts of a group are read
-  std::vector<TQXTextObj*> parts = {};   // that are there, at their places in the group
-  void TakePlaceInWhole(const UnitBox& box);
-};
 
 class Reading {
  public:
@@ -485,7 +245,7 @@ class Reading {
   Habits habits_;
   NumbersInText numbersInText_;
 
-  // Of the part that is being read.
+  // These two belong to the part that is being read.
   TQXDOCXReadState* xml_ = nullptr;
   Relations relations_;
 
@@ -496,7 +256,8 @@ class Reading {
   struct ListItem {
     int number = 0, level = 0;
   };
-  std::unordered_map<int, ListItem> listOfStyle_;  // where the document's style has another
+  // By styles that have a list in the document: the one that the file gives them.
+  std::unordered_map<int, ListItem> listOfStyle_;
   int defaultStyle_ = 0;
   std::unordered_map<std::u16string, TableStyle> tableStyles_;
   std::unordered_map<std::u16string, CharacterStyle> characterStyles_;
@@ -510,8 +271,8 @@ class Reading {
   std::unordered_map<int, ListInstance> listInstances_;
   bool evenAndOddHeaders_ = false, mirrorsMargins_ = false, bindsAtTop_ = false;
   bool coloursPaper_ = false, hasUnseenPaper_ = false;
-  // The text of a table lines up with that around it, so its border hangs into the margin. Newer files say
-  // no.
+  // The text of a table lines up with that around it, so its border hangs into the margin. Files of newer
+  // versions switch this off ("compatibilityMode").
   bool alignsTextOfTables_ = true;
 
   Flow flow_;
@@ -522,19 +283,20 @@ class Reading {
   bool inDiagram_ = false;
   TQXTextObj* markWithoutSign_ = nullptr;  // of a footnote; the rest of the run is its sign
   std::vector<AlignedDrawing> alignedDrawings_;
-  size_t drawingsOfEarlierSections_ = 0;  // of the aligned ones
+  size_t drawingsOfEarlierSections_ = 0;  // how many of alignedDrawings_ stand in them
   Section section_;
   bool hasReportGroups_ = false;
-  enum class Gap { None, Due, Never } gap_ = Gap::None;  // for the next text, beside a part of a formula
+  // Whether a blank is due before the next text, so that "2 1/2" does not become "21/2".
+  enum class Gap { None, Due, Never } gap_ = Gap::None;
 
-  // By definition, which its variants share.
+  // The numbers that lists have reached, by definition: instances with levels of their own count along.
   std::unordered_map<int, std::array<std::optional<int>, kOutlineLevels>> listCounts_;
   std::unordered_map<int, int> definitionOfGroup_;
   OutlineCounters formatterCounts_;
   std::unordered_map<std::u16string, int> fonts_;
-  // By part and cut; nullptr for one that cannot be read.
+  // By part and cut; nullptr for a picture that cannot be read.
   std::unordered_map<std::u16string, TQXObject*> pictures_;
-  std::u16string theme_;  // the part, until one of its fonts or colours is named
+  std::u16string theme_;  // the part to read when a font or colour of the theme is first named
   std::unordered_map<std::string, std::u16string> themeFonts_;  // such as minorHAnsi
   std::unordered_map<std::string, Colour> themeColours_;
 
@@ -542,7 +304,7 @@ class Reading {
   std::set<std::u16string> dataParts_;
   std::unordered_map<std::u16string, std::u16string> partOfData_;      // by the id that controls name
   std::unordered_map<std::u16string, std::unique_ptr<XmlData>> data_;  // by part
-  std::u16string* valueOfControl_ = nullptr;  // to print in the open one; empty once that is done
+  std::u16string* valueOfControl_ = nullptr;  // to print in the open control; empty once it is printed
 
   // Blocks that wait for their parts.
   struct Header {
@@ -555,23 +317,23 @@ class Reading {
   Notes* openNotes_ = nullptr;  // those whose texts are being read
 };
 
-// One of kBoxInsets.
+// Sets one of kBoxInsets.
 void SetInset(TQXObject& box, size_t side, std::optional<int> emu);
-// Across or down the page.
+// These set from where a drawing counts and how it is aligned, across or down the page.
 void SetOrigin(Drawing& drawing, bool across, std::string_view origin);
 void SetAlignment(Drawing& drawing, bool across, std::string_view origin, std::u16string_view side);
 void ReadOldWrapping(const Tag& tag, Drawing& drawing);
 TQXTextObjFrames FrameOfLine(int64_t emu);
 bool ShowsAnything(const TParagraph& par);
 bool HaveStylesOf(const TParagraph& par, const StylesThatSay& property);
-// The marks of tracked changes whose text is no longer there.
+// Whether the tag marks text that a tracked change has deleted.
 bool IsDeletion(const Tag& tag);
 void ApplyTabChanges(TQXTextStyle& target, const std::vector<TabChange>& changes);
 void ApplyLook(TQXTextStyle& target, const TQXCharAttr& look);
 std::optional<int> AlignmentOf(const Tag& tag);
 void ReadParagraphFlags(const Tag& tag, TQXTextStyle& target);
 void ReadShading(const Tag& tag, TQXTextStyle& target, const Origin& origin);
-Colour GroundOfText(const Tag& shading);  // it is plain, so a pattern becomes the mean of its colours
+Colour GroundOfText(const Tag& shading);  // one colour: a pattern becomes the mean of its own
 TableParts PartsThatShow(const Tag& tag);
 void TakeTableStyle(TParagraph& table, const TableInMaking& making);
 void TakeBorder(TQXTextStyle& target, TOneBorderType side, const TQXTextStyle& from, TOneBorderType fromSide);

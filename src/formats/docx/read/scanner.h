@@ -68,8 +68,7 @@ class TQXDOCXReadState {
       }
     }
   }
-  // What stands behind an element that has been read and before the end of its parent. It is read all the
-  // same.
+  // Looks for an element that follows this one in the same parent. Reading still comes to it later.
   template <class Test>
   std::optional<TQXDOCXHTMLTag> FindBehind(const TQXDOCXHTMLTag& element, Test accepts) {
     return LookAhead([&]() -> std::optional<TQXDOCXHTMLTag> {

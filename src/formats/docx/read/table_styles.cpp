@@ -11,6 +11,7 @@
 #include "platform/runtime/limits.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/paragraph/ground.h"
+#include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa::docx {
 namespace {

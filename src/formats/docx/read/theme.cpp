@@ -131,7 +131,7 @@ void Reading::ReadFill(const Tag& tag, Drawing& drawing) {
   const std::string_view pattern = tag.Word("prst");
   const int ink = pattern.starts_with("pct") ? std::clamp(StrToIntDef(pattern.substr(3), 0), 0, 100) : 50;
   int count = 0, red = 0, green = 0, blue = 0;
-  drawing.saysFill = true;
+  drawing.hasOwnFill = true;
   drawing.hasUnseenGround = tag.name != "solidFill" && tag.name != "noFill" && tag.name != "fillRef";
   const auto add = [&](const Tag& child, int share) {
     drawing.hasUnseenGround |= child.name == "hslClr" || child.name == "scrgbClr";  // which are not read

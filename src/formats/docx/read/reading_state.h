@@ -1,0 +1,259 @@
+// What is remembered while a DOCX package is read.
+#pragma once
+
+#include <array>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "wordproc/core/attributes/text_style.h"
+#include "wordproc/core/basics/document_kinds.h"
+#include "wordproc/core/properties/number_styles.h"
+#include "wordproc/core/textobjects/drawing_place.h"
+#include "wordproc/core/textobjects/text_object_types.h"
+#include "wordproc/objects/linked_boxes.h"
+
+namespace vexa::docx {
+
+// A tab stop that is set, or one of the base style that is taken away.
+struct TabChange {
+  TabStop stop;
+  bool clear = false;
+};
+
+// Text from web pages has a space of its own around its paragraphs. There is none between the items of a
+// list, at the edges of a cell and at the start of a text.
+constexpr int kWebSpace = 280;  // twips
+struct WebSpaces {
+  std::optional<bool> before, after;
+};
+
+struct NameInBookmarks {
+  bool ofTable;
+  uint8_t code;  // QXDOCXNameKey::code
+  std::u16string name;
+};
+
+// A drawing that floats. Drawings with a larger order cover the others.
+struct StackedDrawing {
+  int64_t order;
+  const TQXTextObj* object;
+};
+
+// What a paragraph or style says beside its attributes.
+struct ParagraphExtras {
+  std::vector<TabChange> tabs;
+  std::optional<int> listNumber, listLevel;
+  std::optional<bool> newPage, rightToLeft, noSpaceWithinStyle;
+  WebSpaces webSpaces;
+  std::vector<NameInBookmarks> names;
+  TQXCharAttr mark;                                     // the look of the paragraph's end
+  std::array<std::vector<StackedDrawing>, 2> drawings;  // before its text, and behind it
+  bool endsSection = false;
+  bool takesOverBreak = false;  // a page break in the paragraph before has put it on its page
+  bool showsText = false;       // only the paragraph is hidden: its hidden text is so for other programs
+  bool deleted = false;         // a tracked change has deleted the end of the paragraph
+};
+
+// The styles that mention a property, and whether they have it.
+using StylesThatSay = std::unordered_map<const TQXTextStyle*, bool>;
+
+// Arabic, Hebrew and the like have a size and a font of their own.
+struct ComplexScriptLook {
+  std::optional<int> size;
+  std::u16string font;
+  void FillUp(const ComplexScriptLook& below);
+};
+
+// An abstractNum. The document gets its number styles when the first paragraph uses it.
+struct ListDefinition {
+  int number = 0;                   // stands for the list also in copies of the file
+  std::u16string style, usedStyle;  // the list style that this defines, or that it takes its levels from
+  std::array<std::unique_ptr<TQXTextStyle>, kOutlineLevels> levels;
+  std::array<std::u16string, kOutlineLevels> paragraphStyles;  // the style for each level
+  OutlineLevels styles{};
+  bool added = false;
+};
+
+// A num, with the numbers at which it starts levels anew.
+struct ListInstance {
+  int definition = 0;
+  std::array<std::optional<int>, kOutlineLevels> restarts{};
+  std::unique_ptr<ListDefinition> variant;  // where it has levels of its own
+};
+
+struct Field {
+  std::u16string instruction;
+  std::u16string formName, formText;
+  bool inResult = false;
+  bool inert = false;     // it stands in the instruction of another field
+  bool inQuotes = false;  // the instruction that is read so far ends within quotation marks
+  bool isBand = false;
+  bool showsText = false;  // its result has words
+  bool standsAroundResult = false;
+  bool ticked = false;                  // whether a check box is ticked
+  int width = 0;                        // of a field to type in, or 0
+  std::vector<std::u16string> entries;  // of a list to choose from
+  size_t chosen = 0;
+  bool hasOwnEntries = false;
+  bool locked = false;  // it keeps the date or number that it shows
+  TQXTextObj* object = nullptr;
+  int position = 0;  // of the object in its paragraph
+};
+
+// The text that is being filled: the body, a header, a footer, a footnote or a text box.
+struct Flow {
+  TQXRTFDataBlock* block = nullptr;
+  std::vector<Field> fields = {};                                         // the open ones, innermost last
+  std::unordered_map<int64_t, TQXTextObj*> bookmarks = {};                // the open ones
+  std::vector<std::pair<int64_t, std::u16string>> waitingBookmarks = {};  // met between paragraphs
+  std::vector<TQXTextObj*> bookmarksAroundTable = {};  // they end where the next paragraph starts
+  bool newPage = false, newColumn = false;             // for the next paragraph or text
+  int openLinks = 0, openContents = 0;                 // tables of contents
+  int textColour = 0;                                  // the colour that a text box gives its text
+  int forOthers = 0;  // how many open texts are there for other programs alone
+  LinkedBoxes linkedBoxes = {};
+};
+
+// Where parts meet, the later one counts.
+enum TablePart : uint8_t { WholeTable, OddRows, EvenRows, FirstColumn, LastColumn, FirstRow, LastRow };
+constexpr size_t kTableParts = LastRow + 1;
+using TableParts = std::array<bool, kTableParts>;
+
+struct LookOfPart {
+  std::vector<uint32_t> ground = {};  // attribute words
+  TQXCharAttr letters = {};
+  std::optional<int> alignment = {};
+  std::optional<bool> repeatsRows = {};  // on each page
+};
+
+// Read are the lines and cell margins of whole tables, and the ground and text of these and of their parts.
+struct TableStyle {
+  explicit TableStyle(TQXRTFProps* props) : look(props) {}
+  void FillUp(const TableStyle& below);
+
+  TQXTextStyle look;
+  std::array<LookOfPart, kTableParts> parts;
+  std::optional<int> rowsOfBand;
+  std::u16string basedOn;
+  bool formatsParagraphs = false;
+};
+
+struct CharacterStyle {
+  TQXCharAttr look;
+  ComplexScriptLook complex;
+  std::u16string basedOn;
+};
+
+// Columns of the grid before or behind the cells of a row.
+struct RowGap {
+  int columns = 0;
+  std::optional<int> width, share;
+};
+
+struct CellInGrid {
+  TParagraph* cell;
+  size_t firstColumn, columns;
+};
+
+// A table that is being read. It and each of its rows are made with their first cell.
+struct TableInMaking {
+  TParagraph* table = nullptr;
+  TParagraph* row = nullptr;
+  bool inRow = false;
+  std::optional<bool> repeatsRow;  // whether pages repeat the open row; empty if it does not say
+  bool rowIsHidden = false;
+  int statedWidth = 0;
+  bool fitsText = true;   // its columns are as wide as their text wants
+  std::vector<int> grid;  // the widths of its columns
+  const TableStyle* style = nullptr;
+  TableParts parts = {true, true, true, true, false, true, false};  // the parts that look as the style says
+  size_t column = 0;                                                // where the next cell begins
+  std::vector<CellInGrid> cells;
+  std::vector<int> gridWidths;                 // the widths that the grid gives the cells of the open row
+  RowGap before, after;                        // of the open row
+  std::unordered_set<const TParagraph*> gaps;  // the empty cells that fill these gaps
+};
+
+// Where in the flow's tree reading stands.
+struct Place {
+  TableInMaking* table = nullptr;  // nullptr inside its cells
+  TParagraph* cell = nullptr;
+  bool cellIsFresh = false;       // the first paragraph of a cell is the cell itself
+  bool takesDefaults = true;      // of paragraphs
+  TParagraph* par = nullptr;      // the open paragraph
+  TParagraph* goingOn = nullptr;  // the paragraph before, if the next one adds its text to that
+  ParagraphExtras extras = {};
+  bool hasRun = false;
+};
+
+using Notes = std::unordered_map<int64_t, TQXRTFDataBlock*>;  // by their ids
+
+struct Section {
+  TQXRTFSectionProps* props = nullptr;
+  TParagraph* start = nullptr;  // nullptr until its first paragraph is read
+  bool ended = false;           // the next paragraph starts another
+  int columns = 1;              // of the section before
+  bool fixedMargins = false;    // which headers and footers do not push
+  // The parts of headers and footers, which hold until a later section names others.
+  std::map<std::pair<TQXPagePropertyKind, TQXPagePropertyRange>, std::u16string> headers = {};
+};
+
+struct Columns {
+  int count = 1, gap = 0;  // twips
+};
+
+// A drawing that is put in its place at the end, when the sizes and margins of all pages are known.
+struct AlignedDrawing {
+  TQXTextObj* object;
+  DrawingPlace across, down;
+  int width, height;     // of the drawing; a group is aligned as one
+  int x, y;              // of the object in the drawing
+  Columns columns = {};  // of its section
+};
+
+struct UnitBox {
+  double x = 0, y = 0, width = 0, height = 0;
+};
+
+// What the parts of a group count in: a box in these units, and the same in twips of the whole drawing.
+struct GroupUnits {
+  UnitBox own, twips;
+  UnitBox InTwips(const UnitBox& part) const;
+};
+
+constexpr int kWholePicture = 100'000;
+
+// A wp:inline or wp:anchor. Its text object is made when a picture or a text turns up.
+struct Drawing {
+  TQXTextObjModes modes = {};
+  TQXTextObjFrames frame = {};
+  TTextObjWrap wrap = qxwrAutomatic;
+  int x = 0, y = 0, width = 0, height = 0;
+  bool simplePosition = false;
+  std::optional<int64_t> order = {};    // of a drawing that floats
+  DrawingPlace across = {}, down = {};  // with a distance only from an outer margin; else that is x or y
+  Colour fill = kNoColour;              // of a text box
+  bool hasOwnFill = false;              // else its style decides
+  bool hasUnseenGround = false;         // the fill is a pattern or picture: we show its mean colour at most
+  int textColour = 0;                   // for text without a colour of its own or its style
+  int shape = 0;                        // shapeType of a text box that draws its own line
+  TQXTextObjFrames outline = {};        // of an old-style shape, should it hold text
+  TQXRect cut = {};                     // from the sides of a picture, in kWholePicture
+  std::u16string name = {}, description = {};
+  std::u16string nameForHosts = {};
+  std::u16string id = {};  // of an old-style shape
+  bool isChart = false;
+  TQXTextObj* object = nullptr;
+
+  const Drawing* whole = nullptr;        // the group that this is part of
+  std::optional<GroupUnits> units = {};  // while the parts of a group are read
+  std::vector<TQXTextObj*> parts = {};   // the objects of a group, at their places in it
+  void TakePlaceInWhole(const UnitBox& box);
+};
+
+}  // namespace vexa::docx
