@@ -31,7 +31,7 @@ std::optional<int> NumberModeNamed(std::u16string_view word);
 
 struct TQXCSSParserStyleQX {
   // These return the number of declarations, known or not.
-  int ApplyToStyle(TQXTextStyle& style) const;  // adds fonts and colours to those that the style uses
+  int ApplyToStyle(TQXTextStyle& style) const;  // with the TQXRTFProps that the style uses
   int ApplyToPar(TQXRTFProps& props, TQXTextStyle& par, int numLevel = 0) const;
   int ApplyToAttr(TQXRTFProps& props, TQXCharAttr& attributes) const;
   void GetQXValues(TStringList& values) const;  // appends lines such as "IndentLeft=1440"

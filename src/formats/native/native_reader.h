@@ -44,7 +44,7 @@ class TQUORILEReader : public TQXCustomTextReader {
     std::vector<Anchor> anchors;
     TQXRTFSectionProps* newSection = nullptr;
     int mergeFieldTag = 0;
-    bool linksHaveOwnLook = false;  // all of them, in older files
+    bool linksHaveOwnLook = false;  // in older files, the text of all links says how it looks
     bool expectsText = false;       // the signature was read, and no block or paragraph since
     bool strayText = false;         // stood outside all paragraphs
     bool inElement = false, skipping = false;

@@ -26,7 +26,7 @@ class Origin {
   // The defaults of a section take back a title page that was asked for before them. Ours ask for it first.
   bool EndsTitlePageWithDefaults() const { return !isOurs_; }
 
-  // Columns without a gap have that of those before them, and not the usual one.
+  // Columns that state no gap keep that of the columns before them. Elsewhere they have the usual one.
   bool KeepsColumnGap() const { return isOurs_; }
 
   // The text of a list's level is all that its items show. Ours had the number in front of one without it.

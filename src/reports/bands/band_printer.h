@@ -30,7 +30,7 @@ class BandPrinter {
   void StartSection(const TQXRTFSectionProps* like);
   void ReturnToSection(int id);  // does nothing if it is the current one
   void BeginSectionAgain(int id, bool restartsPageNumbers);
-  void EndRecordsWithPages(int section);  // what follows the records gets pages without a title page
+  void EndRecordsWithPages(int section);  // what follows can have other page headers
   const ColumnsStart& Columns() const { return columns_; }
   void ReturnToColumns(const ColumnsStart& columns);
   void PutBookmark(PrintedRange range, std::u16string_view name);

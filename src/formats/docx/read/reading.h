@@ -326,7 +326,7 @@ void ReadOldWrapping(const Tag& tag, Drawing& drawing);
 TQXTextObjFrames FrameOfLine(int64_t emu);
 bool ShowsAnything(const TParagraph& par);
 bool HaveStylesOf(const TParagraph& par, const StylesThatSay& property);
-// Whether the tag marks text that a tracked change has deleted.
+// Whether the tag marks text that a tracked change has deleted or moved away.
 bool IsDeletion(const Tag& tag);
 void ApplyTabChanges(TQXTextStyle& target, const std::vector<TabChange>& changes);
 void ApplyLook(TQXTextStyle& target, const TQXCharAttr& look);

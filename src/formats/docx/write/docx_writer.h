@@ -201,9 +201,9 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   void WriteParProps(const TQXTextStyle& style, const TParagraph* par = nullptr);
   void WriteTabs(const TQXTextStyle& style);
   void WriteShading(const TQXTextStyle& style);
-  void WriteBorders(
-      TQXDOCXItemType tag, const TQXTextStyle& style, const TParagraph* par = nullptr,
-      const TQXTextStyle* below = nullptr);  // whose upper line closes a cell without a lower one
+  // The upper line of the cell below closes a cell that has no lower one.
+  void WriteBorders(TQXDOCXItemType tag, const TQXTextStyle& style, const TParagraph* par = nullptr,
+                    const TQXTextStyle* below = nullptr);
   void WriteParNameBookmarks(const TParagraph& par);
   void WriteNameBookmarks(std::u16string start, std::u16string_view value);
 

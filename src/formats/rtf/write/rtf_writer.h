@@ -101,7 +101,9 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   // A link or merge field whose result is being written.
   struct OpenField {
     int tag;
-    bool isMergeField, isLink, isContents;  // a link that looks as the document shows them
+    bool isMergeField;
+    bool isLink;  // one that looks as the document shows links, and not as its text says
+    bool isContents;
     GroupState before;
     const TParagraph* par;
     bool ended = false;  // its group waits for others to close
@@ -110,7 +112,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
   struct Flow {
     std::vector<OpenField> fields;
     std::unordered_map<int, size_t> fieldOfTag;
-    int mergeFields = 0, links = 0, contents = 0;  // as above; those that are open, also around it
+    int mergeFields = 0, links = 0, contents = 0;  // how many are open, also around it; links as in OpenField
     FramesInTurn frames;
   };
   using LevelStarts = std::array<std::optional<int>, kOutlineLevels>;
