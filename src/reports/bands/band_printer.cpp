@@ -33,15 +33,6 @@ bool DifferInWidth(const TParagraph& a, const TParagraph& b) {
          differ(attr::BoxMarginLeft, 0, kTwips) || differ(attr::BoxMarginRight, 0, kTwips);
 }
 
-std::vector<const TQXTextObj*> ObjectsOf(const TParagraph& row) {
-  std::vector<const TQXTextObj*> objects;
-  const TParagraph* const end = row.LastInnerChild();
-  for (const TParagraph* par = &row; par; par = par == end ? nullptr : par->Next())
-    for (int pos = 0; par->HasObjects() && pos < par->CharCount(); ++pos)
-      if (const TQXTextObj* object = par->GetObjectRef(pos)) objects.push_back(object);
-  return objects;
-}
-
 template <class Visit>
 void ForTextsOf(TParagraph& par, Visit visit) {
   TParagraph* const end = par.LastInnerChild();
@@ -49,11 +40,10 @@ void ForTextsOf(TParagraph& par, Visit visit) {
 }
 
 template <class Visit>
-void ForFieldsOf(TParagraph& copy, Visit visit) {
+void ForObjectsOf(TParagraph& copy, TQXTextObjType type, Visit visit) {
   ForTextsOf(copy, [&](TParagraph& par) {
     for (int pos = 0; par.HasObjects() && pos < par.CharCount(); ++pos)
-      if (TQXTextObj* field = par.GetObjectRef(pos); field && field->ObjType() == qxobjTextObject)
-        visit(*field);
+      if (TQXTextObj* object = par.GetObjectRef(pos); object && object->ObjType() == type) visit(*object);
   });
 }
 
@@ -78,7 +68,7 @@ void NameFormFields(TParagraph& copy, const TQXTextCombineStack& level) {
     isFirst &= open->Count() == 1;
   }
   if (isFirst) return;
-  ForFieldsOf(copy, [&](TQXTextObj& field) {
+  ForObjectsOf(copy, qxobjTextObject, [&](TQXTextObj& field) {
     if ((field.IsFORMCHECKBOX() || field.NameIs(u"FORMEDITFIELD")) && !field.Source().empty())
       field.SetSource(field.Source() + record);
   });
@@ -343,7 +333,7 @@ void BandPrinter::SumOwnRecordOnly(TQXTextCombineStack& level, TParagraph& row) 
   const bool isOfList = band && band->style == qxmFooter && !band->cond.Has(qxmBetweenData);
   const TParagraph* above = RowAboveSummed(level, isOfList);
   if (above && above->ParentPar() != row.ParentPar()) above = nullptr;
-  ForFieldsOf(row, [&](TQXTextObj& field) {
+  ForObjectsOf(row, qxobjTextObject, [&](TQXTextObj& field) {
     if (!IsCalculated(field) || !SumsAbove(field.Source())) return;
     level.hasTotal_ |= isOfList;
     if (above) field.SetSource(WithRowsToSum(field.Source(), row.SiblingNr() - above->SiblingNr() - 1));
@@ -378,8 +368,9 @@ TParagraph* BandPrinter::AppendCopy(TQXTextCombineStack& level, TQXRTFDataBlock&
   ArrivingNames names(*block.DataCollection());
   TParagraph* copy = block.AppendParCopy(next, {}, table);
   std::vector<std::pair<const TQXTextObj*, std::u16string>> bookmarks;
-  for (const TQXTextObj* object : ObjectsOf(*copy))
-    if (object->ObjType() == qxobjBookmark) bookmarks.emplace_back(object, KeyOfBookmark(object->Name()));
+  ForObjectsOf(*copy, qxobjBookmark, [&](const TQXTextObj& bookmark) {
+    bookmarks.emplace_back(&bookmark, KeyOfBookmark(bookmark.Name()));
+  });
   names.Settle(copy, copy);  // the heading of each run has a bookmark of its own
   for (const auto& [bookmark, key] : bookmarks)
     level.bookmarks_.try_emplace(key, bookmark->Name().substr(key.size()));
