@@ -129,6 +129,7 @@ std::u16string_view Substitute(char16_t c) {
     case u'\u2611':
     case u'\u2612': return u"[x]";
     case u'\u03BC': return u"\u00B5";
+    case u'\u2751':
     case u'\u2756':
     case u'\u2B9A': return u"\u2022";
     default: return IsBetween(c, u'\u25A0', u'\u25FF') ? u"\u2022" : u"";

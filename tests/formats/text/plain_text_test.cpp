@@ -53,14 +53,14 @@ TEST(PlainText, FilesLeaveOutWhatIsHidden) {
 // Who reads them does not see the fonts.
 TEST(PlainText, FilesShowSignsAndTicks) {
   const auto document =
-      LoadRtf(R"({\f2 ma}{\strike g}\u8194?\u9679?\par{\field{\*\fldinst SYMBOL 109 \\f Symbol}})"
+      LoadRtf(R"({\f2 ma}{\strike g}\u8194?\u9679?\u10065?\par{\field{\*\fldinst SYMBOL 109 \\f Symbol}})"
               R"({\field{\*\fldinst FORMCHECKBOX {\*\formfield{\fftype1\ffres1}}}})");
   document->settings.saveFilenameAndPath = u"a.txt";
   EXPECT_EQ(document->AsANSIString(u"TXT"),
             "\xB5"
-            "ag \x95\r\n\xB5[x]");
+            "ag \x95\x95\r\n\xB5[x]");
   EXPECT_EQ(document->AsANSIString(u"TXT-codepage1253,").substr(0, 3), "\xEC\xE1g");
-  EXPECT_EQ(FromUtf8(document->AsANSIString(u"TXT-utf8,")), u"\uFEFFμαg\u2002●\r\nμ\u2612");
+  EXPECT_EQ(FromUtf8(document->AsANSIString(u"TXT-utf8,")), u"\uFEFFμαg\u2002●❑\r\nμ\u2612");
   document->settings.saveFilenameAndPath.clear();
   EXPECT_TRUE(document->AsANSIString(u"TXT").starts_with("mag"));
 }
