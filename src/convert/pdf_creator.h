@@ -17,7 +17,7 @@ class TQXPdfCreator final : public QXDispatch<IQXPdfCreator> {
  public:
   explicit TQXPdfCreator(TVEXARtfEngine& engine) : engine_(engine) {}
   const ClassInfo& Class() const override { return kClass; }
-  static inline const ClassInfo kClass{"TQXPdfCreator", &TQXComponent::kClass};
+  static inline const ClassInfo kClass{"TQXPdfCreator"};
 
   // Into the environment's open PDF, whoever has opened it, or else into one of its own.
   bool PrintEditor(bool second);

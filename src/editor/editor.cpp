@@ -6,7 +6,7 @@
 
 namespace vexa {
 
-const ClassInfo TQXCustomRtfEdit::kClass{"TQXCustomRtfEdit", &TComponent::kClass};
+const ClassInfo TQXCustomRtfEdit::kClass{"TQXCustomRtfEdit"};
 
 TQXCustomRtfEdit::TQXCustomRtfEdit(TComponent* owner) : EditorInput(owner) {}
 

@@ -29,7 +29,7 @@ TCanvas* ReferenceCanvas(std::unique_ptr<ReferenceDevice>& device, int resolutio
 
 }  // namespace
 
-const ClassInfo TQuorileEnviroment::kClass{"TQuorileEnviroment", &TQuorileBasicEnviroment::kClass};
+const ClassInfo TQuorileEnviroment::kClass{"TQuorileEnviroment"};
 
 int TQuorileEnviroment::ScreenResolution() const {
   return QXLayoutResolution();

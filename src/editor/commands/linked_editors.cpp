@@ -7,8 +7,7 @@
 namespace vexa {
 
 const ClassInfo TQXEditBoxLink::kClass{
-    "TQXEditBoxLink", &TCollectionItem::kClass,
-    []() -> std::unique_ptr<TObject> { return std::make_unique<TQXEditBoxLink>(); }};
+    "TQXEditBoxLink", []() -> std::unique_ptr<TObject> { return std::make_unique<TQXEditBoxLink>(); }};
 
 void TQXEditBoxLink::Assign(const TPersistent* source) {
   const auto* link = dynamic_cast<const TQXEditBoxLink*>(source);

@@ -31,9 +31,9 @@ constexpr UsualPaper kUsualPapers[] = {
 
 }  // namespace
 
-const ClassInfo TQXPaperDefinition::kClass{
-    "TQXPaperDefinition", &TCollectionItem::kClass,
-    []() -> std::unique_ptr<TObject> { return std::make_unique<TQXPaperDefinition>(); }};
+const ClassInfo TQXPaperDefinition::kClass{"TQXPaperDefinition", []() -> std::unique_ptr<TObject> {
+                                             return std::make_unique<TQXPaperDefinition>();
+                                           }};
 
 void TQXPaperDefinition::Assign(const TPersistent* source) {
   const auto* other = dynamic_cast<const TQXPaperDefinition*>(source);

@@ -5,7 +5,7 @@
 
 namespace vexa {
 
-const ClassInfo TQXPreview::kClass{"TQXPreview", &TQXCustomRtfEdit::kClass};
+const ClassInfo TQXPreview::kClass{"TQXPreview"};
 
 TQXPreview::TQXPreview(TComponent* owner) : TQXCustomRtfEdit(owner) {
   _MakeEditable();

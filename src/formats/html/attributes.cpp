@@ -1,6 +1,5 @@
 // The parameters of tags, and what their looks mean where they stand.
 #include <algorithm>
-#include <utility>
 
 #include "formats/html/reading.h"
 #include "platform/canvas/picture.h"

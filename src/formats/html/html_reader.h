@@ -10,7 +10,6 @@
 // deepest level.
 #pragma once
 
-#include <memory>
 #include <optional>
 
 #include "wordproc/core/io/reader.h"

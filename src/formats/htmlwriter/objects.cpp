@@ -21,7 +21,6 @@
 #include "wordproc/core/io/link_look.h"
 #include "wordproc/core/io/linked_file.h"
 #include "wordproc/core/io/missing_picture.h"
-#include "wordproc/core/io/number_format.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"

@@ -4,7 +4,6 @@
 #include "formats/native/native_format.h"
 #include "formats/native/native_reader.h"
 #include "platform/runtime/limits.h"
-#include "platform/runtime/numbers.h"
 #include "platform/text/base64.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
@@ -15,6 +14,7 @@
 #include "wordproc/core/paragraph/paragraph_object.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/textobjects/stored_place.h"
+#include "wordproc/objects/text_box.h"
 
 namespace vexa {
 

@@ -9,7 +9,6 @@
 #include "platform/runtime/limits.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
-#include "platform/text/unicode.h"
 #include "wordproc/core/basics/characters.h"
 #include "wordproc/core/basics/html_entities.h"
 #include "wordproc/core/document/document.h"

@@ -10,7 +10,6 @@
 
 #include "wordproc/core/io/reader.h"
 #include "wordproc/core/textobjects/text_object_types.h"
-#include "wordproc/objects/text_box.h"
 
 namespace vexa {
 

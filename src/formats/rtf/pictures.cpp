@@ -4,7 +4,6 @@
 
 #include "formats/rtf/reading.h"
 #include "platform/runtime/blanks.h"
-#include "platform/runtime/error.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/hex_data.h"
 #include "wordproc/core/document/document.h"

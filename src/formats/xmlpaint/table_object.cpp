@@ -65,7 +65,7 @@ int TwipsOfBox(TQXPaintXMLNode::Pixels pixels, int resolution) {
 }  // namespace
 
 const TQXObjectClass TQXOTableObject::kClass{
-    {"TQXOTableObject", &TQXObject::kClass}, CreateObjectOf<TQXOTableObject>, kTableObjectNames};
+    {"TQXOTableObject"}, CreateObjectOf<TQXOTableObject>, kTableObjectNames};
 
 void StartTableObject() {
   QuorileGlobalEnviroment->RegisterQXObject({&TQXOTableObject::kClass});

@@ -13,7 +13,7 @@ class TQXSpecialTextAttrInt final : public HostSettings<IQXCharacterAttr> {
  public:
   explicit TQXSpecialTextAttrInt(TQXCustomRtfEdit& editor) : editor_(editor) {}
   const ClassInfo& Class() const override { return kClass; }
-  static inline const ClassInfo kClass{"TQXSpecialTextAttrInt", &TQXComponent::kClass};
+  static inline const ClassInfo kClass{"TQXSpecialTextAttrInt"};
 
   IQXCharacterAttr* Select(int32_t kind);  // one that it does not know means fields
 

@@ -17,7 +17,7 @@ class TQXTextCursor final : public HostObject<IQXTextCursor> {
   TQXTextCursor(TQXDllRichText& editor, TQXCurrObjInterface& currObj, TQXCurrObjInterface& openObj)
       : editor_(editor), currObj_(currObj), openObj_(openObj) {}
   const ClassInfo& Class() const override { return kClass; }
-  static inline const ClassInfo kClass{"TQXTextCursor", &TQXComponent::kClass};
+  static inline const ClassInfo kClass{"TQXTextCursor"};
 
   Status InputText(const char16_t* text) override;
   Status InputParagraph(int32_t mode, const char16_t* styleName) override;

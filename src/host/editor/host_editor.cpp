@@ -29,7 +29,7 @@ std::u16string DebugLines(const TParagraph& par) {
 
 }  // namespace
 
-const ClassInfo TQXDllRichText::kClass{"TQXDllRichText", &TQXCustomRtfEdit::kClass};
+const ClassInfo TQXDllRichText::kClass{"TQXDllRichText"};
 
 TQXDllRichText::TQXDllRichText(TQXDLLEventObj& link, TCOMEditDataRange which) : link_(link), which_(which) {
   FillEvents();

@@ -21,7 +21,7 @@ class TQXMemo final : public HostObject<IQXEditor> {
  public:
   TQXMemo(TQXDllRichText& editor, MemoInterfaces& objects) : editor_(editor), objects_(objects) {}
   const ClassInfo& Class() const override { return kClass; }
-  static inline const ClassInfo kClass{"TQXMemo", &TQXComponent::kClass};
+  static inline const ClassInfo kClass{"TQXMemo"};
 
   int Command(int id, int a, int b);                                        // commands.cpp
   std::u16string CommandStr(int id, int number, std::u16string_view text);  // text_commands.cpp; never throws

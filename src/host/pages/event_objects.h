@@ -11,7 +11,7 @@ namespace vexa {
 class TQXMeasurePageParamInt final : public QXDispatch<IQXMeasurePageParam> {
  public:
   const ClassInfo& Class() const override { return kClass; }
-  static inline const ClassInfo kClass{"TQXMeasurePageParamInt", &TQXComponent::kClass};
+  static inline const ClassInfo kClass{"TQXMeasurePageParamInt"};
 
   TQXMeasurePageParam* page = nullptr;
 
@@ -37,7 +37,7 @@ class TQXMeasurePageParamInt final : public QXDispatch<IQXMeasurePageParam> {
 class TQXTextWriterInt final : public QXDispatch<IQXTextWriter> {
  public:
   const ClassInfo& Class() const override { return kClass; }
-  static inline const ClassInfo kClass{"TQXTextWriterInt", &TQXComponent::kClass};
+  static inline const ClassInfo kClass{"TQXTextWriterInt"};
 
   TQXCustomTextWriter* writer = nullptr;
 

@@ -15,7 +15,7 @@ class TQXPageSizeInt final : public HostObject<IQXPageSize> {
  public:
   explicit TQXPageSizeInt(TQXCustomRtfEdit& editor) : editor_(editor) {}
   const ClassInfo& Class() const override { return kClass; }
-  static inline const ClassInfo kClass{"TQXPageSizeInt", &TQXComponent::kClass};
+  static inline const ClassInfo kClass{"TQXPageSizeInt"};
 
   Status SetPageWH(int32_t width, int32_t height, int32_t left, int32_t right, int32_t top, int32_t bottom,
                    WordBool* changed) override;

@@ -21,7 +21,7 @@ class TQXPageSizeList final : public HostSettings<IQXPageSizeList> {
  public:
   explicit TQXPageSizeList(TQXCustomRtfEdit& editor) : editor_(editor) {}
   const ClassInfo& Class() const override { return kClass; }
-  static inline const ClassInfo kClass{"TQXPageSizeList", &TQXComponent::kClass};
+  static inline const ClassInfo kClass{"TQXPageSizeList"};
 
   // Both are false while the list does not apply. Pages count from 1.
   bool ShapePage(TQXMeasurePageParam& page) const;

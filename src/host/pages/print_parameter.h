@@ -12,7 +12,7 @@ class TQXPrintParameterInt final : public HostObject<IQXPrintParameter> {
  public:
   explicit TQXPrintParameterInt(TQXCustomRtfEdit& editor) : editor_(editor) {}
   const ClassInfo& Class() const override { return kClass; }
-  static inline const ClassInfo kClass{"TQXPrintParameterInt", &TQXComponent::kClass};
+  static inline const ClassInfo kClass{"TQXPrintParameterInt"};
 
   Status Get_Title(char16_t** value) override;
   Status Set_Title(const char16_t* value) override;

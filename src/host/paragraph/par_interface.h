@@ -24,7 +24,7 @@ class TQXParStyleInterface : public TQXAbstractCharParAttrInterface, public Host
   explicit TQXParStyleInterface(TQXCustomRtfEdit* editor = nullptr);
   ~TQXParStyleInterface() override;
   const ClassInfo& Class() const override { return kClass; }
-  static inline const ClassInfo kClass{"TQXParStyleInterface", &TQXComponent::kClass};
+  static inline const ClassInfo kClass{"TQXParStyleInterface"};
   Status QueryInterface(const Guid& id, void** object) override;
 
   // ---- The targets (targets.cpp) ----
@@ -287,7 +287,7 @@ class TQXCurrParStyleInterface final : public TQXParStyleInterface {
  public:
   explicit TQXCurrParStyleInterface(TQXCustomRtfEdit& editor) : TQXParStyleInterface(&editor) {}
   const ClassInfo& Class() const override { return kClass; }
-  static inline const ClassInfo kClass{"TQXCurrParStyleInterface", &TQXParStyleInterface::kClass};
+  static inline const ClassInfo kClass{"TQXCurrParStyleInterface"};
 
   TQXTextStyle* Dest() const override { return ProcessChars(); }
   TParagraph* ProcessChars() const override;
@@ -312,7 +312,7 @@ class TQXCurrTextStyleInterface final : public TQXParStyleInterface {
  public:
   explicit TQXCurrTextStyleInterface(TQXCustomRtfEdit& editor) : TQXParStyleInterface(&editor) {}
   const ClassInfo& Class() const override { return kClass; }
-  static inline const ClassInfo kClass{"TQXCurrTextStyleInterface", &TQXParStyleInterface::kClass};
+  static inline const ClassInfo kClass{"TQXCurrTextStyleInterface"};
 
   TQXTextStyle* Dest() const override;
   TParagraph* ProcessChars() const override { return nullptr; }

@@ -28,7 +28,7 @@ class TQXMMInsertTextContentsOLE::Face final : public QXDispatch<IQXFieldContent
  public:
   explicit Face(TQXMMInsertTextContents& contents) : contents_(contents) {}
   const ClassInfo& Class() const override { return kClass; }
-  static inline const ClassInfo kClass{"TQXMMInsertTextContentsOLE", &TQXComponent::kClass};
+  static inline const ClassInfo kClass{"TQXMMInsertTextContentsOLE"};
 
   void Raise(TQXDllRichText& editor, const HostEvents& host, std::u16string_view name) {
     const Restored asking(editor_, &editor);

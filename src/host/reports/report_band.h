@@ -26,7 +26,7 @@ class TQXDLLReportBand final : public QXDispatch<IQXReportBand> {
   explicit TQXDLLReportBand(TQXBand* fixed = nullptr);
   ~TQXDLLReportBand() override;
   const ClassInfo& Class() const override { return kClass; }
-  static inline const ClassInfo kClass{"TQXDLLReportBand", &TQXComponent::kClass};
+  static inline const ClassInfo kClass{"TQXDLLReportBand"};
 
   // Of the last event. Groups are kept by value, since the host may ask when they are gone.
   struct OpenGroup {

@@ -13,7 +13,7 @@ class ReportObject final : public QXDispatch<IQXReport> {
     definition_.SetReport(&engine_);
   }
   const ClassInfo& Class() const override { return kClass; }
-  static inline const ClassInfo kClass{"TQXReport", &TQXComponent::kClass};
+  static inline const ClassInfo kClass{"TQXReport"};
 
   TQXDLLSuperMerge& Engine() { return engine_; }
   TQXReport& Definition() { return definition_; }

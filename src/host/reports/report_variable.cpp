@@ -8,7 +8,7 @@ class ReportVariableObject final : public QXDispatch<IQXReportVar> {
  public:
   explicit ReportVariableObject(TQXBandVar& variable) : variable_(variable) {}
   const ClassInfo& Class() const override { return kClass; }
-  static inline const ClassInfo kClass{"TQXBandVar", &TQXComponent::kClass};
+  static inline const ClassInfo kClass{"TQXBandVar"};
 
   Status Get_Name(char16_t** value) override { return Read(value, variable_.name); }
   Status Set_Name(const char16_t* value) override { return Write(variable_.name, WideView(value)); }

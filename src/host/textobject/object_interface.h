@@ -23,7 +23,7 @@ class TQXCurrObjInterface final : public HostObject<IQXTextObj> {
   explicit TQXCurrObjInterface(TQXCustomRtfEdit* editor = nullptr, Binding binding = Binding::Dynamic)
       : editor_(editor), binding_(binding) {}
   const ClassInfo& Class() const override { return kClass; }
-  static inline const ClassInfo kClass{"TQXCurrObjInterface", &TQXComponent::kClass};
+  static inline const ClassInfo kClass{"TQXCurrObjInterface"};
 
   TQXTextObj* GetObj() const;
   TQXTextObj* ThisObj() const { return thisObj_.Get(); }

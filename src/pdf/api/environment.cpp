@@ -1,6 +1,5 @@
 #include "pdf/api/environment.h"
 
-#include <cstring>
 #include <shared_mutex>
 #include <utility>
 

@@ -17,7 +17,6 @@
 #include "pdf/settings/gdi_types.h"
 #include "pdf/settings/process_switches.h"
 #include "platform/graphics/command_trust.h"
-#include "platform/runtime/dates.h"
 
 namespace vexa {
 

@@ -2,7 +2,6 @@
 // and writes a path and one painting operator for each figure.
 #pragma once
 
-#include <functional>
 #include <set>
 #include <span>
 #include <string>

@@ -12,6 +12,7 @@
 //
 // A file that was changed has several tables; what a newer one says of an object holds.
 #include <algorithm>
+#include <unordered_set>
 
 #include "pdf/input/input_pdf.h"
 #include "platform/runtime/error.h"

@@ -4,11 +4,9 @@
 // there is read as far as its tables tell.
 #pragma once
 
-#include <optional>
 #include <span>
 #include <string>
 #include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
 #include "pdf/input/scanner.h"

@@ -47,7 +47,7 @@ std::vector<TQXDeviceInfoBlock::OtherText> FurtherEntries(const TQXDeviceInfoBlo
 
 }  // namespace
 
-const ClassInfo TQXDeviceInfoBlock::kClass = {"TQXDeviceInfoBlock", &TPersistent::kClass};
+const ClassInfo TQXDeviceInfoBlock::kClass = {"TQXDeviceInfoBlock"};
 const ClassInfo& TQXDeviceInfoBlock::Class() const {
   return kClass;
 }

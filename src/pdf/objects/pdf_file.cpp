@@ -3,7 +3,6 @@
 #include "pdf/objects/pdf_file.h"
 
 #include <algorithm>
-#include <cstring>
 #include <utility>
 
 #include "pdf/objects/encryption.h"

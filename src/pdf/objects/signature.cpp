@@ -92,7 +92,7 @@ void Overwrite(TStream& file, int64_t position, std::string_view text) {
 
 }  // namespace
 
-const ClassInfo TQXPDFCertificate::kClass = {"TQXPDFCertificate", &TPersistent::kClass};
+const ClassInfo TQXPDFCertificate::kClass = {"TQXPDFCertificate"};
 const ClassInfo& TQXPDFCertificate::Class() const {
   return kClass;
 }

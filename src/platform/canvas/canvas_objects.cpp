@@ -4,13 +4,10 @@
 
 namespace vexa {
 
-const ClassInfo TGraphicsObject::kClass{"TGraphicsObject", &TPersistent::kClass};
-const ClassInfo TPen::kClass{"TPen", &TGraphicsObject::kClass,
-                             []() -> std::unique_ptr<TObject> { return std::make_unique<TPen>(); }};
-const ClassInfo TBrush::kClass{"TBrush", &TGraphicsObject::kClass,
-                               []() -> std::unique_ptr<TObject> { return std::make_unique<TBrush>(); }};
-const ClassInfo TFont::kClass{"TFont", &TGraphicsObject::kClass,
-                              []() -> std::unique_ptr<TObject> { return std::make_unique<TFont>(); }};
+const ClassInfo TGraphicsObject::kClass{"TGraphicsObject"};
+const ClassInfo TPen::kClass{"TPen"};
+const ClassInfo TBrush::kClass{"TBrush"};
+const ClassInfo TFont::kClass{"TFont"};
 
 const ClassInfo& TGraphicsObject::Class() const {
   return kClass;

@@ -8,7 +8,6 @@
 #include <filesystem>
 #include <mutex>
 
-#include "platform/files/random.h"
 #include "platform/files/stream.h"
 #include "platform/runtime/error.h"
 #include "platform/text/code_pages.h"
@@ -77,12 +76,6 @@ std::optional<DateTime> FileModified(std::u16string_view path) {
   return FromUnixTime(status->st_mtime);
 }
 
-std::optional<int64_t> FileSize(std::u16string_view path) {
-  auto status = Status(path);
-  if (!status || S_ISDIR(status->st_mode)) return std::nullopt;
-  return status->st_size;
-}
-
 bool SameFile(std::u16string_view a, std::u16string_view b) {
   auto first = Status(a), second = Status(b);
   if (first && second) return first->st_dev == second->st_dev && first->st_ino == second->st_ino;
@@ -146,13 +139,6 @@ std::u16string TemporaryFolder() {
   // A cleaning job may have taken it since the last call.
   if (folder.empty() || !IsPrivateFolder(folder)) folder = MakePrivateFolder();
   return FromUtf8(folder);
-}
-
-std::u16string TemporaryFileName(std::u16string_view extension) {
-  std::string guid = GuidToString(CreateGuid());
-  std::u16string name = FromUtf8(std::string_view(guid).substr(1, guid.size() - 2));
-  if (!extension.empty() && extension.front() != u'.') name += u'.';
-  return JoinPath(TemporaryFolder(), name.append(extension));
 }
 
 std::u16string LibraryFolder() {

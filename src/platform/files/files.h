@@ -1,7 +1,6 @@
 // Names of files and what the file system says of them. "/" and "\" both separate folders on input.
 #pragma once
 
-#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -15,8 +14,7 @@ std::string NativePath(std::u16string_view path);  // UTF-8 with "/", for the sy
 bool FileExists(std::u16string_view path);
 bool IsRegularFile(std::u16string_view path);  // no device or pipe, whose reading might never end
 bool FolderExists(std::u16string_view path);
-std::optional<DateTime> FileModified(std::u16string_view path);  // local time
-std::optional<int64_t> FileSize(std::u16string_view path);
+std::optional<DateTime> FileModified(std::u16string_view path);     // local time
 bool SameFile(std::u16string_view a, std::u16string_view b);        // behind both names, or to be made there
 bool MakeFolders(std::u16string_view path);                         // with its parents
 bool RemoveFile(std::u16string_view path);                          // leaves devices, pipes and links alone
@@ -32,8 +30,7 @@ std::u16string FileFolder(std::u16string_view path);     // without the last sep
 std::u16string FileNameOnly(std::u16string_view path);
 std::u16string JoinPath(std::u16string_view folder, std::u16string_view name);
 
-std::u16string TemporaryFolder();                                 // private to this user
-std::u16string TemporaryFileName(std::u16string_view extension);  // new and unused
-std::u16string LibraryFolder();                                   // where libvexa.so lies
+std::u16string TemporaryFolder();  // private to this user
+std::u16string LibraryFolder();    // where libvexa.so lies
 
 }  // namespace vexa

@@ -44,29 +44,6 @@ bool HasCharacters(FontBytes cmap, uint16_t encoding) {
   return false;
 }
 
-// By the class and the PANOSE digits of 'OS/2'.
-uint8_t FamilyOf(int familyClass, const FT_Byte* panose, bool fixedPitch) {
-  constexpr uint8_t kRoman = 0x10, kSwiss = 0x20, kModern = 0x30, kScript = 0x40, kDecorative = 0x50;
-  if (fixedPitch) return kModern;
-  switch (familyClass >> 8) {
-    case 1:
-    case 2:
-    case 3:
-    case 4:
-    case 5:
-    case 7: return kRoman;
-    case 8: return kSwiss;
-    case 9:
-    case 12: return kDecorative;
-    case 10: return kScript;
-    default: break;
-  }
-  if (panose[0] == 3) return kScript;
-  if (panose[0] == 4 || panose[0] == 5) return kDecorative;
-  if (panose[0] == 2 && panose[1] > 1) return panose[1] >= 11 ? kSwiss : kRoman;
-  return 0;
-}
-
 // Some programs write a tick of Wingdings as the tick that Unicode has. Characters up to U+00FF are codes.
 void AddSigns(const char* family, CharMap& characters) {
   const std::string_view name = family ? family : "";
@@ -149,8 +126,6 @@ void Face::ReadMetrics() {
   m.winAscent = m.typoAscender = handle_->ascender;
   m.typoDescender = handle_->descender;
   m.winDescent = std::max(0, -m.typoDescender);
-  m.maxWidth = handle_->max_advance_width;
-  m.fixedPitch = FT_IS_FIXED_WIDTH(handle_);
   m.box = {static_cast<int32_t>(handle_->bbox.xMin), static_cast<int32_t>(handle_->bbox.yMax),
            static_cast<int32_t>(handle_->bbox.xMax), static_cast<int32_t>(handle_->bbox.yMin)};
 
@@ -170,14 +145,11 @@ void Face::ReadMetrics() {
     if (os2->version >= 2 && os2->version != 0xFFFF) {
       m.capHeight = os2->sCapHeight;
       m.xHeight = os2->sxHeight;
-      m.defaultChar = os2->usDefaultChar;
-      if (os2->usBreakChar != 0) m.breakChar = os2->usBreakChar;
     }
     if (os2->xAvgCharWidth > 0) m.averageWidth = os2->xAvgCharWidth;
     m.strikeoutPosition = os2->yStrikeoutPosition;
     m.strikeoutSize = os2->yStrikeoutSize;
     m.embeddingRights = os2->fsType;
-    m.family = FamilyOf(os2->sFamilyClass, os2->panose, m.fixedPitch);
   }
   if (const auto* hhea = static_cast<const TT_HoriHeader*>(FT_Get_Sfnt_Table(handle_, FT_SFNT_HHEA))) {
     // The line gap as far as the cell does not already hold it.

@@ -27,15 +27,10 @@ struct FaceMetrics {
   int32_t capHeight = 0, xHeight = 0;
   int32_t averageWidth = 500;  // xAvgCharWidth
   int32_t textWidth = 500;     // average of English text, which xAvgCharWidth once meant
-  int32_t maxWidth = 500;
-  int32_t italicAngle = 0;  // tenths of a degree
+  int32_t italicAngle = 0;     // tenths of a degree
   int32_t underlinePosition = 0, underlineSize = 0, strikeoutPosition = 0, strikeoutSize = 0;
   TQXRect box;  // top is the larger value
-  uint16_t defaultChar = 0, breakChar = 0x20;
   uint16_t embeddingRights = 0;
-  // The high half of a pitch-and-family value: 0x10 roman, 0x20 swiss, 0x30 modern and so on.
-  uint8_t family = 0;
-  bool fixedPitch = false;
 };
 
 class Face {

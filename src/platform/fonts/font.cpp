@@ -43,7 +43,7 @@ class SizedFont final : public Font {
         name_(match.name),
         sized_(sized),
         measured_(std::move(measured)),
-        metrics_(MeasureText(sized_, match, request)),
+        metrics_(MeasureText(sized_, request)),
         outlineMetrics_(MeasureOutline(sized_)) {
     for (char32_t sign = U'!'; sign <= U'~'; ++sign) hasAscii_ &= sized_.face->Characters().Glyph(sign) != 0;
   }

@@ -24,20 +24,17 @@ constexpr uint16_t kMissingGlyph = 0xFFFF;
 struct TextMetrics {
   int32_t tmHeight, tmAscent, tmDescent, tmInternalLeading, tmExternalLeading;
   int32_t tmAveCharWidth;  // of a substitute as the font that it stands for had it
-  int32_t tmMaxCharWidth, tmWeight;
-  uint16_t tmFirstChar, tmLastChar, tmDefaultChar, tmBreakChar;
-  uint8_t tmItalic, tmUnderlined, tmStruckOut, tmPitchAndFamily, tmCharSet;
-  bool fixedPitch;
+  uint16_t tmFirstChar, tmLastChar;
+  uint8_t tmCharSet;
 };
 
 struct OutlineMetrics {
-  int32_t otmAscent, otmDescent, otmLineGap;
+  int32_t otmAscent, otmDescent;
   int32_t otmsCapEmHeight, otmsXHeight;
   int32_t otmItalicAngle;  // tenths of a degree
   TQXRect otmrcFontBox;    // top is the larger value
   int32_t otmsUnderscorePosition, otmsUnderscoreSize, otmsStrikeoutPosition, otmsStrikeoutSize;
   uint32_t otmEMSquare;
-  uint16_t otmfsType;  // the embedding rights
 };
 
 enum class OutlineFormat { TrueType, Cff, None };

@@ -180,8 +180,6 @@ class Matcher {
     match_.name = answer;
     match_.simulatedBold = weight_ > kBoldFrom && weight < kBoldFrom;
     match_.simulatedItalic = request_.lfItalic && !italic;
-    match_.weight = match_.simulatedBold ? 700 : weight;
-    match_.italic = italic || match_.simulatedItalic;
   }
 
   LogFont request_;

@@ -13,8 +13,6 @@ struct FontMatch {
   const Face* face = nullptr;
   // The family that was asked for when it or an equal one was found, else the one that replaces it.
   std::u16string name;
-  int32_t weight = 400;
-  bool italic = false;  // by itself or simulated
   bool simulatedBold = false, simulatedItalic = false;
   // The face stands for one whose average width was that of English text.
   bool averageOfText = false;

@@ -10,7 +10,6 @@ namespace vexa {
 namespace {
 
 constexpr int32_t kDefaultHeight = -16;  // 12 points at 96 dots an inch
-constexpr uint8_t kVariablePitch = 1, kOutlines = 2, kTrueType = 4;
 
 }  // namespace
 
@@ -39,7 +38,7 @@ int32_t SizedFace::Advance(char32_t character) const {
   return X(face->Advance(glyph));
 }
 
-TextMetrics MeasureText(const SizedFace& sized, const FontMatch& match, const LogFont& request) {
+TextMetrics MeasureText(const SizedFace& sized, const LogFont& request) {
   const FaceMetrics& face = sized.face->Metrics();
   TextMetrics m{};
   m.tmAscent = sized.Y(face.winAscent);
@@ -49,19 +48,8 @@ TextMetrics MeasureText(const SizedFace& sized, const FontMatch& match, const Lo
   m.tmInternalLeading = m.tmHeight - sized.Y(face.unitsPerEm);
   m.tmExternalLeading = sized.Y(face.externalLeading);
   m.tmAveCharWidth = sized.X(sized.averageWidth);
-  m.tmMaxCharWidth = sized.X(face.maxWidth);
-  m.tmWeight = match.weight;
   m.tmFirstChar = 0x20;
   m.tmLastChar = 0xFF;
-  m.tmDefaultChar = face.defaultChar;
-  m.tmBreakChar = face.breakChar;
-  m.tmItalic = match.italic;
-  m.tmUnderlined = request.lfUnderline != 0;
-  m.tmStruckOut = request.lfStrikeOut != 0;
-  m.fixedPitch = face.fixedPitch;
-  m.tmPitchAndFamily = face.family | (face.fixedPitch ? 0 : kVariablePitch);
-  if (sized.face->Format() != OutlineFormat::None) m.tmPitchAndFamily |= kOutlines;
-  if (sized.face->Format() == OutlineFormat::TrueType) m.tmPitchAndFamily |= kTrueType;
   m.tmCharSet = sized.face->IsSymbol()                 ? kSymbolCharset
                 : request.lfCharSet == kDefaultCharset ? 0
                                                        : request.lfCharSet;
@@ -73,7 +61,6 @@ OutlineMetrics MeasureOutline(const SizedFace& sized) {
   OutlineMetrics m{};
   m.otmAscent = sized.Y(face.typoAscender);
   m.otmDescent = sized.Y(face.typoDescender);
-  m.otmLineGap = sized.Y(face.typoLineGap);
   m.otmsCapEmHeight = sized.Y(face.capHeight);
   m.otmsXHeight = sized.Y(face.xHeight);
   m.otmItalicAngle = face.italicAngle;
@@ -84,7 +71,6 @@ OutlineMetrics MeasureOutline(const SizedFace& sized) {
   m.otmsStrikeoutPosition = sized.Y(face.strikeoutPosition);
   m.otmsStrikeoutSize = sized.Y(face.strikeoutSize);
   m.otmEMSquare = static_cast<uint32_t>(face.unitsPerEm);
-  m.otmfsType = face.embeddingRights;
   return m;
 }
 

@@ -28,7 +28,7 @@ struct SizedFace {
   static int32_t Scaled(int64_t units, int64_t by, int64_t of);
 };
 
-TextMetrics MeasureText(const SizedFace& sized, const FontMatch& match, const LogFont& request);
+TextMetrics MeasureText(const SizedFace& sized, const LogFont& request);
 OutlineMetrics MeasureOutline(const SizedFace& sized);
 GlyphPath ReadOutline(const SizedFace& sized, uint16_t glyph);
 

@@ -151,8 +151,6 @@ class DeviceContext {
   virtual void SelectClipPath(ClipMode mode);
   virtual void FlattenPath();
   bool InPath() const { return inPath_; }
-  // The finished path in logical units. A recording has none.
-  GlyphPath PathPoints() const;
 
   // Texts, by the alignment of the state. Without advances the font's own are taken.
   void TextOut(int32_t x, int32_t y, std::u16string_view text) { ExtTextOut(x, y, 0, nullptr, text, {}); }

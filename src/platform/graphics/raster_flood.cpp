@@ -3,7 +3,6 @@
 
 #include "platform/graphics/raster_context.h"
 #include "platform/graphics/raster_surface.h"
-#include "platform/runtime/numbers.h"
 
 namespace vexa {
 

@@ -14,9 +14,7 @@ void RefuseWhenSorted(bool sorted) {
 
 }  // namespace
 
-const ClassInfo TStringList::kClass{"TStringList", &TPersistent::kClass, []() -> std::unique_ptr<TObject> {
-                                      return std::make_unique<TStringList>();
-                                    }};
+const ClassInfo TStringList::kClass{"TStringList"};
 
 const ClassInfo& TStringList::Class() const {
   return kClass;

@@ -5,9 +5,8 @@
 namespace vexa {
 
 const ClassInfo TCollectionItem::kClass{
-    "TCollectionItem", &TPersistent::kClass,
-    []() -> std::unique_ptr<TObject> { return std::make_unique<TCollectionItem>(); }};
-const ClassInfo TCollection::kClass{"TCollection", &TPersistent::kClass};
+    "TCollectionItem", []() -> std::unique_ptr<TObject> { return std::make_unique<TCollectionItem>(); }};
+const ClassInfo TCollection::kClass{"TCollection"};
 
 const ClassInfo& TCollectionItem::Class() const {
   return kClass;

@@ -17,9 +17,7 @@ bool Contains(const std::vector<TComponent*>& list, const TComponent* component)
 
 }  // namespace
 
-const ClassInfo TComponent::kClass{"TComponent", &TPersistent::kClass, []() -> std::unique_ptr<TObject> {
-                                     return std::make_unique<TComponent>();
-                                   }};
+const ClassInfo TComponent::kClass{"TComponent"};
 
 const ClassInfo& TComponent::Class() const {
   return kClass;

@@ -2,20 +2,14 @@
 
 namespace vexa {
 
-const ClassInfo TObject::kClass{"TObject", nullptr};
-const ClassInfo TPersistent::kClass{"TPersistent", &TObject::kClass};
+const ClassInfo TObject::kClass{"TObject"};
+const ClassInfo TPersistent::kClass{"TPersistent"};
 
 const ClassInfo& TObject::Class() const {
   return kClass;
 }
 const ClassInfo& TPersistent::Class() const {
   return kClass;
-}
-
-bool ClassInfo::InheritsFrom(const ClassInfo& other) const {
-  for (const ClassInfo* info = this; info; info = info->base)
-    if (info == &other) return true;
-  return false;
 }
 
 void TPersistent::Assign(const TPersistent* source) {

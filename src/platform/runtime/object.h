@@ -12,10 +12,7 @@ class TObject;
 // Stands for a class in registries and variables.
 struct ClassInfo {
   const char* name;
-  const ClassInfo* base;
-  std::unique_ptr<TObject> (*create)() = nullptr;  // empty for abstract classes
-
-  bool InheritsFrom(const ClassInfo& other) const;
+  std::unique_ptr<TObject> (*create)() = nullptr;  // for the items of collections
 };
 
 class TObject {

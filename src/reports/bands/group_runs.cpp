@@ -1,5 +1,4 @@
 // The runs of a group, with the headers and footers around and between them.
-#include <algorithm>
 #include <unordered_set>
 #include <utility>
 

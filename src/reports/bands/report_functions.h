@@ -5,7 +5,6 @@
 #include <optional>
 #include <span>
 #include <string>
-#include <string_view>
 
 #include "platform/runtime/object.h"
 #include "reports/formula/written_numbers.h"

@@ -66,8 +66,7 @@ void TQXRepXMLParagraphObj::ShowMode() {
                                         (Mode() & kReportModeOff ? 0 : kBandSwitchOn));
 }
 
-const TQXObjectClass TQXOXMLFieldDef::kClass{{"TQXOXMLFieldDef", &TQXObject::kClass},
-                                             CreateObjectOf<TQXOXMLFieldDef>};
+const TQXObjectClass TQXOXMLFieldDef::kClass{{"TQXOXMLFieldDef"}, CreateObjectOf<TQXOXMLFieldDef>};
 
 void TQXOXMLFieldDef::Paint(TCanvas& canvas, const TQXRect& bounds, TQXTextObj* textObj,
                             TQXTextObjectPaintModes) {

@@ -1,5 +1,4 @@
 // What a report definition asks of its engine.
-#include <algorithm>
 
 #include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"

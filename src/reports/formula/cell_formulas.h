@@ -1,7 +1,6 @@
 // The formulas of word processors, {=SUM(ABOVE) * 1.19}, worked out with what the cells of their table show.
 #pragma once
 
-#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>

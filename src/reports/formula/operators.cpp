@@ -1,6 +1,5 @@
 // What the operators do with each pair of types.
 #include <cmath>
-#include <limits>
 
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"

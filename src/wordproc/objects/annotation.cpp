@@ -5,8 +5,7 @@
 
 namespace vexa {
 
-const TQXObjectClass TQXOAnnotation::kClass{{"TQXOAnnotation", &TQXObject::kClass},
-                                            CreateObjectOf<TQXOAnnotation>};
+const TQXObjectClass TQXOAnnotation::kClass{{"TQXOAnnotation"}, CreateObjectOf<TQXOAnnotation>};
 
 TQXOAnnotation::TQXOAnnotation(TQXRTFDataCollectionBase* document) : TQXObject(document) {
   SetWidthTW(300);

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "platform/images/input_checks.h"
+#include "platform/metafile/records.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/little_endian.h"
 #include "platform/runtime/numbers.h"

@@ -5,7 +5,6 @@
 #include <optional>
 
 #include "platform/canvas/picture.h"
-#include "platform/metafile/records.h"
 
 namespace vexa {
 

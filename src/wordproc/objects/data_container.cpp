@@ -68,7 +68,7 @@ std::string FixedField(std::string text, size_t size) {
 }  // namespace
 
 const TQXObjectClass TQXODataContainer::kClass{
-    {"TQXODataContainer", &TQXOImage::kClass}, CreateObjectOf<TQXODataContainer>, kContainerExtensions};
+    {"TQXODataContainer"}, CreateObjectOf<TQXODataContainer>, kContainerExtensions};
 
 void TQXODataContainer::SetEleProp(TPDFEmbeddedFileElement& element, std::u16string_view fileName) const {
   const std::u16string name = FileNameOnly(fileName);

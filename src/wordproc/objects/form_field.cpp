@@ -95,8 +95,7 @@ bool QXFormFieldPaint(TCanvas& canvas, const TQXTextObj& textObj, const TQXRect&
   return true;
 }
 
-const TQXObjectClass TQXOEditControl::kClass{{"TQXOEditControl", &TQXObject::kClass},
-                                             CreateObjectOf<TQXOEditControl>};
+const TQXObjectClass TQXOEditControl::kClass{{"TQXOEditControl"}, CreateObjectOf<TQXOEditControl>};
 
 void TQXOEditControl::SetFontSize(int points) {
   fontSize_ = points;

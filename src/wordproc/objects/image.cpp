@@ -33,8 +33,7 @@ std::u16string ExtensionOfKind(ImageKind kind) {
 
 }  // namespace
 
-const TQXObjectClass TQXOImage::kClass{
-    {"TQXOImage", &TQXObject::kClass}, CreateObjectOf<TQXOImage>, kImageExtensions};
+const TQXObjectClass TQXOImage::kClass{{"TQXOImage"}, CreateObjectOf<TQXOImage>, kImageExtensions};
 
 std::u16string QXImageExtensionOf(std::string_view bytes) {
   return ExtensionOfKind(DetectImage(ByteSpan(bytes)));

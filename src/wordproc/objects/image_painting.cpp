@@ -13,7 +13,6 @@
 #include "platform/runtime/little_endian.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/scaling.h"
-#include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/objects/image.h"
 #include "wordproc/objects/metafile_pixels.h"

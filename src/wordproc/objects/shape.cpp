@@ -32,7 +32,7 @@ std::u16string CutToWidth(TCanvas& canvas, std::u16string_view text, int width) 
 
 }  // namespace
 
-const TQXObjectClass TQXOShape::kClass{{"TQXOShape", &TQXObject::kClass}, CreateObjectOf<TQXOShape>};
+const TQXObjectClass TQXOShape::kClass{{"TQXOShape"}, CreateObjectOf<TQXOShape>};
 
 void TQXOCustomShape::WriteProps(ComponentWriter& out) const {
   TQXObject::WriteProps(out);

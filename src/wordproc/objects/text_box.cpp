@@ -68,7 +68,7 @@ int InsetOfBox(const TQXObject& box, const BoxInset& inset) {
 }
 
 const TQXObjectClass TQXORTFTextBox::kClass{
-    {"TQXORTFTextBox", &TQXObject::kClass}, CreateObjectOf<TQXORTFTextBox>, kTextBoxExtensions};
+    {"TQXORTFTextBox"}, CreateObjectOf<TQXORTFTextBox>, kTextBoxExtensions};
 
 void TQXORTFTextBox::WriteProps(ComponentWriter& out) const {
   TQXObject::WriteProps(out);

@@ -1,5 +1,7 @@
 // What answers to a mouse that only hovers, to its middle button and to a finger, and the look of the window.
 #include "editor/window/preview.h"
+#include "platform/text/code_pages.h"
+#include "support/pdf_readers.h"
 #include "support/shown_editor.h"
 
 namespace vexa {
@@ -176,7 +178,8 @@ TEST(WindowFeedback, AFieldThatShowsItsNameIsDraggedWhole) {
 }
 
 TEST(WindowFeedback, ADroppedPictureFloatsWhereItFell) {
-  const std::u16string file = TemporaryFileName(u".png");
+  const test::TestFolder folder;
+  const std::u16string file = FromUtf8(folder.Path("image.png"));
   const std::vector<uint8_t> png = WritePng(TBitmap(20, 10));
   ReplaceFile(file, std::string(png.begin(), png.end()));
   for (const TQXAcceptFilesOption anchor : {qxDropCreatesMovableParObject, qxDropCreatesMovablePageObject}) {
@@ -188,7 +191,6 @@ TEST(WindowFeedback, ADroppedPictureFloatsWhereItFell) {
     EXPECT_NEAR(s.ImageRect().left, 200, 1);
     EXPECT_NEAR(s.ImageRect().top, 120, 1);
   }
-  RemoveFile(file);
 }
 
 TEST(WindowFeedback, ABackgroundImageAndTheVersionBanner) {

@@ -1,3 +1,5 @@
+#include "platform/text/code_pages.h"
+#include "support/pdf_readers.h"
 #include "support/shown_editor.h"
 
 namespace vexa {
@@ -221,7 +223,8 @@ TEST(WindowMouse, ASelectionScrollsWhileTheMouseIsBelowTheWindow) {
 }
 
 TEST(WindowMouse, DroppedFiles) {
-  const std::u16string text = TemporaryFileName(u".TXT"), image = TemporaryFileName(u".png");
+  const test::TestFolder folder;
+  const std::u16string text = FromUtf8(folder.Path("text.TXT")), image = FromUtf8(folder.Path("image.png"));
   const std::vector<uint8_t> png = WritePng(TBitmap(20, 10));
   ReplaceFile(text, "new ");
   ReplaceFile(image, std::string(png.begin(), png.end()));
@@ -238,8 +241,6 @@ TEST(WindowMouse, DroppedFiles) {
   EXPECT_EQ(s.Body(), "one new two");
   drop({image});
   EXPECT_EQ(s.Image().Width(), 300);
-  RemoveFile(text);
-  RemoveFile(image);
 }
 
 }  // namespace

@@ -78,7 +78,7 @@ TEST(HostLink, FileNames) {
   TestFolder folder;
   const std::u16string made = CreateTempFileName(FromUtf8(folder.Path("")), u"../a.b");
   EXPECT_TRUE(made.starts_with(FromUtf8(folder.Path("___a_b"))));
-  EXPECT_EQ(FileSize(made), 0);
+  EXPECT_EQ(ReadWholeFile(made), "");
 }
 
 }  // namespace

@@ -50,7 +50,6 @@ TEST(Matching, StylesThatAFaceLacksAreSimulated) {
   const auto plain = MakeFont({u"OpenSymbol"});
   const auto bold = MakeFont({u"OpenSymbol", -2048, 700, true});
   EXPECT_TRUE(bold->SimulatedBold() && bold->SimulatedItalic());
-  EXPECT_EQ(bold->Metrics().tmWeight, 700);
   EXPECT_EQ(bold->TextWidth(u"\u2713\u25A0"), plain->TextWidth(u"\u2713\u25A0"));
   const auto width = [](const Font& font) {
     const GlyphPath& path = font.GlyphOutline(GlyphOf(font, u'\u25A0'));  // a square

@@ -64,26 +64,5 @@ TEST(TextMeasure, JustificationGoesToTheBlanks) {
   }
 }
 
-TEST(TextMeasure, PathOfATextHasItsOutlines) {
-  MeasuringContext dc(96);
-  LogFont request;
-  request.lfHeight = -1000;
-  request.SetFaceName(u"Arial");
-  dc.SelectFont(request);
-  dc.SetTextAlign(kAlignBaseline);
-  dc.BeginPath();
-  dc.TextOut(0, 0, u"I");
-  dc.EndPath();
-  GlyphPath path = dc.PathPoints();
-  ASSERT_EQ(path.points.size(), path.types.size());
-  ASSERT_GE(path.points.size(), 4u);
-  EXPECT_EQ(6, path.types.front());
-  EXPECT_EQ(1, path.types.back() & 1);  // the figure is closed
-  for (TQXPoint p : path.points) {
-    EXPECT_TRUE(p.x > 0 && p.x < 278);  // inside the letter's width
-    EXPECT_TRUE(p.y <= 0 && p.y > -760);
-  }
-}
-
 }  // namespace
 }  // namespace vexa

@@ -61,8 +61,7 @@ class Item : public TCollectionItem {
   void SetValue(int newValue) { value = newValue; }
   int value = 0;
 };
-const ClassInfo Item::kClass{"Item", &TCollectionItem::kClass,
-                             []() -> std::unique_ptr<TObject> { return std::make_unique<Item>(); }};
+const ClassInfo Item::kClass{"Item", []() -> std::unique_ptr<TObject> { return std::make_unique<Item>(); }};
 
 class Items : public TCollection {
  public:
@@ -88,9 +87,7 @@ TEST(Collection, KeepsItemsInOrder) {
 }
 
 TEST(Object, ClassesAndCasts) {
-  EXPECT_TRUE(TStringList::kClass.InheritsFrom(TPersistent::kClass));
-  EXPECT_FALSE(TStringList::kClass.InheritsFrom(TComponent::kClass));
-  std::unique_ptr<TObject> made = TStringList::kClass.create();
+  std::unique_ptr<TObject> made = std::make_unique<TStringList>();
   EXPECT_EQ(&made->Class(), &TStringList::kClass);
   EXPECT_NE(As<TStringList>(made.get()), nullptr);
   EXPECT_EQ(As<TComponent>(made.get()), nullptr);

@@ -1,7 +1,6 @@
 #include "formats/docx/read/package_index.h"
 
 #include "formats/docx/package.h"
-#include "platform/runtime/error.h"
 #include "platform/text/code_pages.h"
 #include "wordproc/core/properties/extra_data.h"
 

@@ -2,10 +2,8 @@
 #include <algorithm>
 
 #include "formats/docx/read/reading.h"
-#include "platform/runtime/limits.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/languages.h"
-#include "platform/text/unicode.h"
 #include "wordproc/core/attributes/values.h"
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/interfaces/attr_interface.h"

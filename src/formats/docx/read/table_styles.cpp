@@ -8,7 +8,6 @@
 #include <algorithm>
 
 #include "formats/docx/read/reading.h"
-#include "platform/runtime/limits.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/properties/rtf_props.h"

@@ -2,7 +2,6 @@
 #include <utility>
 
 #include "formats/rtf/write/rtf_writer.h"
-#include "platform/graphics/colours.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/basics/double_lines.h"

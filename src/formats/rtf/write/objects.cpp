@@ -1,5 +1,4 @@
 // Text objects: fields, links, bookmarks, footnotes, text boxes and pictures.
-#include <algorithm>
 
 #include "formats/rtf/write/rtf_writer.h"
 #include "platform/runtime/numbers.h"

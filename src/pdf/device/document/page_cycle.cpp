@@ -7,7 +7,6 @@
 #include "pdf/objects/page.h"
 #include "pdf/objects/stream.h"
 #include "pdf/objects/structure_tree.h"
-#include "platform/files/debug_output.h"
 #include "platform/graphics/command_numbers.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"

@@ -8,7 +8,6 @@
 #include "pdf/objects/page.h"
 #include "pdf/objects/signature.h"
 #include "pdf/objects/structure_tree.h"
-#include "pdf/objects/xmp.h"
 #include "platform/files/debug_output.h"
 #include "platform/files/files.h"
 #include "platform/files/new_files.h"

@@ -1,7 +1,6 @@
 // Texts as outlines: they look right in every reader, but are no text to it.
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "pdf/device/text/text_call.h"

@@ -1,7 +1,5 @@
 #include "wordproc/core/document/document.h"
 
-#include <algorithm>
-#include <limits>
 #include <new>
 
 #include "platform/text/unicode.h"
@@ -33,7 +31,7 @@ void LeaveProps(TQXRTFDataCollectionBase& document, TQXRTFProps& props) {
 
 }  // namespace
 
-const ClassInfo TQXRTFDataCollectionBase::kClass{"TQXRTFDataCollectionBase", &TPersistent::kClass};
+const ClassInfo TQXRTFDataCollectionBase::kClass{"TQXRTFDataCollectionBase"};
 
 const ClassInfo& TQXRTFDataCollectionBase::Class() const {
   return kClass;

@@ -1,7 +1,6 @@
 // Moving the paragraphs of a loaded block into another block: whose attributes win where the two texts meet,
 // and which paragraphs are split and joined.
 #include <algorithm>
-#include <vector>
 
 #include "platform/runtime/scope_exit.h"
 #include "wordproc/core/cursor/cursor.h"

@@ -1,7 +1,5 @@
 #include "wordproc/core/document/table_pasting.h"
 
-#include <algorithm>
-
 #include "platform/runtime/limits.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/cursor/text_walk.h"

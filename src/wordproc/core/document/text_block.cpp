@@ -1,6 +1,5 @@
 #include "wordproc/core/document/text_block.h"
 
-#include <algorithm>
 #include <atomic>
 
 #include "platform/runtime/restored.h"
@@ -32,7 +31,7 @@ void TakeOverBreaks(TParagraph& par, const TParagraph& placeholder) {
 
 }  // namespace
 
-const ClassInfo TQXRTFDataBlock::kClass{"TQXRTFDataBlock", &TPersistent::kClass};
+const ClassInfo TQXRTFDataBlock::kClass{"TQXRTFDataBlock"};
 
 const ClassInfo& TQXRTFDataBlock::Class() const {
   return kClass;

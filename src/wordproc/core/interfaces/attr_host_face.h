@@ -12,7 +12,7 @@ class AttrHostFace final : public QXDispatch<IQXAttrInterface> {
  public:
   explicit AttrHostFace(TQXAbstractCharAttrInterface& source) : source_(source) {}
   const ClassInfo& Class() const override { return kClass; }
-  static inline const ClassInfo kClass{"TQXAbstractCharAttrInterface", &TQXComponent::kClass};
+  static inline const ClassInfo kClass{"TQXAbstractCharAttrInterface"};
 
   Status ColorToNr(const char16_t* colorName, int32_t* nr) override {
     return Answer(nr, [&] { return source_.ColorToNr(WideView(colorName)); });

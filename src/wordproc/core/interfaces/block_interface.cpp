@@ -8,7 +8,7 @@
 
 namespace vexa {
 
-const ClassInfo TQXDataBlockInt::kClass{"TQXDataBlockInt", &TQXComponent::kClass};
+const ClassInfo TQXDataBlockInt::kClass{"TQXDataBlockInt"};
 
 TQXRTFDataBlock* TQXDataBlockInt::DataBlock() const {
   return block_ || !OnResolveDataBlock ? block_ : OnResolveDataBlock();

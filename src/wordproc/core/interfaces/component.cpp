@@ -20,7 +20,7 @@ Status TQXComComponent::RefuseWithoutResult() const noexcept {
   return kStatusUnexpected;
 }
 
-const ClassInfo TQXComponent::kClass{"TQXComponent", &TComponent::kClass};
+const ClassInfo TQXComponent::kClass{"TQXComponent"};
 
 Status TQXComponent::SafeCallException(std::string_view message) const {
   QXLogException(Class().name, message);

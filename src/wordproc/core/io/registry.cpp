@@ -37,7 +37,7 @@ bool TQXFormatClass<Base>::UseForFilterName(std::u16string_view format) const {
 template struct TQXFormatClass<TQXCustomTextReader>;
 template struct TQXFormatClass<TQXCustomTextWriter>;
 
-const ClassInfo TQuorileBasicEnviroment::kClass{"TQuorileBasicEnviroment", &TComponent::kClass};
+const ClassInfo TQuorileBasicEnviroment::kClass{"TQuorileBasicEnviroment"};
 
 void TQuorileBasicEnviroment::Assign(const TPersistent* source) {
   const auto* other = dynamic_cast<const TQuorileBasicEnviroment*>(source);

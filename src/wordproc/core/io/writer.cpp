@@ -11,7 +11,6 @@
 #include "platform/files/relative_path.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
-#include "platform/text/unicode.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/drawn_metafiles.h"
 #include "wordproc/core/paragraph/paragraph.h"

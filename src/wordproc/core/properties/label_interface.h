@@ -11,7 +11,7 @@ class LabelDefObject final : public HostSettings<IQXLabelDef> {
  public:
   explicit LabelDefObject(TQXLabelDef& labels) : labels_(labels) {}
   const ClassInfo& Class() const override { return kClass; }
-  static inline const ClassInfo kClass{"TQXLabelDef", &TQXComponent::kClass};
+  static inline const ClassInfo kClass{"TQXLabelDef"};
 
   Status Get_Active(WordBool* value) override {
     return Read(value, [&] { return labels_.Active(); });

@@ -11,7 +11,7 @@ class TQXComNumberStyle final : public HostObject<IQXNumberStyle> {
  public:
   explicit TQXComNumberStyle(TQXRTFNumberingStyle& style) : style_(style) {}
   const ClassInfo& Class() const override { return kClass; }
-  static inline const ClassInfo kClass{"TQXComNumberStyle", &TQXComponent::kClass};
+  static inline const ClassInfo kClass{"TQXComNumberStyle"};
 
   Status Get_TextA(char16_t** value) override {
     return Read(value, [&] { return style_.TextA(); });

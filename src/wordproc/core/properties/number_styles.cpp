@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <limits>
 
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"

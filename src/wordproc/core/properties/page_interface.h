@@ -11,7 +11,7 @@ class PageSizeObject final : public HostObject<IQXPageSize> {
  public:
   explicit PageSizeObject(TQXRTFSectionProps& section) : section_(section) {}
   const ClassInfo& Class() const override { return kClass; }
-  static inline const ClassInfo kClass{"TQXRTFSectionProps", &TQXComponent::kClass};
+  static inline const ClassInfo kClass{"TQXRTFSectionProps"};
 
   Status Get_PageWidth(int32_t* value) override {
     return Read(value, [&] { return section_.PageWidth(); });

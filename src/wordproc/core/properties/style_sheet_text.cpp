@@ -1,6 +1,5 @@
 // A style sheet as lines of attribute text, and as CSS.
 #include <algorithm>
-#include <unordered_set>
 #include <vector>
 
 #include "platform/files/stream.h"

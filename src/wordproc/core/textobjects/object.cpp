@@ -44,13 +44,11 @@ class FailedObjectNames {
 
 }  // namespace
 
-const TQXObjectClass TQXObject::kClass{{"TQXObject", &TComponent::kClass}, CreateObjectOf<TQXObject>};
-const TQXObjectClass TQXODummyObject::kClass{{"TQXODummyObject", &TQXObject::kClass},
-                                             CreateObjectOf<TQXODummyObject>};
-const TQXObjectClass TQXTempSaveTextObjHelper::kClass{{"TQXTempSaveTextObjHelper", &TQXObject::kClass},
+const TQXObjectClass TQXObject::kClass{{"TQXObject"}, CreateObjectOf<TQXObject>};
+const TQXObjectClass TQXODummyObject::kClass{{"TQXODummyObject"}, CreateObjectOf<TQXODummyObject>};
+const TQXObjectClass TQXTempSaveTextObjHelper::kClass{{"TQXTempSaveTextObjHelper"},
                                                       CreateObjectOf<TQXTempSaveTextObjHelper>};
-const TQXObjectClass TQXObjectField::kClass{{"TQXObjectField", &TQXObject::kClass},
-                                            CreateObjectOf<TQXObjectField>};
+const TQXObjectClass TQXObjectField::kClass{{"TQXObjectField"}, CreateObjectOf<TQXObjectField>};
 
 bool TQXObjectClass::UseForExtension(std::u16string_view extension) const {
   const auto same = [wanted = ToUtf8(extension)](std::string_view known) { return SameText(known, wanted); };

@@ -1,5 +1,4 @@
 // The steps of the navigation keys.
-#include <utility>
 
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/cursor/cursor.h"

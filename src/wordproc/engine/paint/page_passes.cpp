@@ -10,12 +10,10 @@
 #include <optional>
 #include <set>
 #include <unordered_map>
-#include <utility>
 
 #include "platform/graphics/command_records.h"
 #include "platform/graphics/saved_state.h"
 #include "platform/runtime/limits.h"
-#include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/block_kinds.h"

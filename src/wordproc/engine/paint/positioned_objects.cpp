@@ -7,7 +7,6 @@
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/border_lines.h"
 #include "wordproc/core/basics/canvas_tools.h"
-#include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/missing_picture.h"
 #include "wordproc/engine/paint/page_paint_state.h"

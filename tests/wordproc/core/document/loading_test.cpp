@@ -1,7 +1,8 @@
 #include "outline_format.h"
 #include "platform/files/files.h"
 #include "platform/runtime/limits.h"
-#include "platform/runtime/scope_exit.h"
+#include "platform/text/code_pages.h"
+#include "support/pdf_readers.h"
 #include "wordproc/core/document/natural_heights.h"
 #include "wordproc/core/properties/style_sheet.h"
 
@@ -314,8 +315,8 @@ TEST_F(Loading, AppendedSectionsShowTheHeaderThatTheHostHasGivenAllButNotThatOfT
 }
 
 TEST_F(Loading, LinkedTextComesFromHooksBeforeFiles) {
-  const std::u16string path = TemporaryFileName(u".css");
-  const ScopeExit remove([&] { RemoveFile(path); });
+  const test::TestFolder folder;
+  const std::u16string path = FromUtf8(folder.Path("linked.css"));
   TMemoryStream("p{}").SaveToFile(path);
   EXPECT_EQ(document.RequestHTTPString(nullptr, FileFolder(path), FileNameOnly(path)), "p{}");
   EXPECT_EQ(document.RequestHTTPString(nullptr, u"/elsewhere", u"file://" + path), "p{}");

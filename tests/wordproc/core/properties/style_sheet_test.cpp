@@ -2,11 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include <cstdio>
-
 #include "platform/files/files.h"
 #include "platform/text/code_pages.h"
 #include "support/documents.h"
+#include "support/pdf_readers.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 
@@ -99,7 +98,8 @@ TEST_F(StyleSheet, ANameMayHoldAnEqualsSign) {
 }
 
 TEST_F(StyleSheet, FilesHoldAnyScriptAndOlderOnesAreRead) {
-  const std::u16string path = TemporaryFileName(u".txt");
+  const test::TestFolder folder;
+  const std::u16string path = FromUtf8(folder.Path("styles.txt"));
   for (const std::u16string text : {u"Überschrift=PAR_NAME:'é';", u"見出し=PAR_NAME:'é';"}) {
     sheet.SetQXCSS(text, false);
     sheet.SaveToFile(path);
@@ -111,7 +111,6 @@ TEST_F(StyleSheet, FilesHoldAnyScriptAndOlderOnesAreRead) {
   TMemoryStream("\xDC=PAR_NAME:'\xD0\x96';").SaveToFile(path);
   sheet.LoadFromFile(path, false);
   EXPECT_EQ(sheet.GetQXCSS(), u"Ü=PAR_NAME:'Ж';");
-  std::remove(ToUtf8(path).c_str());
 }
 
 TEST_F(StyleSheet, ACopiedStyleBringsItsBaseStyles) {
