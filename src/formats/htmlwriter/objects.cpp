@@ -374,10 +374,10 @@ void TQXHTMLWriter::WriteEmbeddedImage(const TQXTextObj& object) {
   if (!picture || htmlOpt.dontEmbedImages) return;
   QXDrawnMetafiles::Picture* metafile = DrawnMetafiles().Find(object);
   if (metafile && metafile->png.empty())
-    if (auto drawn =
-            picture->CompressEx({.extension = picture->FileExtension(),
-                                 .metafilesToo = true,
-                                 .metafilePixels = DrawnMetafiles().PixelsOf(*metafile, QXCSSPixelsPerInch)}))
+    if (auto drawn = picture->CompressEx(
+            {.extension = picture->FileExtension(),
+             .metafilesToo = true,
+             .metafilePixels = QXDrawnMetafiles::PixelsOf(*metafile, QXCSSPixelsPerInch)}))
       metafile->png = std::move(drawn->bytes);
   const auto type = std::ranges::find_if(kImageTypes, [&](const ImageType& each) {
     return metafile ? SameText(each.kind, u"PNG") : picture->DataIs(each.kind);

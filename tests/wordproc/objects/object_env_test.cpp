@@ -117,24 +117,16 @@ TEST_F(ObjectEnv, MetafilesGetTheDotsOfTheirLargestPlaceAndEqualOnesOneFile) {
   };
   TQXTextObj* const places[] = {show(1, 720, 360), show(1, 1440, 720), show(2, 720, 360)};
   const TestFolder folder;
-  const auto save = [&](std::string_view name) {
-    TQXCustomTextWriter writer(*text.document);
-    writer.filenameAndPath = FromUtf8(folder.Path(name));
-    writer.opt.defImgPath = true;
-    std::string saved;
-    for (TQXTextObj* place : places) {
-      const std::u16string file = writer.PrepareImageFileName(*place).fileName;
-      const TPicture drawn = TPicture::FromBytes(ByteSpan(ReadFile(folder.Path(ToUtf8(file)))));
-      saved +=
-          ToUtf8(file) + ' ' + std::to_string(drawn.Width()) + 'x' + std::to_string(drawn.Height()) + '\n';
-    }
-    return saved;
-  };
-  EXPECT_EQ(save("a.html"), "./a_0001.PNG 200x100\n./a_0001.PNG 200x100\n./a_0002.PNG 100x50\n");
-
-  // Too many dots for one save: all get fewer.
-  for (int number = 3; number < 15; ++number) show(number, 43200, 43200);
-  EXPECT_EQ(save("b.html"), "./b_0001.PNG 96x48\n./b_0001.PNG 96x48\n./b_0002.PNG 48x24\n");
+  TQXCustomTextWriter writer(*text.document);
+  writer.filenameAndPath = FromUtf8(folder.Path("a.html"));
+  writer.opt.defImgPath = true;
+  std::string saved;
+  for (TQXTextObj* place : places) {
+    const std::u16string file = writer.PrepareImageFileName(*place).fileName;
+    const TPicture drawn = TPicture::FromBytes(ByteSpan(ReadFile(folder.Path(ToUtf8(file)))));
+    saved += ToUtf8(file) + ' ' + std::to_string(drawn.Width()) + 'x' + std::to_string(drawn.Height()) + '\n';
+  }
+  EXPECT_EQ(saved, "./a_0001.PNG 200x100\n./a_0001.PNG 200x100\n./a_0002.PNG 100x50\n");
 }
 
 }  // namespace

@@ -1,7 +1,6 @@
 #include "wordproc/core/io/drawn_metafiles.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/scaling.h"
@@ -14,8 +13,6 @@
 namespace vexa {
 namespace {
 
-// Some three seconds of drawing and packing: forty full pages, 2,500 square inches, at 200 dots an inch.
-constexpr double kMostPixels = 100e6;
 constexpr int kLargestSide = 30 * kTwipsPerInch;  // no page shows more
 
 bool IsMetafile(const TQXObject& object) {
@@ -31,10 +28,6 @@ TQXSize SizeOf(const TQXTextObj& place) {
   return {std::max(size.cx, 1), std::max(size.cy, 1)};
 }
 
-double SquareInches(TQXSize twips) {
-  return 1.0 * twips.cx / kTwipsPerInch * twips.cy / kTwipsPerInch;
-}
-
 }  // namespace
 
 QXDrawnMetafiles::QXDrawnMetafiles(const TQXRTFDataCollectionBase& document) {
@@ -44,10 +37,6 @@ QXDrawnMetafiles::QXDrawnMetafiles(const TQXRTFDataCollectionBase& document) {
     const TQXSize here = SizeOf(*place);
     picture->size = {std::max(picture->size.cx, here.cx), std::max(picture->size.cy, here.cy)};
   }
-  double squareInches = 0;
-  for (const auto& [records, picture] : pictures_) squareInches += SquareInches(picture.size);
-  if (squareInches > 0)
-    affordableDotsPerInch_ = std::min<double>(kDotsPerInch, std::sqrt(kMostPixels / squareInches));
 }
 
 QXDrawnMetafiles::Picture* QXDrawnMetafiles::Find(const TQXTextObj& place) {
@@ -58,10 +47,9 @@ QXDrawnMetafiles::Picture* QXDrawnMetafiles::Find(const TQXTextObj& place) {
   return &picture;
 }
 
-TQXSize QXDrawnMetafiles::PixelsOf(const Picture& picture, int dotsPerInch) const {
-  const double dots = std::min<double>(dotsPerInch, affordableDotsPerInch_);
-  return {std::max(1, Round(picture.size.cx * dots / kTwipsPerInch)),
-          std::max(1, Round(picture.size.cy * dots / kTwipsPerInch))};
+TQXSize QXDrawnMetafiles::PixelsOf(const Picture& picture, double dotsPerInch) {
+  return {std::max(1, Round(picture.size.cx * dotsPerInch / kTwipsPerInch)),
+          std::max(1, Round(picture.size.cy * dotsPerInch / kTwipsPerInch))};
 }
 
 }  // namespace vexa

@@ -1,6 +1,5 @@
 // Metafiles that a save turns into pixels, because who reads its format may know no metafiles. Each gets the
 // dots that its places in the document need, however large it calls itself, and equal ones are drawn once.
-// When the dots of all are too many, all get fewer in the same measure, and none is left out.
 #pragma once
 
 #include <string>
@@ -23,11 +22,10 @@ class QXDrawnMetafiles {
   explicit QXDrawnMetafiles(const TQXRTFDataCollectionBase& document);
 
   Picture* Find(const TQXTextObj& place);  // the same for equal ones; null for other pictures
-  TQXSize PixelsOf(const Picture& picture, int dotsPerInch = kDotsPerInch) const;
+  static TQXSize PixelsOf(const Picture& picture, double dotsPerInch = kDotsPerInch);
 
  private:
   QXPictureMap<Picture> pictures_;
-  double affordableDotsPerInch_ = kDotsPerInch;
 };
 
 }  // namespace vexa

@@ -181,7 +181,7 @@ std::u16string TQXCustomTextWriter::SaveImageFile(const TQXTextObj& textObj) {
                              .name = FileNameOnly(target),
                              .numbered = true,
                              .compress = true,
-                             .metafilePixels = metafile ? DrawnMetafiles().PixelsOf(*metafile) : TQXSize{}});
+                             .metafilePixels = metafile ? QXDrawnMetafiles::PixelsOf(*metafile) : TQXSize{}});
     if (metafile) metafile->reference = name;
     if (picture) pictureFiles_[&object] = {*picture, name};
   } catch (const Error& error) {
@@ -214,7 +214,7 @@ QXImageReference TQXCustomTextWriter::PrepareImageFileName(TQXTextObj& textObj) 
     element.fileName =
         object->SaveToFile({.name = u"image" + IntToStr16(std::ssize(EmbeddedElements())),
                             .compress = true,
-                            .metafilePixels = metafile ? DrawnMetafiles().PixelsOf(*metafile) : TQXSize{},
+                            .metafilePixels = metafile ? QXDrawnMetafiles::PixelsOf(*metafile) : TQXSize{},
                             .destination = &element.data});
     element.location = object->LocationURL();
     element.shown = object;
