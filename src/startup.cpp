@@ -1,7 +1,7 @@
 #include "platform/runtime/startup.h"
 
+#include <iterator>
 #include <mutex>
-#include <vector>
 
 #include "convert/commands.h"
 #include "convert/print_jobs.h"
@@ -40,67 +40,66 @@ struct Unit {
 
 // In the order in which they start; they stop in reverse. Among readers and writers the first one that
 // accepts a file wins, among object classes the last.
-std::vector<Unit> Units() {
-  return {
-      // The document model
-      {StartLocalizing, StopLocalizing},
-      {StartCore, StopCore},
-      {StartEnviroment},
+constexpr Unit kUnits[] = {
+    // The document model
+    {StartLocalizing, StopLocalizing},
+    {StartCore, StopCore},
+    {StartEnviroment},
 
-      // Embedded objects
-      {StartObjects, StopObjects},
+    // Embedded objects
+    {StartObjects, StopObjects},
 
-      // Engines
-      {StartFieldTexts},
-      {StartFormatter, StopFormatter},
-      {StartPainter, StopPainter},
+    // Engines
+    {StartFieldTexts},
+    {StartFormatter, StopFormatter},
+    {StartPainter, StopPainter},
 
-      // Formats
-      {StartCss, StopCss},
-      {StartRtfReader, StopRtfReader},
-      {StartRtfWriter, StopRtfWriter},
-      {StartNativeFormat, StopNativeFormat},
-      {StartTableObject, StopTableObject},
-      {StartXmlText, StopXmlText},
-      {StartDocxPackages, StopDocxPackages},
-      {StartDocxReader, StopDocxReader},
-      {StartDocxWriter, StopDocxWriter},
-      {StartMail, StopMail},
-      {StartHtmlReader, StopHtmlReader},
-      {StartHtmlWriter, StopHtmlWriter},
-      {StartMarkupTags, StopMarkupTags},
-      {StartPlainText, StopPlainText},
+    // Formats
+    {StartCss, StopCss},
+    {StartRtfReader, StopRtfReader},
+    {StartRtfWriter, StopRtfWriter},
+    {StartNativeFormat, StopNativeFormat},
+    {StartTableObject, StopTableObject},
+    {StartXmlText, StopXmlText},
+    {StartDocxPackages, StopDocxPackages},
+    {StartDocxReader, StopDocxReader},
+    {StartDocxWriter, StopDocxWriter},
+    {StartMail, StopMail},
+    {StartHtmlReader, StopHtmlReader},
+    {StartHtmlWriter, StopHtmlWriter},
+    {StartMarkupTags, StopMarkupTags},
+    {StartPlainText, StopPlainText},
 
-      // Reports
-      {StartReportPlaceholders, StopReportPlaceholders},
-      {StartReportFunctions},
+    // Reports
+    {StartReportPlaceholders, StopReportPlaceholders},
+    {StartReportFunctions},
 
-      // Editor, host objects and converter
-      {[] {}, StopLog},  // a log file is made by its first line
-      {StartTextInterfaces, StopTextInterfaces},
-      {StartMemoInterfaces, StopMemoInterfaces},
-      {StartConverter, StopConverter},
-      {StartPrintJobs, StopPrintJobs},
-  };
-}
+    // Editor, host objects and converter
+    {[] {}, StopLog},  // a log file is made by its first line
+    {StartTextInterfaces, StopTextInterfaces},
+    {StartMemoInterfaces, StopMemoInterfaces},
+    {StartConverter, StopConverter},
+    {StartPrintJobs, StopPrintJobs},
+};
 
 std::mutex startupLock;
 int startupCount = 0;
+size_t startedUnits = 0;
 
 }  // namespace
 
 void Startup() {
   std::lock_guard lock(startupLock);
-  if (startupCount++ > 0) return;
-  for (const Unit& unit : Units()) unit.start();
+  // A unit that lacked the memory for it is the first to start in the next call.
+  for (; startedUnits < std::size(kUnits); ++startedUnits) kUnits[startedUnits].start();
+  ++startupCount;
 }
 
 void Shutdown() {
   std::lock_guard lock(startupLock);
   if (startupCount == 0 || --startupCount > 0) return;
-  std::vector<Unit> units = Units();
-  for (auto unit = units.rbegin(); unit != units.rend(); ++unit)
-    if (unit->stop) unit->stop();
+  for (; startedUnits > 0; --startedUnits)
+    if (const auto stop = kUnits[startedUnits - 1].stop) stop();
 }
 
 void EnsureStarted() {

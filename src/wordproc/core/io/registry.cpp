@@ -128,8 +128,9 @@ const std::string& QXInternalClipboardKey() {
 
 void StartCore() {
   if (QuorileGlobalEnviroment) return;
-  QuorileGlobalEnviroment = new TQuorileBasicEnviroment;
-  QuorileGlobalEnviroment->RegisterQXObject({&TQXTempSaveTextObjHelper::kClass});
+  auto environment = std::make_unique<TQuorileBasicEnviroment>();
+  environment->RegisterQXObject({&TQXTempSaveTextObjHelper::kClass});
+  QuorileGlobalEnviroment = environment.release();
 }
 
 void StopCore() {
