@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <set>
 #include <utility>
 
 #include "platform/runtime/blanks.h"
@@ -117,7 +118,6 @@ ContextRule* ContextRules::Add(std::u16string_view selector, TQXRTFProps& props,
   ContextRule rule{.order = order, .look = std::make_unique<TQXTextStyle>(&props)};
   const std::u16string text = Normalized(selector);
   bool isChild = false;
-  int nameOfLast = 0;
   for (size_t at = 0; at < text.size();) {
     if (IsBlank(text[at]) || text[at] == u'>') {
       isChild |= text[at++] == u'>';
@@ -134,15 +134,19 @@ ContextRule* ContextRules::Add(std::u16string_view selector, TQXRTFProps& props,
       if (at == text.size()) return nullptr;
       continue;
     }
-    nameOfLast = part.names.back();
     std::ranges::sort(part.names);
     part.names.erase(std::unique(part.names.begin(), part.names.end()), part.names.end());
     rule.parts.push_back(std::move(part));
   }
   if (rule.parts.empty()) return nullptr;
   rule.parts.front().isChild = false;
+  // By the name that the fewest rules ask for: thousands may end in "p".
+  int rarest = rule.parts.back().names.front();
+  for (const SelectorPart& part : rule.parts)
+    for (const int name : part.names)
+      if (byName_[name].size() < byName_[rarest].size()) rarest = name;
   rules_.push_back(std::move(rule));
-  byName_[nameOfLast].push_back(&rules_.back());
+  byName_[rarest].push_back(&rules_.back());
   known_.clear();
   return &rules_.back();
 }
@@ -191,7 +195,10 @@ const std::vector<const ContextRule*>& ContextRules::For(int kind, const OpenTag
   const auto [known, isNew] = known_.try_emplace(std::move(path));
   std::vector<const ContextRule*>& found = known->second;
   if (!isNew) return found;
-  for (const int name : *namesOfKind_[kind])
+  std::set<int> names;
+  for (const char32_t each : known->first)
+    names.insert(namesOfKind_[each]->begin(), namesOfKind_[each]->end());
+  for (const int name : names)
     for (const ContextRule* rule : byName_[name])
       if (Fits(*rule, known->first)) found.push_back(rule);
   std::ranges::sort(found, std::greater(),

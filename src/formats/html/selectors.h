@@ -75,7 +75,7 @@ class ContextRules {
 
   std::deque<ContextRule> rules_;
   std::unordered_map<std::u16string, int> numbers_;      // of the names that rules ask for
-  std::vector<std::vector<const ContextRule*>> byName_;  // by one of the names of their last part
+  std::vector<std::vector<const ContextRule*>> byName_;  // by one of the names that they ask for
   std::vector<Places> places_;                           // that rules ask for
   std::map<std::vector<int>, int> kinds_;
   std::vector<const std::vector<int>*> namesOfKind_;
