@@ -22,12 +22,6 @@ std::u16string NameOfStyle(std::u16string id, const Origin& origin) {
   return id;
 }
 
-int CountBaseStyles(const TQXTextStyle& style) {
-  int count = 0;
-  style.FindInChain([&](const TQXTextStyle&) { return ++count < 0; });
-  return count;
-}
-
 }  // namespace
 
 struct Reading::StyleEntry {
@@ -147,7 +141,7 @@ void Reading::LinkStyles(std::vector<StyleEntry>& entries) {
       entry.style->ASetBaseStyle(base->second);
   }
   std::ranges::stable_sort(entries, {},
-                           [](const StyleEntry& entry) { return CountBaseStyles(*entry.style); });
+                           [](const StyleEntry& entry) { return entry.style->CountBaseStyles(); });
   for (const StyleEntry& entry : entries) {
     TakeBordersOfBase(*entry.style);
     ApplyTabChanges(*entry.style, entry.tabs);

@@ -80,12 +80,6 @@ TQXCharAttr OwnLook(const TQXTextStyle& style) {
   return look;
 }
 
-int CountBaseStyles(const TQXTextStyle* style) {
-  int count = 0;
-  style->FindInChain([&](const TQXTextStyle&) { return ++count < 0; });
-  return count;
-}
-
 // Other programs know headings by the names "heading 1" to "heading 9" alone.
 std::unordered_map<const TQXTextStyle*, std::u16string> NamesOfHeadings(
     std::span<const TQXTextStyle* const> styles) {
@@ -139,7 +133,7 @@ void TQXDOCXWriter::WriteStyles() {
     if (next && !next->TextStyle().AHasAttrib(kIsRepeatedByText)) UseStyle(&next->TextStyle());
   }
   // Some programs lose what a style says if its base stands behind it.
-  std::ranges::stable_sort(styles, {}, CountBaseStyles);
+  std::ranges::stable_sort(styles, {}, &TQXTextStyle::CountBaseStyles);
   const auto headings = NamesOfHeadings(styles);
   for (const TQXTextStyle* each : styles) {
     const TQXTextStyle& style = *each;

@@ -148,6 +148,15 @@ std::optional<int> TQXTextStyle::AGetInherited(uint8_t code) const {
   return std::nullopt;
 }
 
+int TQXTextStyle::CountBaseStyles() const {
+  int count = -1;
+  FindInChain([&](const TQXTextStyle&) {
+    ++count;
+    return false;
+  });
+  return count;
+}
+
 const TQXTextStyle* TQXTextStyle::GiverOf(std::initializer_list<uint8_t> group) const {
   if (const TQXTextStyle* holder = TemplateFor(*group.begin())) return holder->GiverOf(group);
   return FindInChain([group](const TQXTextStyle& style) {

@@ -243,6 +243,7 @@ class TQXTextStyle : public TObject {
       if (test(*style)) return style;
     return nullptr;
   }
+  int CountBaseStyles() const;
   // The nearest of this object and its base styles that says anything of a group of codes, or nullptr: it
   // decides all of them. What stands around a paragraph is not asked. look.h has the usual questions.
   const TQXTextStyle* GiverOf(std::initializer_list<uint8_t> group) const;
