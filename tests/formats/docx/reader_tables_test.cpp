@@ -198,6 +198,31 @@ TEST(DocxReader, PartsOfTablesTakeTheGroundsOfTheirStyle) {
   }
 }
 
+// Around a part, and between its cells. What a cell says of a side comes first, the table last.
+TEST(DocxReader, PartsOfTablesTakeTheLinesOfTheirStyle) {
+  const std::string styles =
+      "<w:styles><w:style w:type='table' w:styleId='Grid'><w:tblPr><w:tblBorders><w:top w:val='single'/>"
+      "<w:bottom w:val='single'/></w:tblBorders></w:tblPr><w:tblStylePr w:type='firstRow'><w:tcPr>"
+      "<w:tcBorders><w:bottom w:val='double'/><w:insideV w:val='single'/></w:tcBorders></w:tcPr>"
+      "</w:tblStylePr><w:tblStylePr w:type='firstCol'><w:tcPr><w:tcBorders><w:right w:val='single'/>"
+      "<w:insideH w:val='single'/></w:tcBorders></w:tcPr></w:tblStylePr></w:style></w:styles>";
+  const std::string row = "<w:tr>" + Cell("<w:p/>") + Cell("<w:p/>") + "</w:tr>";
+  const auto document =
+      LoadDocx("<w:tbl><w:tblPr><w:tblStyle w:val='Grid'/></w:tblPr>" + row + row + "<w:tr>" +
+                   Cell("<w:p/>", "<w:tcBorders><w:top w:val='nil'/></w:tcBorders>") + Cell("<w:p/>") +
+                   "</w:tr></w:tbl>",
+               {{"styles", styles}});
+  std::string found;
+  for (int i = 0; i < 6; ++i) {
+    const TParagraph& cell = *Par(*document).GetCell(i / 2, i % 2);
+    for (const auto& [side, name] : {std::pair(BlLeft, 'l'), {BlTop, 't'}, {BlRight, 'r'}, {BLBottom, 'b'}})
+      if (cell.AGetBorderType(side) >= 0) found += name;
+    found += i % 2 ? '|' : ' ';
+  }
+  EXPECT_EQ(found, "trb ltb|trb |rb b|");
+  EXPECT_EQ(Par(*document).GetCell(0, 0)->AGetBorderType(BLBottom), kLineDouble);
+}
+
 TEST(DocxReader, TextOnAGroundOfATableStyleHasTheColourThatGoesWithIt) {
   const std::string styles =
       "<w:styles><w:style w:type='paragraph' w:styleId='Red'><w:rPr><w:color "
@@ -265,6 +290,42 @@ TEST(DocxReader, PartsOfTablesTakeTheTextOfTheirStyle) {
   }
   EXPECT_TRUE(table.ChildPar()->Has(paprIsHeader));
   EXPECT_FALSE(table.ChildPar()->NextPar()->Has(paprIsHeader));
+}
+
+// The paragraph and its styles come first, then the parts of the table, the whole of it, and the document.
+TEST(DocxReader, ParagraphsInTablesAreSpacedAsTheStyleOfTheTableSays) {
+  const std::string styles =
+      "<w:styles><w:docDefaults><w:pPrDefault><w:pPr><w:ind w:right='70'/><w:spacing w:after='200' "
+      "w:line='276' w:lineRule='auto'/></w:pPr></w:pPrDefault></w:docDefaults>"
+      "<w:style w:type='paragraph' w:styleId='Own'>"
+      "<w:pPr><w:spacing w:line='300' w:lineRule='exact'/></w:pPr></w:style><w:style w:type='table' "
+      "w:styleId='Tight'><w:pPr><w:spacing w:after='0' w:line='240' w:lineRule='auto'/></w:pPr><w:tblStylePr "
+      "w:type='firstRow'><w:pPr><w:keepNext/><w:spacing w:after='60'/></w:pPr></w:tblStylePr></w:style>"
+      "</w:styles>";
+  const std::string frame = "<w:pBdr><w:top w:val='single'/></w:pBdr>";
+  const std::string row = "<w:tr>" + Cell(P(R("a")) + P(R("b"), "<w:spacing w:after='80'/>")) +
+                          Cell(P(R("c"), "<w:pStyle w:val='Own'/>")) + Cell(P(R("d"), frame)) + "</w:tr>";
+  const auto document = LoadDocx("<w:tbl><w:tblPr><w:tblStyle w:val='Tight'/></w:tblPr>" + row + row +
+                                     "</w:tbl>" + P(R("e")) + Table(Cell(P(R("f")))),
+                                 {{"styles", styles}});
+  const auto shape = [](const TParagraph& par) {
+    const LineSpacing lines = LineSpacingOf(par);
+    return IntToStr(par.AGetSaid(attr::IndentRight).value_or(0)) + " " +
+           IntToStr(par.AGetSaid(attr::SpaceAfter).value_or(0)) + " " + IntToStr(lines.percent) + "% " +
+           IntToStr(lines.twips) + (par.AGetParKeep(true) ? " kept" : "");
+  };
+  const TParagraph &table = Par(*document), &first = *table.GetCell(0, 0), &second = *table.GetCell(1, 0);
+  EXPECT_EQ(shape(first), "70 60 100% 0 kept");
+  EXPECT_EQ(shape(*first.ChildPar()), "70 80 100% 0 kept");
+  EXPECT_EQ(shape(*first.NextPar()), "70 60 0% -300 kept");
+  EXPECT_EQ(shape(second), "70 0 100% 0");
+  EXPECT_EQ(shape(*second.ChildPar()), "70 80 100% 0");
+  EXPECT_EQ(shape(*second.NextPar()), "70 0 0% -300");
+  // A text that has a frame stands below its cell, whose own line is not seen.
+  EXPECT_EQ(shape(*table.GetCell(1, 2)->ChildPar()), "70 0 100% 0");
+  EXPECT_EQ(table.GetCell(1, 2)->AGetSaid(attr::IndentRight), std::nullopt);
+  EXPECT_EQ(shape(Par(*document, 1)), "70 200 115% 0");
+  EXPECT_EQ(shape(*Par(*document, 2).GetCell(0, 0)), "70 200 115% 0");
 }
 
 TEST(DocxReader, TheLargestPaddingsOfARowHoldForAllItsCells) {

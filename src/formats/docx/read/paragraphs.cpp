@@ -171,7 +171,7 @@ void Reading::FinishParagraph() {
     if (TParagraph* named = ofTable ? par.ParentTable() : &par)
       code == 0 ? named->SetName(name) : named->ASetStringProp(code, name);
   if (par.ParagraphType() != qxIsSTDPar) return;
-  if (at_.takesDefaults) ApplyDefaults(par);
+  ApplyDefaults(par);
   if (at_.extras.takesOverBreak) par.ASet(attr::SpaceBefore, 0);
   if (at_.extras.noSpaceWithinStyle.value_or(HaveStylesOf(par, noSpaceWithinStyle_)))
     par.ASet(kNoSpaceWithinStyle, 1);

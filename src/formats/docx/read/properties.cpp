@@ -115,11 +115,29 @@ void ApplyLook(TQXTextStyle& target, const TQXCharAttr& look) {
   for (uint8_t code = 1; code <= attr::kLastChar; ++code) SetIfGiven(target, code, look.Get(code));
 }
 
-// ---- Paragraphs
-
-std::optional<int> AlignmentOf(const Tag& tag) {
-  return QXDOCXIndexOf(QXDOCXAlignments, AsLeftOrRight(tag.Word()));
+void FillUpLook(TQXTextStyle& target, const TQXTextStyle& below) {
+  TQXCharAttr said, letters;
+  target.AGetCharProps(said);
+  below.AGetCharProps(letters);
+  const auto isSaid = [&](uint8_t code) {
+    if (code <= attr::kLastChar) return said.Has(code);
+    if (code == attr::LineHeight || code == attr::SpaceBetween)
+      return target.GiverOf({attr::LineHeight, attr::SpaceBetween}) != nullptr;
+    return target.GiverOf({code}) != nullptr;
+  };
+  for (const uint32_t word : below.Words()) {
+    const uint8_t code = AttrCode(word);
+    const bool isStyles = code == attr::CharStyleMask || code == attr::CharStyleON;
+    if (!isStyles && !isSaid(code)) target.ASet(code, AttrValue(word));
+  }
+  if (const WrtStyle styles = letters.StyleMask() - said.StyleMask(); !styles.Empty()) {
+    target.ASetAdd(attr::CharStyleMask, styles.ToBits());
+    target.ASetAdd(attr::CharStyleON, (letters.StylesOn() & styles).ToBits());
+  }
+  if (below.TabstopCount() > 0 && !TabStopsOf(target)) target.TabstopAssign(&below);
 }
+
+// ---- Paragraphs
 
 void ReadParagraphFlags(const Tag& tag, TQXTextStyle& target) {
   if (const int flags = tag.Number("flags").value_or(0) & kDocxStoredParFlags)
@@ -143,7 +161,8 @@ void Reading::ReadParagraphProperty(const Tag& tag, TQXTextStyle& target, Paragr
       return ReadIndents(tag, target);
     case qxdocx_spacing:
       return ReadSpacing(tag, target, habits_.takesLargerSpace ? &extras.webSpaces : nullptr);
-    case qxdocx_jc: return SetIfGiven(target, attr::Alignment, AlignmentOf(tag));
+    case qxdocx_jc:
+      return SetIfGiven(target, attr::Alignment, QXDOCXIndexOf(QXDOCXAlignments, AsLeftOrRight(tag.Word())));
     case qxdocx_textAlignment:
       return SetIfGiven(target, attr::VertAlignment, QXDOCXIndexOf(QXDOCXVertAlignments, tag.Word()));
     case qxdocx_keepLines: target.ASet(attr::ParKeep, tag.IsOn()); return;

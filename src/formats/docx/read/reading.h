@@ -330,7 +330,8 @@ bool HaveStylesOf(const TParagraph& par, const StylesThatSay& property);
 bool IsDeletion(const Tag& tag);
 void ApplyTabChanges(TQXTextStyle& target, const std::vector<TabChange>& changes);
 void ApplyLook(TQXTextStyle& target, const TQXCharAttr& look);
-std::optional<int> AlignmentOf(const Tag& tag);
+// The target takes what neither it nor its styles say, of bold, italics and the like each by itself.
+void FillUpLook(TQXTextStyle& target, const TQXTextStyle& below);
 void ReadParagraphFlags(const Tag& tag, TQXTextStyle& target);
 void ReadShading(const Tag& tag, TQXTextStyle& target, const Origin& origin);
 Colour GroundOfText(const Tag& shading);  // one colour: a pattern becomes the mean of its own

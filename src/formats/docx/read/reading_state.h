@@ -125,13 +125,15 @@ constexpr size_t kTableParts = LastRow + 1;
 using TableParts = std::array<bool, kTableParts>;
 
 struct LookOfPart {
-  std::vector<uint32_t> ground = {};  // attribute words
-  TQXCharAttr letters = {};
-  std::optional<int> alignment = {};
-  std::optional<bool> repeatsRows = {};  // on each page
+  void FillUp(const LookOfPart& below);
+
+  std::vector<uint32_t> ground;  // attribute words
+  TQXTextStyle lines;
+  TQXTextStyle text;                // what paragraphs and their letters look like
+  std::optional<bool> repeatsRows;  // on each page
 };
 
-// Read are the lines and cell margins of whole tables, and the ground and text of these and of their parts.
+// Read are the cell margins of whole tables, and the lines, ground and text of these and of their parts.
 struct TableStyle {
   explicit TableStyle(TQXRTFProps* props) : look(props) {}
   void FillUp(const TableStyle& below);
@@ -140,7 +142,6 @@ struct TableStyle {
   std::array<LookOfPart, kTableParts> parts;
   std::optional<int> rowsOfBand;
   std::u16string basedOn;
-  bool formatsParagraphs = false;
 };
 
 struct CharacterStyle {
@@ -184,7 +185,6 @@ struct Place {
   TableInMaking* table = nullptr;  // nullptr inside its cells
   TParagraph* cell = nullptr;
   bool cellIsFresh = false;       // the first paragraph of a cell is the cell itself
-  bool takesDefaults = true;      // of paragraphs
   TParagraph* par = nullptr;      // the open paragraph
   TParagraph* goingOn = nullptr;  // the paragraph before, if the next one adds its text to that
   ParagraphExtras extras = {};

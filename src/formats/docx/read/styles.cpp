@@ -78,6 +78,8 @@ void Reading::ReadDefaults(const Tag& parent) {
     });
     ApplyTabChanges(defaultParAttr_, extras.tabs);
   });
+  for (const uint32_t word : std::vector(defaultParAttr_.Words()))  // 0 is what nobody need say
+    if (AttrValue(word) == 0) defaultParAttr_.ADel(AttrCode(word));
 }
 
 void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
@@ -148,16 +150,10 @@ void Reading::LinkStyles(std::vector<StyleEntry>& entries) {
   }
 }
 
-// The document has no place for them under its styles, so the paragraph takes what nobody else says.
+// The document has no place for them under its styles, so the paragraph takes what nobody else says. To one
+// in a cell the style of its table comes before them, and brings them along.
 void Reading::ApplyDefaults(TParagraph& par) const {
-  for (const uint32_t word : defaultParAttr_.Words()) {
-    const uint8_t code = AttrCode(word);
-    const bool lineSpacing = code == attr::LineHeight || code == attr::SpaceBetween;
-    if (AttrValue(word) != 0 &&
-        !(lineSpacing ? par.GiverOf({attr::LineHeight, attr::SpaceBetween}) : par.GiverOf({code})))
-      par.ASet(code, AttrValue(word));
-  }
-  if (defaultParAttr_.TabstopCount() > 0 && !TabStopsOf(par)) par.TabstopAssign(&defaultParAttr_);
+  if (!at_.cell) FillUpLook(par, defaultParAttr_);
 }
 
 // In the document only paragraphs have such properties.

@@ -11,6 +11,7 @@
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/tables/cell_text.h"
 
 namespace vexa::docx {
 namespace {
@@ -18,70 +19,70 @@ namespace {
 constexpr std::string_view kPartNames[kTableParts] = {"wholeTable", "band1Horz", "band2Horz", "firstCol",
                                                       "lastCol",    "firstRow",  "lastRow"};
 
-// Unless the target says something of them itself.
+// Unless the target says something of it itself.
+void TakeLine(TQXTextStyle& target, TOneBorderType side, const TQXTextStyle& look, TOneBorderType from) {
+  TakeBorder(target, side, look, from);
+  const uint8_t line = QXBorderCodesOf(side).type;
+  if (look.AGet(QXBorderCodesOf(from).type) == kLineNone && !target.AHasAttrib(line))
+    target.ASet(line, kLineNone);
+}
+
+void TakeLines(TQXTextStyle& target, const TQXTextStyle& look) {
+  for (const TOneBorderType side : {BlTop, BlLeft, BLBottom, BlRight, BlInsideH, BlInsideV})
+    TakeLine(target, side, look, side);
+}
+
 void TakeLinesAndMargins(TQXTextStyle& target, const TQXTextStyle& look) {
-  for (const TOneBorderType side : {BlTop, BlLeft, BLBottom, BlRight, BlInsideH, BlInsideV}) {
-    TakeBorder(target, side, look, side);
-    const uint8_t line = QXBorderCodesOf(side).type;
-    if (look.AGet(line) == kLineNone && !target.AHasAttrib(line)) target.ASet(line, kLineNone);
-  }
+  TakeLines(target, look);
   for (const QXDOCXSide& side : QXDOCXSides)
     if (const auto padding = look.AGet(side.padding); padding && !target.AHasAttrib(side.padding))
       target.ASet(side.padding, *padding);
 }
 
-// Where neither the paragraph nor its style says otherwise.
-void TakeText(TParagraph& par, const LookOfPart& look) {
-  TQXCharAttr said;
-  par.AGetCharProps(said);
-  for (uint8_t code = 1; code <= attr::kLastChar; ++code) {
-    const bool isStyles = code == attr::CharStyleMask || code == attr::CharStyleON;
-    if (!isStyles && look.letters.Has(code) && !said.Has(code)) par.ASet(code, look.letters.Value(code));
-  }
-  if (const WrtStyle styles = look.letters.StyleMask() - said.StyleMask(); !styles.Empty()) {
-    par.ASetAdd(attr::CharStyleMask, styles.ToBits());
-    par.ASetAdd(attr::CharStyleON, (look.letters.StylesOn() & styles).ToBits());
-  }
-  if (look.alignment && !par.GiverOf({attr::Alignment})) par.ASet(attr::Alignment, *look.alignment);
-}
-
-void TakeLookOfPart(TParagraph& cell, LookOfPart look) {
+void TakeLookOfPart(TParagraph& cell, LookOfPart& look) {
   if (!cell.AHasAttrib(attr::FGColor))
     for (const uint32_t word : look.ground) cell.ASet(AttrCode(word), AttrValue(word));
-  if (look.letters.Empty() && !look.alignment) return;
   // Letters as light as what lies behind them would not be seen.
   const Colour ground = GroundOf(cell);
-  if (IsLightAsPaper(cell.RTFProps()->GetColor(look.letters.Value(attr::CharColor))) &&
+  if (IsLightAsPaper(cell.RTFProps()->GetColor(look.text.AGetDef(attr::CharColor, 0))) &&
       (ground == kNoColour || IsLightAsPaper(ground)))
-    look.letters.Remove(attr::CharColor);
+    look.text.ADel(attr::CharColor);
   for (TParagraph* par = cell.ChildPar(); par; par = par->NextPar())
-    if (!par->IsTable()) TakeText(*par, look);
-  TakeText(cell, look);
+    if (!par->IsTable()) FillUpLook(*par, look.text);
+  if (!HasTextApart(cell)) FillUpLook(cell, look.text);
 }
 
 void TakeLookOfParts(TParagraph& table, const TableInMaking& making) {
   const int rowsOfBand = std::max(making.style->rowsOfBand.value_or(1), 1);
+  std::vector<TableParts> rows;
   int bandRow = 0;
-  for (TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
+  for (const TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
     const bool isFirst = !row->PrevPar(), isLast = !row->NextPar();
     const bool inBand = !(isFirst && making.parts[FirstRow]) && !(isLast && making.parts[LastRow]);
     const bool isOdd = bandRow / rowsOfBand % 2 == 0;
     if (inBand) ++bandRow;
+    rows.push_back({true, inBand && isOdd, inBand && !isOdd, true, true, isFirst, isLast});
+  }
+  const auto isIn = [&](size_t part, const TParagraph* cell, size_t row) {
+    return cell && row < rows.size() && making.parts[part] && rows[row][part] &&
+           !(part == FirstColumn && cell->PrevPar()) && !(part == LastColumn && cell->NextPar());
+  };
+  size_t at = 0;
+  for (TParagraph* row = table.ChildPar(); row; row = row->NextPar(), ++at)
     for (TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) {
       if (making.gaps.contains(cell)) continue;
-      const TableParts isIn = {true,    inBand && isOdd, inBand && !isOdd, !cell->PrevPar(), !cell->NextPar(),
-                               isFirst, isLast};
       LookOfPart shown;
-      for (size_t i = 0; i < kTableParts; ++i) {
+      for (size_t i = kTableParts; i-- > 0;) {
+        if (!isIn(i, cell, at)) continue;
         const LookOfPart& part = making.style->parts[i];
-        if (!isIn[i] || !making.parts[i]) continue;
-        if (!part.ground.empty()) shown.ground = part.ground;
-        shown.letters = TQXAttrCache::MergeCharAttr(shown.letters, part.letters);
-        if (part.alignment) shown.alignment = part.alignment;
+        shown.FillUp(part);
+        TakeLine(*cell, BlTop, part.lines, isIn(i, cell, at - 1) ? BlInsideH : BlTop);
+        TakeLine(*cell, BLBottom, part.lines, isIn(i, cell, at + 1) ? BlInsideH : BLBottom);
+        TakeLine(*cell, BlLeft, part.lines, isIn(i, cell->PrevPar(), at) ? BlInsideV : BlLeft);
+        TakeLine(*cell, BlRight, part.lines, isIn(i, cell->NextPar(), at) ? BlInsideV : BlRight);
       }
-      TakeLookOfPart(*cell, std::move(shown));
+      TakeLookOfPart(*cell, shown);
     }
-  }
 }
 
 }  // namespace
@@ -112,7 +113,6 @@ void Reading::ReadTableStyle(const Tag& style) {
   TableStyle& read = tableStyles_.try_emplace(id, &props_).first->second;
   xml_->ForChildren(style, [&](const Tag& tag) {
     if (tag.kind == qxdocx_basedOn) read.basedOn = tag.Text();
-    read.formatsParagraphs |= tag.kind == qxdocx_pPr;
     if (tag.kind == qxdocx_tblPr)
       xml_->ForChildren(tag, [&](const Tag& property) {
         if (property.Is(qxdoc_prefix_w, "tblStyleRowBandSize")) read.rowsOfBand = property.Number();
@@ -128,14 +128,26 @@ void Reading::ReadTableStyle(const Tag& style) {
 }
 
 void Reading::ReadLookOfPart(const Tag& parent, LookOfPart& part) {
-  if (parent.kind == qxdocx_rPr) return void(ReadRunProperties(parent, part.letters));
+  if (parent.kind == qxdocx_rPr) {
+    TQXCharAttr letters;
+    ReadRunProperties(parent, letters);
+    return ApplyLook(part.text, letters);
+  }
+  ParagraphExtras extras;
   xml_->ForChildren(parent, [&](const Tag& tag) {
-    if (parent.kind == qxdocx_pPr && tag.kind == qxdocx_jc) part.alignment = AlignmentOf(tag);
+    // The frame and ground of a cell's first paragraph would be the cell's.
+    if (parent.kind == qxdocx_pPr && tag.kind != qxdocx_pBdr && tag.kind != qxdocx_shd)
+      ReadParagraphProperty(tag, part.text, extras);
     if (parent.kind == qxdocx_trPr && tag.Is(qxdoc_prefix_w, "tblHeader")) part.repeatsRows = tag.IsOn();
-    if (parent.kind != qxdocx_tcPr || tag.kind != qxdocx_shd) return;
-    TQXTextStyle look(&props_);
-    ReadShading(tag, look, origin_);
-    part.ground = look.Words();
+    TQXTextStyle ofCells(&props_);
+    if (parent.kind == qxdocx_tcPr && tag.kind == qxdocx_tcBorders) {
+      ReadBorders(tag, ofCells);
+      TakeLines(part.lines, ofCells);
+    }
+    if (parent.kind == qxdocx_tcPr && tag.kind == qxdocx_shd) {
+      ReadShading(tag, ofCells, origin_);
+      part.ground = ofCells.Words();
+    }
   });
 }
 
@@ -150,16 +162,17 @@ void Reading::ReadTableLook(const Tag& tag, TQXTextStyle& target) {
   });
 }
 
+void LookOfPart::FillUp(const LookOfPart& below) {
+  if (ground.empty()) ground = below.ground;
+  FillUpLook(text, below.text);
+  TakeLines(lines, below.lines);
+  if (!repeatsRows) repeatsRows = below.repeatsRows;
+}
+
 void TableStyle::FillUp(const TableStyle& below) {
   TakeLinesAndMargins(look, below.look);
-  for (size_t i = 0; i < kTableParts; ++i) {
-    if (parts[i].ground.empty()) parts[i].ground = below.parts[i].ground;
-    parts[i].letters = TQXAttrCache::MergeCharAttr(below.parts[i].letters, parts[i].letters);
-    if (!parts[i].alignment) parts[i].alignment = below.parts[i].alignment;
-    if (!parts[i].repeatsRows) parts[i].repeatsRows = below.parts[i].repeatsRows;
-  }
+  for (size_t i = 0; i < kTableParts; ++i) parts[i].FillUp(below.parts[i]);
   if (!rowsOfBand) rowsOfBand = below.rowsOfBand;
-  formatsParagraphs |= below.formatsParagraphs;
 }
 
 const TableStyle& Reading::TableStyleOf(const std::u16string& id) {
@@ -171,6 +184,7 @@ const TableStyle& Reading::TableStyleOf(const std::u16string& id) {
     style.FillUp(base->second);
     style.basedOn = base->second.basedOn;
   }
+  FillUpLook(style.parts[WholeTable].text, defaultParAttr_);
   return style;
 }
 

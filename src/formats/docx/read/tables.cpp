@@ -333,9 +333,7 @@ void Reading::ReadCell(const Tag& tag) {
   const bool isWhole = origin_.StatesTablesAsTheyAre();
   TQXTextStyle format(&props_);
   int span = 1;
-  Place outer = std::exchange(
-      at_,
-      {.cell = &cell, .cellIsFresh = true, .takesDefaults = !isWhole && !making->style->formatsParagraphs});
+  Place outer = std::exchange(at_, {.cell = &cell, .cellIsFresh = true});
   xml_->ForChildren(tag, [&](const Tag& child) {
     if (child.kind == qxdocx_tcPr)
       ReadCellProperties(child, cell, isWhole ? cell : format, span);

@@ -33,6 +33,10 @@ void SetTextApart(TParagraph& cell) {
   cell.ASet(attr::SpaceBetween, -kLeastLine);  // its own line stays, and must not be seen
 }
 
+bool HasTextApart(const TParagraph& cell) {
+  return cell.AGetDef(attr::SpaceBetween, 0) == -kLeastLine;
+}
+
 bool HoldsTable(const TParagraph& cell) {
   const TParagraph* child = cell.ChildPar();
   while (child && !child->IsTable()) child = child->NextPar();

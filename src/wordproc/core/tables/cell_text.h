@@ -12,6 +12,7 @@ class TParagraph;
 
 // Moves the cell's own text into a new paragraph below the cell, which takes the look along.
 void SetTextApart(TParagraph& cell);
+bool HasTextApart(const TParagraph& cell);  // whether that has been done
 // Whether a table stands in the cell.
 bool HoldsTable(const TParagraph& cell);
 // Whether nothing stands before the table in a cell that is merged with the next one. Other programs then
