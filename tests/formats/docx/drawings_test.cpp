@@ -47,18 +47,52 @@ TEST(DocxDrawings, LieBehindTheTextOnlyWhereItDoesNotGoRoundThem) {
   }
 }
 
-TEST(DocxDrawings, ChartsLeaveTheirRoomInTheText) {
-  const std::string size = "<wp:extent cx='635000' cy='317500'/>",
-                    chart = "<a:graphic><c:chart/></a:graphic>";
-  for (const auto& [drawing, leavesRoom] :
-       {std::pair("<wp:inline>" + size + chart + "</wp:inline>", true),
-        {"<wp:anchor>" + size + "<wp:wrapSquare/>" + chart + "</wp:anchor>", true},
-        {"<wp:anchor>" + size + "<wp:wrapNone/>" + chart + "</wp:anchor>", false}}) {
-    const auto document = LoadDocx(P(R("a") + drawing));
-    const TQXTextObj* room = Par(*document).GetObjectRef(1);
-    ASSERT_EQ(room != nullptr, leavesRoom) << drawing;
-    if (!room) continue;
-    EXPECT_EQ(std::pair(room->Width(), room->Height()), std::pair(1000, 500));
+TEST(DocxDrawings, LeaveTheirRoomInTheTextWhereTheyAreNotShown) {
+  const auto drawing = [](const std::string& wrap, const std::string& contents) {
+    const std::string kind = wrap.empty() ? "inline" : "anchor";
+    return "<wp:" + kind + "><wp:extent cx='635000' cy='317500'/>" + wrap + contents + "</wp:" + kind + ">";
+  };
+  const auto old = [](const std::string& style, const std::string& contents) {
+    return "<v:rect fillcolor='red' style='" + style + "width:50pt;height:25pt'>" + contents + "</v:rect>";
+  };
+  const std::string around = "<wp:wrapSquare/>", above = "<wp:wrapTopAndBottom/>", over = "<wp:wrapNone/>",
+                    floats = "position:absolute;", chart = "<c:chart/>",
+                    shape =
+                        "<wps:wsp><wps:spPr><a:solidFill><a:srgbClr val='FF0000'/></a:solidFill>"
+                        "<a:ln w='25400'/></wps:spPr></wps:wsp>",
+                    text = "<w:txbxContent>" + P(R("box")) + "</w:txbxContent>",
+                    group = "<wpg:wgp>" + shape + shape + "</wpg:wgp>";
+  enum Room { None, Empty, Crossed, Text };
+  const std::pair<std::string, Room> cases[] = {{drawing("", chart), Crossed},
+                                                {drawing(around, chart), Crossed},
+                                                {drawing(over, chart), None},
+                                                {drawing("", shape), Empty},
+                                                {drawing(above, shape), Empty},
+                                                {drawing(over, shape), None},
+                                                {drawing("", text), Text},
+                                                {drawing("", group), Empty},
+                                                {drawing(around, group), Empty},
+                                                {old("", ""), Empty},
+                                                {old(floats, "<w10:wrap type='square'/>"), Empty},
+                                                {old(floats, ""), None},
+                                                {old("", "<v:textpath string='DRAFT'/>"), None}};
+  for (const auto& [xml, expected] : cases) {
+    SCOPED_TRACE(xml);
+    const auto document = LoadDocx(
+        P(R("a") + xml + R("b")) + "<w:sectPr><w:headerReference w:type='default' r:id='h'/></w:sectPr>",
+        {{"h", "<w:hdr>" + P(R("a") + xml) + "</w:hdr>"}});
+    const TParagraph& par = Par(*document);
+    EXPECT_EQ(par.NextPar(), nullptr);
+    const TQXTextObj* object = par.GetObjectRef(1);
+    ASSERT_EQ(object != nullptr, expected != None);
+    const TParagraph& header = *document->Find(qxIsHeader, qxraOnAllPages)->FirstPar();
+    EXPECT_EQ(header.GetObjectRef(1) != nullptr, expected == Text);
+    if (!object) continue;
+    EXPECT_EQ(par.CharCount(), 3);
+    EXPECT_EQ(std::pair(object->Width(), object->Height()), std::pair(1000, 500));
+    EXPECT_EQ(object->Frame().Has(qxframeCrossedOut), expected == Crossed);
+    EXPECT_EQ(object->Frame().Empty(), expected != Crossed);
+    EXPECT_EQ(object->ObjRef() != nullptr, expected == Text);
   }
 }
 

@@ -8,6 +8,7 @@
 #include "platform/runtime/restored.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/colours.h"
+#include "wordproc/core/document/block_kinds.h"
 #include "wordproc/core/io/number_format.h"
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
@@ -111,9 +112,9 @@ void Reading::FillDrawing(const Tag& tag, Drawing& drawing) {
   const Restored ofRun(look_);
   ReadContents(tag);
   if (!drawing.parts.empty()) PlaceParts(drawing);
-  if (!drawing.object && drawing.parts.empty() && LoadsPictures()) {
+  if (!drawing.isShown && LoadsPictures()) {
     LogLeftOut(drawing.isChart ? u"A chart" : u"A drawing", drawing.name);
-    if (drawing.isChart) LeaveRoomForChart(drawing);
+    LeaveRoom(drawing);
   }
   TQXTextObj* object = drawing.object;
   if (!object) return;
@@ -132,12 +133,14 @@ void Reading::FillDrawing(const Tag& tag, Drawing& drawing) {
     at_.extras.drawings[object->Has(qxobjObjectUnderText)].push_back({*drawing.order, object});
 }
 
-// A crossed box stands in for a chart, unless that floats over or under the text.
-void Reading::LeaveRoomForChart(Drawing& drawing) {
-  const bool floats = drawing.modes.HasAny({qxobjRelativeToParagraph, qxobjRelativeToPage});
-  if (drawing.width <= 0 || drawing.height <= 0 || (floats && drawing.wrap == qxwrNone)) return;
+// What is not shown leaves an empty room in the text, and a chart a crossed box. In headers and footers it is
+// mostly an ornament, and leaves none.
+void Reading::LeaveRoom(Drawing& drawing) {
+  const bool takesRoom = drawing.width > 0 && (drawing.StandsInLine() || drawing.wrap != qxwrNone);
+  if (!takesRoom || drawing.whole || IsHeaderOrFooter(flow_.block)) return;
   drawing.object = &PrintObject(qxobjImage);
-  drawing.frame = {qxframeCrossedOut};
+  drawing.frame = {};
+  if (drawing.isChart) drawing.frame = {qxframeCrossedOut};
 }
 
 // Our pages show those of a paragraph in the order of its text. There it also tells which of them takes whole

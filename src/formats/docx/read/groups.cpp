@@ -47,11 +47,11 @@ GroupUnits Reading::ReadTransform(const Tag& tag) {
   return units;
 }
 
-// The parts of one that stands in a line count from their paragraph, and would cover what stands before it
-// there.
-void Reading::LeaveLineForWhole(const Drawing& whole) {
-  const bool inLine = !whole.modes.HasAny({qxobjRelativeToParagraph, qxobjRelativeToPage});
-  if (inLine && at_.par && HasVisibleLine(*at_.par)) GoOnInNewParagraph();
+// Called before anything of a drawing is printed. The parts of a group that stands in a line count from their
+// paragraph, and would cover what stands before it there.
+void Reading::BeginToShow(Drawing& drawing) {
+  if (std::exchange(drawing.isShown, true) || !drawing.whole || drawing.whole->isShown) return;
+  if (drawing.whole->StandsInLine() && at_.par && HasVisibleLine(*at_.par)) GoOnInNewParagraph();
 }
 
 void Reading::ReadGroup(const Tag& tag, Drawing& whole) {
@@ -59,12 +59,10 @@ void Reading::ReadGroup(const Tag& tag, Drawing& whole) {
   const Restored ofRun(look_);
   const UnitBox twips{0, 0, static_cast<double>(whole.width), static_cast<double>(whole.height)};
   const bool isOutermost = !whole.units;
-  if (isOutermost) {
-    LeaveLineForWhole(whole);
+  if (isOutermost)
     whole.units = {{0, 0, static_cast<double>(QXTwipsToEMU(whole.width)),
                     static_cast<double>(QXTwipsToEMU(whole.height))},
                    twips};
-  }
   xml_->ForChildren(tag, [&](const Tag& child) {
     if (child.name != "grpSpPr") return ReadElement(child);
     xml_->ForChildren(child, [&](const Tag& property) {
@@ -83,6 +81,7 @@ void Reading::ReadPart(const Tag& tag, Drawing part) {
   part.modes = {qxobjRelativeToParagraph};
   part.wrap = qxwrNone;
   FillDrawing(tag, part);
+  whole.isShown |= part.isShown;
   if (whole.wrap == qxwrNone) whole.wrap = part.wrap;  // some programs say it with the parts
   if (!part.object) return;
   part.object->SetWrap(qxwrNone);
@@ -100,9 +99,8 @@ void Drawing::TakePlaceInWhole(const UnitBox& box) {
 // Text goes around the whole, so an empty box takes its room. In a line, that is the box that stands there.
 void Reading::PlaceParts(Drawing& whole) {
   const TParagraph& par = *whole.parts.front()->ParentPar();
-  const bool inLine = !whole.modes.HasAny({qxobjRelativeToParagraph, qxobjRelativeToPage});
   Drawing place = whole;
-  if (inLine) {
+  if (whole.StandsInLine()) {
     constexpr int kCentred = 1, kAtEnd = 2;
     const int alignment = par.AGetDefInherited(attr::Alignment, 0);
     place.modes = {qxobjRelativeToParagraph, qxobjPosHRelativeToLeftMargin};
@@ -116,7 +114,7 @@ void Reading::PlaceParts(Drawing& whole) {
     part->_SetRelYUntranslated(place.y + y);
     AlignOnPage(*part, place, x, y);
   }
-  if (!whole.object && (inLine || whole.wrap != qxwrNone)) AddTextBox().FirstPar();
+  if (!whole.object && (whole.StandsInLine() || whole.wrap != qxwrNone)) AddTextBox().FirstPar();
 }
 
 }  // namespace vexa::docx

@@ -185,7 +185,6 @@ void Reading::ReadOldGroup(const Tag& tag) {
   if (drawing_ || whole.width <= 0) return ReadContents(tag);
   whole.units = {InnerBoxOf(tag),
                  {0, 0, static_cast<double>(whole.width), static_cast<double>(whole.height)}};
-  LeaveLineForWhole(whole);
   FillDrawing(tag, whole);
 }
 
@@ -239,9 +238,7 @@ void Reading::ReadTextAsShape(const Tag& tag) {
     const Colour colour = std::exchange(drawing_->fill, kNoColour);
     if (colour != kNoColour) look_.Set(attr::CharColor, props_.AddVisibleColor(colour));
   }
-  const bool floats =
-      drawing_ && !drawing_->object &&
-      (drawing_->modes.Has(qxobjRelativeToParagraph) || drawing_->modes.Has(qxobjRelativeToPage));
+  const bool floats = drawing_ && !drawing_->object && !drawing_->StandsInLine();
   if (!floats) return PrintText(text);
   TQXRTFDataBlock& block = AddTextBox();
   for (size_t side = 0; side < std::size(kBoxInsets); ++side) SetInset(*drawing_->object->ObjRef(), side, 0);

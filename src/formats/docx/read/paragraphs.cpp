@@ -251,6 +251,7 @@ void Reading::GoOnInNewParagraph() {
 
 // Returns the paragraph that the next character goes into.
 TParagraph& Reading::PrepareOutput() {
+  if (drawing_) BeginToShow(*drawing_);
   if (!at_.par) {
     StartParagraph();
   } else if ((flow_.newPage || flow_.newColumn) && CanTakeBreak(*at_.par)) {

@@ -200,7 +200,7 @@ class Reading {
   void ReadOutline(const Tag& tag, Drawing& drawing);
   void ReadFrameOfPicture(const Tag& tag, Drawing& drawing);
   void FillDrawing(const Tag& tag, Drawing& drawing);
-  void LeaveRoomForChart(Drawing& drawing);
+  void LeaveRoom(Drawing& drawing);
   void AlignOnPage(TQXTextObj& object, const Drawing& whole, int x = 0, int y = 0);
   void ReadOldShape(const Tag& tag);
   void ReadOldPicture(const Tag& tag);
@@ -228,7 +228,7 @@ class Reading {
   TQXCharAttr InColourOfBox(TQXCharAttr look, const TParagraph* par) const;
 
   // ---- Groups of pictures and text boxes (groups.cpp)
-  void LeaveLineForWhole(const Drawing& whole);
+  void BeginToShow(Drawing& drawing);
   void ReadGroup(const Tag& tag, Drawing& whole);
   void ReadOldGroup(const Tag& tag);
   GroupUnits ReadTransform(const Tag& tag);

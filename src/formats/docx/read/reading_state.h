@@ -248,12 +248,14 @@ struct Drawing {
   std::u16string nameForHosts = {};
   std::u16string id = {};  // of an old-style shape
   bool isChart = false;
+  bool isShown = false;  // something of it is in the text
   TQXTextObj* object = nullptr;
 
   const Drawing* whole = nullptr;        // the group that this is part of
   std::optional<GroupUnits> units = {};  // while the parts of a group are read
   std::vector<TQXTextObj*> parts = {};   // the objects of a group, at their places in it
   void TakePlaceInWhole(const UnitBox& box);
+  bool StandsInLine() const { return !modes.HasAny({qxobjRelativeToParagraph, qxobjRelativeToPage}); }
 };
 
 }  // namespace vexa::docx
