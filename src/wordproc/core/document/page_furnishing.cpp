@@ -268,21 +268,21 @@ class PageFurnishing {
                       .paper = PaperOfMarginTexts()});
   }
 
+  // Word processors leave the space behind the last paragraph of a header or footer below it.
+  int SpaceBelow(const TQXRTFDataBlock& block) const {
+    const TParagraph* last = block.LastPar();
+    if (!last || last->IsTable() || !HasNaturalHeights(*last, document_.state.naturalHeights)) return 0;
+    return std::max(last->AGetSaid(attr::SpaceAfter).value_or(0), 0);
+  }
+
   // These two return the margin of the text in twips. Neither may take more than most of the page.
   int PlaceHeader(TQXRTFDataBlock& header) {
     int height = LayOut(header, false);
     if (height > Down(MostOf(paper_.height))) height = Down(paper_.height / 2);
     AddFrame(header, Down(section_.MarginHeader()), height);
-    const int top = std::max(TwipsDown(height) + section_.MarginHeader(), paper_.top);
+    const int top = std::max(TwipsDown(height) + SpaceBelow(header) + section_.MarginHeader(), paper_.top);
     pushedDown_ = Down(top - paper_.top);
     return TakesRoom(header) || document_.Has(qxfDontIgnoreEmptyHeader) ? top : paper_.top;
-  }
-
-  // Word processors leave the space behind the last paragraph of a footer below it.
-  int SpaceBelow(const TQXRTFDataBlock& footer) const {
-    const TParagraph* last = footer.LastPar();
-    if (!last || last->IsTable() || !HasNaturalHeights(*last, document_.state.naturalHeights)) return 0;
-    return std::max(last->AGetSaid(attr::SpaceAfter).value_or(0), 0);
   }
 
   int PlaceFooter(TQXRTFDataBlock& footer) {

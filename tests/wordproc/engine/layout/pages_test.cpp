@@ -140,13 +140,14 @@ TEST(Pages, ShowTheFooterOfTheLastOneThereAlone) {
     }
 }
 
-TEST(Pages, OfWordProcessorsHaveTheSpaceBehindAFooterBelowIt) {
-  SmallPages test(R"({\footer)" + kPar + R"(\sa240 f}a)", 12);
+TEST(Pages, OfWordProcessorsHaveTheSpaceBehindHeadersAndFootersBelowThem) {
+  SmallPages test(R"({\header)" + kPar + R"(\sa240 h}{\footer)" + kPar + R"(\sa240 f}a)", 12);
   test.Layout();
-  const int before = test.Page().GetRTFData(0)->y;
+  const int text = test.Page().Lines().front().y, footer = test.Page().GetRTFData(1)->y;
   test.document->state.naturalHeights = true;
   test.Layout();
-  EXPECT_EQ(test.Page().GetRTFData(0)->y, before - 100);
+  EXPECT_EQ(test.Page().Lines().front().y, text + 100);
+  EXPECT_EQ(test.Page().GetRTFData(1)->y, footer - 100);
 }
 
 TEST(Pages, OfTheHostsSizeHaveTheirHeaderAndFooterWithinIt) {
