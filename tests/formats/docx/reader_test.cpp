@@ -472,6 +472,13 @@ TEST(DocxReader, SectionsHaveTheirLinesBetweenColumnsAndAroundPages) {
             (TQXPageFrameProps{qxpag_Enabled, qxpag_Header, qxpag_Footer, qxpag_Top}));
 }
 
+TEST(DocxReader, LinesOnAGridAreAsHighAsItsSteps) {
+  const auto document = LoadDocx(P(R("on it")) + P(R("says more"), "<w:spacing w:line='480'/>") +
+                                 "<w:sectPr><w:docGrid w:type='lines' w:linePitch='360'/></w:sectPr>");
+  EXPECT_EQ(Par(*document).AGet(attr::SpaceBetween), 360);
+  EXPECT_EQ(Par(*document, 1).AGet(attr::SpaceBetween), std::nullopt);
+}
+
 TEST(DocxReader, TextOfComplexScriptsHasItsOwnSizeAndFont) {
   const auto document = LoadDocx(
       P(R("a", "<w:sz w:val='60'/><w:rtl/>") + R("b", "<w:szCs w:val='40'/><w:rtl/>") + R("c")) +

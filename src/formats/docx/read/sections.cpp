@@ -11,6 +11,13 @@ namespace {
 
 constexpr int kMostColumns = 64;
 
+// Lines of East Asian text stand on a grid. Where nothing else is said, each is at least one step high.
+void StandOnGrid(TParagraph& start, int step) {
+  for (TParagraph* par = &start; par; par = par->Next())
+    if (par->ParagraphType() == qxIsSTDPar && !par->GiverOf({attr::LineHeight, attr::SpaceBetween}))
+      par->ASet(attr::SpaceBetween, step);
+}
+
 }  // namespace
 
 void Reading::JoinSection(TParagraph& topLevel) {
@@ -29,7 +36,7 @@ void Reading::ReadSection(const Tag& parent) {
     FinishParagraph();
   }
   auto begins = QXDOCXSectionStart::NextPage;
-  int columns = 1, gap = kDefaultColumnGap;
+  int columns = 1, gap = kDefaultColumnGap, gridStep = 0;
   bool titlePage = false, namesHeaders = false, countsAnew = false, lineBetween = false;
   TQXPageFrameProps frame;
   xml_->ForChildren(parent, [&](const Tag& tag) {
@@ -55,6 +62,8 @@ void Reading::ReadSection(const Tag& parent) {
       }
       default:
         if (tag.Is(qxdoc_prefix_w, "pgBorders")) frame = ReadPageBorders(tag);
+        if (tag.Is(qxdoc_prefix_w, "docGrid") && tag.Word("type").starts_with("lines"))
+          gridStep = tag.Twips("linePitch").value_or(0);
         countsAnew |= tag.Is(qxdoc_prefix_w, "pgNumType") && tag.Number("start") == 1;
         if (!OnlyBody() && !opt_.noPageInfo) ReadPageSetup(tag);
     }
@@ -64,6 +73,7 @@ void Reading::ReadSection(const Tag& parent) {
     alignedDrawings_[next].columns = {columns, gap};
 
   TParagraph& start = *section_.start;
+  if (gridStep > 0) StandOnGrid(start, gridStep);
   if (std::exchange(section_.columns, columns) > 1 || columns > 1) start.ASet(attr::COLUMNS, columns);
   if (columns > 1) start.ASet(attr::COLUMN_X, gap);
   if (lineBetween && start.AHasAttrib(attr::COLUMNS)) start.ASet(attr::COLFLAGS, kLineBetweenColumns);
