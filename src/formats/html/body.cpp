@@ -1,5 +1,6 @@
 // Style sheets, and what they and its tag say of the body of a page.
 #include <algorithm>
+#include <utility>
 
 #include "formats/html/reading.h"
 #include "platform/text/code_pages.h"
@@ -35,7 +36,7 @@ void Reading::ApplyStyleSheet(std::u16string_view css) {
       if (isForElement(sheet.GetAStyle(i).Name)) ApplyToBody(sheet.GetAStyle(i));
   for (int i = 0; i < sheet.StyleCount(); ++i)
     if (TQXCSSParserStyle& rule = sheet.GetAStyle(i); !IsForRoot(rule.Name) && !IsForBody(rule.Name))
-      cascade_.AddRule(rule);
+      cascade_.AddRule(std::move(rule));  // a large sheet makes room for what comes of it
   cascade_.EndSheet(open_);
 }
 

@@ -117,7 +117,7 @@ Cascade::Cascade(TQXHTMLReader& reader, bool divTree)
 
 // ---- Style sheets
 
-void Cascade::AddRule(TQXCSSParserStyle& rule) {
+void Cascade::AddRule(TQXCSSParserStyle rule) {
   std::u16string_view name = rule.Name;
   while (name.size() >= 3 && name.starts_with(u"..")) name.remove_prefix(1);
   if (name.empty()) return;

@@ -50,8 +50,8 @@ class Cascade {
 
   Cascade(TQXHTMLReader& reader, bool divTree);
 
-  void AddRule(TQXCSSParserStyle& rule);  // not for rules of the body: Reading applies these
-  void EndSheet(OpenTags& open);          // a sheet can stand inside the elements that its rules are for
+  void AddRule(TQXCSSParserStyle rule);  // not for rules of the body: Reading applies these
+  void EndSheet(OpenTags& open);         // a sheet can stand inside the elements that its rules are for
 
   void Name(const Tag& tag, OpenTag& open);  // stores what selectors call the element
   ElementLook LookOf(const Tag& tag, const OpenTag& open, const Place& place);

@@ -1,8 +1,6 @@
 #include "formats/html/selectors.h"
 
 #include <algorithm>
-#include <functional>
-#include <set>
 #include <utility>
 
 #include "platform/runtime/blanks.h"
@@ -195,14 +193,15 @@ const std::vector<const ContextRule*>& ContextRules::For(int kind, const OpenTag
   const auto [known, isNew] = known_.try_emplace(std::move(path));
   std::vector<const ContextRule*>& found = known->second;
   if (!isNew) return found;
-  std::set<int> names;
-  for (const char32_t each : known->first)
-    names.insert(namesOfKind_[each]->begin(), namesOfKind_[each]->end());
-  for (const int name : names)
-    for (const ContextRule* rule : byName_[name])
-      if (Fits(*rule, known->first)) found.push_back(rule);
-  std::ranges::sort(found, std::greater(),
-                    [](const ContextRule* rule) { return std::pair(rule->weight, rule->order); });
+  std::vector<bool> isDone(byName_.size());
+  for (const char32_t each : known->first) {
+    for (const int name : *namesOfKind_[each]) {
+      if (isDone[name]) continue;
+      isDone[name] = true;
+      for (const ContextRule* rule : byName_[name])
+        if (Fits(*rule, known->first)) found.push_back(rule);
+    }
+  }
   return found;
 }
 

@@ -53,7 +53,7 @@ class ContextRules {
   bool Empty() const { return rules_.empty(); }
 
   int KindOf(const OpenTag& element);
-  // The strongest comes first.
+  // In no order.
   const std::vector<const ContextRule*>& For(int kind, const OpenTags& around);
 
  private:
