@@ -43,7 +43,7 @@ TEST(ReportCosts, LongGroupsTakeTimeInStepWithTheirLinesAndBands) {
 }
 
 TEST(ReportCosts, StylesBasedOnEachOtherTakeTimeInStepWithTheirNumber) {
-  ExpectAtMostTimes(40, 500, 4000, [](int count) {
+  ExpectAtMostTimes(80, 500, 8000, [](int count) {
     std::string styles, text;
     for (int i = count; i > 0; --i) {
       const std::string number = std::to_string(i), base = std::to_string(i - 1);

@@ -34,7 +34,8 @@ class StylesInUse {
   }
   // All but those that earlier values have brought and no text shows.
   explicit StylesInUse(const TQXRTFProps& props) : props_(props) {
-    Note([](const TQXRTFStyleElement& style) { return style.Value() != OfValue::Earlier; }, nullptr, true);
+    Note([](const TQXRTFStyleElement& style) { return !style.Collection().IsOfEarlierValue(style); }, nullptr,
+         true);
   }
 
   bool HasStyle(int id) const { return styles_.contains(id); }
@@ -243,14 +244,14 @@ void TQXRTFProps::ValuesCome() {
   numberStyles_->ValuesCome();
 }
 
-bool TQXRTFProps::MarkValues(const TQXRTFDataCollectionBase& document) {
-  const bool haveStyles = parStyles_->ValuesHaveCome(document.DocumentBit());
-  const bool haveLists = numberStyles_->ValuesHaveCome(document.DocumentBit());
-  return haveStyles || haveLists;
+void TQXRTFProps::MarkValues(const TQXRTFDataCollectionBase& document) {
+  parStyles_->MarkValues(document.DocumentBit());
+  numberStyles_->MarkValues(document.DocumentBit());
 }
 
 void TQXRTFProps::ValuesHaveCome(const TQXRTFDataCollectionBase& document) {
-  if (!MarkValues(document)) return;
+  MarkValues(document);
+  if (!parStyles_->HasEarlierValues() && !numberStyles_->HasEarlierValues()) return;
   const StylesInUse inUse(*this);
   parStyles_->DropValues([&](int id) { return inUse.HasStyle(id); });
   numberStyles_->DropValues([&](int id) { return inUse.HasList(id); });
@@ -409,21 +410,23 @@ void TQXRTFStyleCollection::TextGoes(uint32_t document, StylesFate fate,
 void TQXRTFStyleCollection::ValuesCome() {
   countBeforeValues_ = items_.size();
   lastIdBeforeValues_ = lastId_;
-  for (const auto& style : items_)
-    if (style->ofValue_ == OfValue::Latest) style->ofValue_ = OfValue::Earlier;
+  ++latestMerge_;
 }
 
-bool TQXRTFStyleCollection::ValuesHaveCome(uint32_t document) {
+void TQXRTFStyleCollection::MarkValues(uint32_t document) {
   lastIdBeforeValues_ = kLargestAttrValue;
   for (size_t i = countBeforeValues_; i < items_.size(); ++i)
-    if (items_[i]->usedBy_ == document && items_[i]->IsOfText()) items_[i]->ofValue_ = OfValue::Latest;
-  return std::ranges::any_of(items_, [](const auto& style) { return style->ofValue_ == OfValue::Earlier; });
+    if (items_[i]->usedBy_ == document && items_[i]->IsOfText()) items_[i]->merge_ = latestMerge_;
+}
+
+bool TQXRTFStyleCollection::HasEarlierValues() const {
+  return std::ranges::any_of(items_, [this](const auto& style) { return IsOfEarlierValue(*style); });
 }
 
 // One that a host has selected, or another document has taken, stays.
 void TQXRTFStyleCollection::DropValues(const std::function<bool(int id)>& inUse) {
   DeleteIf([&](const TQXRTFStyleElement& style) {
-    return style.ofValue_ == OfValue::Earlier && style.madeBy_ == 0 && style.IsOfText() && !inUse(style.ID());
+    return IsOfEarlierValue(style) && style.madeBy_ == 0 && style.IsOfText() && !inUse(style.ID());
   });
 }
 

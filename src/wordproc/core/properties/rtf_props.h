@@ -166,8 +166,8 @@ class TQXRTFProps : public TComponent {
   // brought, if no text shows them any more: so the file of a letter names nothing of the letters before.
   void ValuesCome();
   void ValuesHaveCome(const TQXRTFDataCollectionBase& document);
-  // In place of ValuesHaveCome, where those of earlier values are to stay. Returns whether there are any.
-  bool MarkValues(const TQXRTFDataCollectionBase& document);
+  // In place of ValuesHaveCome, where those of earlier values are to stay.
+  void MarkValues(const TQXRTFDataCollectionBase& document);
   // Pictures lie here while any document may show them. This looks for those that none does, when enough have
   // come since the last time.
   void FreeUnseenObjects();

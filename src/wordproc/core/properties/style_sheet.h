@@ -40,10 +40,6 @@ constexpr uint32_t kPieceBeingRead = 0x80000000;
 // names none.
 constexpr uint8_t kIsRepeatedByText = attr::AParRes1;
 
-// Whether a merged value has brought the style: in the latest merge, or in an earlier one. Those of earlier
-// merges are deleted when no text shows them.
-enum class OfValue : uint8_t { None, Latest, Earlier };
-
 enum StyleIntegrity : uint8_t { kStyleSound, kStyleMissing, kStyleCircle };
 
 class TQXRTFStyleElement : public TObject {
@@ -80,7 +76,6 @@ class TQXRTFStyleElement : public TObject {
   uint32_t UsedBy() const { return usedBy_; }
   // Whether the style stays when the text of the document goes.
   bool Outlives(uint32_t document) const { return ofEditor_ || (usedBy_ & ~document) != 0; }
-  OfValue Value() const { return ofValue_; }
 
   // Notes of readers, writers and editors; nothing here reads them.
   struct Marks {
@@ -118,9 +113,9 @@ class TQXRTFStyleElement : public TObject {
   uint32_t usedBy_ = kAllDocuments;  // documents whose texts brought it; all for a style of the environment
   uint32_t takenBy_ = 0;             // documents that have asked for it since they got their text
   uint32_t madeBy_ = 0;              // documents whose editors have selected it
+  int merge_ = 0;                    // the number of the merge whose value has brought it; 0 for none
   bool ofGuest_ = false;             // see StylesFate::GuestsGo
-  OfValue ofValue_ = OfValue::None;
-  bool ofEditor_ = false;  // no text has brought it: it stays when the text of its document goes
+  bool ofEditor_ = false;            // no text has brought it: it stays when the text of its document goes
   std::unique_ptr<ChangeByText> changeByText_;
   std::u16string searchName_;    // lower case
   std::u16string cssClassName_;  // upper case
@@ -155,13 +150,18 @@ class TQXRTFStyleCollection : public TObject {
   std::function<void(TQXRTFStyleCollection&)> OnClearedStyles;
   // Around a merge; see TQXRTFProps::ValuesCome.
   void ValuesCome();
-  bool ValuesHaveCome(uint32_t document);  // returns whether some of earlier values are there
+  void MarkValues(uint32_t document);
   void DropValues(const std::function<bool(int id)>& inUse);
   // Whether a merged value has brought the style. It does not decide what a style of that name looks like in
   // another value.
   bool IsOfValue(const TQXRTFStyleElement& element) const {
-    return element.madeBy_ == 0 && (element.ofValue_ != OfValue::None || element.ID() > lastIdBeforeValues_);
+    return element.madeBy_ == 0 && (element.merge_ != 0 || element.ID() > lastIdBeforeValues_);
   }
+  // Whether the value of an earlier merge has brought it. Such a style goes when no text shows it any more.
+  bool IsOfEarlierValue(const TQXRTFStyleElement& element) const {
+    return element.merge_ != 0 && element.merge_ != latestMerge_;
+  }
+  bool HasEarlierValues() const;
 
   // Until the next call, names mean the styles of that document, and sheets are loaded or saved for it. New
   // styles are the environment's. Answers the document before.
@@ -314,6 +314,7 @@ class TQXRTFStyleCollection : public TObject {
   mutable std::map<int64_t, TQXRTFStyleElement*> byLevel_;
   mutable bool levelsAreStale_ = false;
   size_t endOfCommon_ = 0;  // all styles from there on came with texts
+  int latestMerge_ = 0;
   size_t countBeforeValues_ = 0;
   int lastIdBeforeValues_ = kLargestAttrValue;  // during a merge
   int lastId_ = kLastReservedId;
