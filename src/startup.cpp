@@ -75,7 +75,7 @@ constexpr Unit kUnits[] = {
     {StartReportFunctions},
 
     // Editor, host objects and converter
-    {[] {}, StopLog},  // a log file is made by its first line
+    {[] { LogFileName(); }, StopLog},  // the process may end without memory for the first look at it
     {StartTextInterfaces, StopTextInterfaces},
     {StartMemoInterfaces, StopMemoInterfaces},
     {StartConverter, StopConverter},
