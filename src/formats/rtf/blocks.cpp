@@ -199,7 +199,7 @@ void Reading::BeginFootnote() {
   const std::optional<std::u16string> number = TakeFootnoteNumber();
   const std::u16string sign = number ? u"" : TakeFootnoteSign(),
                        name = document_.UniqueName(qxIsFootnote, u"FOOT_");
-  TQXTextObj& mark = *PrintObject(qxobjFootnote, name);
+  TQXTextObj& mark = PrintObject(qxobjFootnote, name);
   mark.SetParams(sign);
   if (!sign.empty()) mark.Include(qxobjDrawAsText);
   EnterBlock(*document_.Append(qxIsFootnote, qxraOnAllPages, name));
@@ -283,7 +283,7 @@ void Reading::NumberFootnote(TQXRTFDataBlock& block) {
 // Text goes around the whole of a drawing, not around each part, so an empty box takes its room.
 void Reading::KeepRoomOf(const Shape& drawing) {
   const std::u16string name = document_.UniqueName(qxIsOwnerSelected, u"TXTBOX_");
-  TQXTextObj& object = *PrintObject(qxobjImage, name);
+  TQXTextObj& object = PrintObject(qxobjImage, name);
   PlaceShape(object, drawing);
   auto box = std::make_unique<TQXORTFTextBox>(&document_);
   box->SetObjName(name);
@@ -299,7 +299,7 @@ void Reading::BeginTextBox() {
   if (!shape || shape->isPicture || !MayEnterBlock()) return SkipGroup();
   LeaveLineFor(*shape);
   const std::u16string name = document_.UniqueName(qxIsOwnerSelected, u"TXTBOX_");
-  TQXTextObj& object = *PrintObject(qxobjImage, name);
+  TQXTextObj& object = PrintObject(qxobjImage, name);
   if (const std::u16string given = std::exchange(pictureName_, {}); !given.empty()) object.SetName(given);
   SetOnLine(*shape, true);
   PlaceShape(object, *shape);

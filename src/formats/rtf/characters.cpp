@@ -139,10 +139,10 @@ void Reading::ApplyCharWord(const ControlWord& word, int value) {
     case CharWord::TimeField: return printField(u"TIME");
     case CharWord::PageField: return printField(u"PAGE");
     case CharWord::FormResult:
-      if (OpenField() && value != kNoFormResult) OpenField()->formResult = value;
+      if (OpenField() && value != kNoFormResult) OpenField()->form.chosen = value;
       return;
     case CharWord::FormDefault:
-      if (OpenField()) OpenField()->formDefault = value;
+      if (OpenField()) OpenField()->form.usual = value;
       return;
     case CharWord::FieldAroundResult:
       if (OpenField()) OpenField()->standsAroundResult = true;

@@ -114,13 +114,13 @@ void Reading::EndDestination() {
     case Destination::PictureName: pictureName_ = collected_; return;
     case Destination::PictureSource: pictureSource_ = collected_; return;
     case Destination::FormName:
-      if (Field* field = OpenField()) field->formName = collected_;
+      if (Field* field = OpenField()) field->form.name = collected_;
       return;
     case Destination::FormText:
-      if (Field* field = OpenField()) field->formText = collected_;
+      if (Field* field = OpenField()) field->form.text = collected_;
       return;
     case Destination::FormEntry:
-      if (Field* field = OpenField()) field->formEntries.push_back(collected_);
+      if (Field* field = OpenField()) field->form.entries.push_back(collected_);
       return;
     case Destination::OverrideTable: return styles_.GiveLists(lists_, reader_.load.isInserted);
     case Destination::LevelText: return EndLevelText();

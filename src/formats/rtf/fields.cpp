@@ -1,7 +1,6 @@
 // Fields:  {\field{\*\fldinst NAME arguments}{\fldrslt what it showed last}}
 //
-// Links, merge fields and tables of contents become a pair of objects around their result. All others become
-// one object that keeps the result in its parameters.
+// core/io/field_builder.h tells what they become.
 #include <algorithm>
 #include <utility>
 
@@ -12,11 +11,8 @@
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/field_words.h"
+#include "wordproc/core/basics/known_fields.h"
 #include "wordproc/core/document/document.h"
-#include "wordproc/core/io/field_results.h"
-#include "wordproc/core/io/formula_field.h"
-#include "wordproc/core/textobjects/field_around_result.h"
-#include "wordproc/core/textobjects/form_text.h"
 #include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/core/textobjects/nested_fields.h"
 #include "wordproc/core/textobjects/object.h"
@@ -46,17 +42,6 @@ void ApplyIncludePictureSwitches(TQXTextObj& image, std::u16string_view switches
   if (wrap >= qxwrLeft && wrap <= qxwrUseWholeLine) image.SetWrap(static_cast<TTextObjWrap>(wrap));
 }
 
-// One that says "above" or "below" stays the text that it was.
-bool IsPageNumber(std::u16string_view word, std::u16string_view arguments) {
-  return word == u"PAGEREF" && arguments.find(u"\\p") == arguments.npos;
-}
-
-std::u16string BookmarkOfReference(std::u16string_view arguments) {
-  TQXStringBuilder name;
-  name.Append(arguments.substr(0, arguments.find(u'\\')));
-  return name.GetStringDequoted();
-}
-
 char16_t ClosingMarkOf(std::u16string_view opening) {
   return opening == u"\u00AB" ? u'\u00BB' : opening == u"<" ? u'>' : opening == u"[" ? u']' : 0;
 }
@@ -78,41 +63,20 @@ std::u16string AddressOf(std::u16string_view text) {
                                                                                  : address;
 }
 
-// The result of a list is often left out.
-std::u16string ChosenEntryOf(const Field& field) {
-  const auto chosen = static_cast<size_t>(field.formResult.value_or(field.formDefault));
-  return chosen < field.formEntries.size() ? field.formEntries[chosen] : field.parameters;
-}
-
-// The one object that stands for a field takes the look of the result, and a check box its state and name.
-void ShowLikeItsResult(TQXTextObj& object, const Field& field) {
-  if (object.NameIs(u"FORMCHECKBOX")) {
-    if (field.formResult.value_or(field.formDefault) == 1) object.SetParams(u"true");
-    if (!field.formName.empty()) object.SetSource(field.formName);
-  }
-  TParagraph* par = object.ParentPar();
-  if (!field.resultLook || !par) return;
-  // Searched from the end, where it was just printed.
-  int pos = par->CharCount() - 1;
-  while (pos >= 0 && par->GetObjectRef(pos) != &object) --pos;
-  if (pos >= 0) par->CharAttr()[pos] = WithCharAttrIndex(par->CharAttr(pos), *field.resultLook);
-}
-
 }  // namespace
 
 void Reading::BeginField(bool isForm) {
   const bool inResult =
       group_->destination == Destination::FieldResult || group_->destination == Destination::Text;
   if (isForm && OpenField() && !inResult) {
-    OpenField()->isForm = true;
+    OpenField()->form.isEditable = true;
     return;
   }
   if (group_->ends.field) throw Error("Fields are nested on same level");
   const bool inert = !InText();
-  if (group_->destination == Destination::FieldInstruction)
-    OpenField()->instruction.AppendChar(kNestedFieldStart);
+  if (group_->destination == Destination::FieldInstruction) OpenField()->instruction += kNestedFieldStart;
   Field& field = fields_.emplace_back();
-  field.isForm = isForm;
+  field.form.isEditable = isForm;
   field.around = group_->destination;
   field.outerFields = group_->openFields;
   field.inert = inert;
@@ -130,28 +94,25 @@ void Reading::BeginFieldPart(Destination part) {
     return;
   }
   const bool inField = group_->destination == Destination::Field;
-  if (inField && part == Destination::FieldParameters) OpenField()->parameters.clear();
+  if (inField && part == Destination::FieldParameters) OpenField()->form.text.clear();
   BeginIf(inField, part);
 }
 
 void Reading::EndFieldInstruction() {
   Field& field = *OpenField();
-  field.withNestedFields = field.instruction.GetString();
-  const std::u16string instruction = CanonicalInstruction(WithResultsOfFields(field.withNestedFields));
-  field.instruction.Clear();
-  field.instruction.Append(instruction);
-  const std::u16string word = field.instruction.GetFirstWord();
+  field.EndInstruction();
+  TQXStringBuilder words = field.Words();
+  const std::u16string word = words.GetFirstWord();
   if (word == u"MERGEFIELD") {
     field.waitsForInsertPoint = true;
   } else if (group_->ends.field) {
     // The instruction is all that the group holds.
-    PrintObject(qxobjTextObject, word, field.instruction.GetRest());
+    PrintObject(qxobjTextObject, word, words.GetRest());
     field.ignored = true;
   } else if (rtfOpt_.readVMQ4Fields) {
-    const std::u16string& instruction = field.instruction.GetString();
-    const int tag = PrintObject(qxobjMergeField, word, instruction, ObjectHalf::Opening)->NewTag();
-    PrintText(instruction);
-    PrintObject(qxobjMergeField, {}, {}, ObjectHalf::Closing)->SetTag(tag);
+    TQXTextObj& opening = PrintObject(qxobjMergeField, word, field.instruction, ObjectHalf::Opening);
+    PrintText(field.instruction);
+    PrintObject(qxobjMergeField, {}, {}, ObjectHalf::Closing).SetTag(opening.NewTag());
   }
 }
 
@@ -160,15 +121,17 @@ void Reading::TakeLooseFieldText(std::u16string_view text) {
   Field& field = *OpenField();
   if (!field.hasLooseText && Trim(text).empty()) return;
   field.hasLooseText = true;
-  if (std::exchange(field.waitsForInsertPoint, false) && !field.opening) {
-    field.instruction.GetFirstWord();
-    const std::u16string name(Trim(field.instruction.GetRest()));
+  if (std::exchange(field.waitsForInsertPoint, false) && !field.object) {
+    TQXStringBuilder words = field.Words();
+    words.GetFirstWord();
+    const std::u16string name = words.GetRest();
     if (insertPoint_ && SameText(u'"' + insertPoint_->Name() + u'"', name)) {
       std::exchange(insertPoint_, nullptr)->Include(qxobjWithinEditable);
       field.ignored = true;
     } else {
-      field.parameters = text.substr(0, 1);
-      insertPoint_ = OpenMergeField(field, name, {});
+      field.form.text = text.substr(0, 1);
+      fieldBuilder_.OpenMergeField(field, name, {});
+      insertPoint_ = field.object;
     }
     text.remove_prefix(1);
   }
@@ -181,50 +144,40 @@ void Reading::BeginFieldResult() {
     // This field stands inside another one. Its result is added to what is being read there.
     group_->destination = field->around;
     group_->openFields = field->outerFields;
-    if (field->around == Destination::FieldInstruction)
-      OpenField()->instruction.AppendChar(kNestedFieldResult);
+    if (field->around == Destination::FieldInstruction) OpenField()->instruction += kNestedFieldResult;
     return;
   }
   if (group_->destination != Destination::Field) return;
 
-  TQXStringBuilder& instruction = field->instruction;
-  const std::u16string word = instruction.GetFirstWord();
-  if (word == u"INCLUDEPICTURE" && std::exchange(ignoreNextPicture_, false)) {
-    field->ignored = true;
+  if (field->instruction.starts_with(u"INCLUDEPICTURE") && (ignoreNextPicture_ || !LoadsPictures()))
     return SkipGroup();
-  }
   Begin(Destination::FieldResult);
   if (std::exchange(field->hasResult, true)) return;
   field->waitsForInsertPoint = false;
-  const bool isPageNumber = IsPageNumber(word, instruction.GetString());
-  const bool staysText = field->locked && KeepsResultWhenLocked(word);
-  if (word == u"SYMBOL" || IsButtonField(word) || (isPageNumber && !staysText)) return;
+  if (!field->object) PrintField(*field);
+  const TQXTextObj* object = field->object;
+  // Files of ours have the letters of a single object there, unless they say otherwise.
+  field->resultIsText =
+      !object || object->Has(qxobjUsedPairwise) ||
+      (object->ObjType() != qxobjImage && (habits_.breaksResults || field->standsAroundResult));
+}
 
-  field->resultIsText = true;
-  const bool holdsDrawing = word == u"SHAPE";
-  if (field->opening || staysText || holdsDrawing) return;
-  if (word == u"HYPERLINK") {
-    PrintLink(*field, ObjectHalf::Opening)->NewTag();
-  } else if (rtfOpt_.hiEditFields && !origin_.IsSigned() && !KeepsResultWhenLocked(word)) {
-    OpenMergeField(*field, instruction.GetString(), instruction.GetRest());
-  } else if (word == u"MERGEFIELD" || word == u"FORMTEXT") {
-    const bool isNamedByForm = word == u"FORMTEXT" && !field->formName.empty();
-    const std::u16string name = isNamedByForm ? field->formName : instruction.GetNext();
-    if (word == u"FORMTEXT" && !field->formText.empty()) field->parameters = field->formText;
-    OpenMergeField(*field, name, instruction.GetRest());
-  } else if (IsFieldOfLetter(word)) {
-    OpenMergeField(*field, word, instruction.GetRest());
-  } else if (word == u"TOC") {
-    OpenMergeField(*field, kContentsFieldName, instruction.GetRest());
+void Reading::PrintField(Field& field) {
+  TQXStringBuilder words = field.Words();
+  const std::u16string word = words.GetFirstWord();
+  if (word == u"SHAPE") return;  // its result is a drawing
+  if (word == u"INCLUDEPICTURE") {
+    field.object = PrintLinkedPicture(words);
+  } else if (word == u"HYPERLINK") {
+    field.object = &PrintLink(words, field.form.name);
+  } else if (rtfOpt_.hiEditFields && field.hasResult && !origin_.IsSigned() && !FillsItself(word) &&
+             word != u"SYMBOL") {
+    fieldBuilder_.OpenMergeField(field, field.instruction, words.GetRest());
+  } else if (word == u"FORMTEXT" && field.form.name.empty()) {
+    const std::u16string name = words.GetNext();
+    fieldBuilder_.OpenMergeField(field, name, words.GetRest());
   } else {
-    const bool isPicture = word == u"INCLUDEPICTURE";
-    field->parameters.clear();
-    field->object = isPicture
-                        ? PrintLinkedPicture(instruction)
-                        : PrintObject(qxobjTextObject, word, WithBookmarkFirst(word, instruction.GetRest()));
-    // Files of ours have the letters of the object there, unless they say otherwise.
-    field->resultIsText = !isPicture && (habits_.breaksResults || field->standsAroundResult);
-    if (field->resultIsText) field->position = par_->CharCount() - 1;
+    fieldBuilder_.Open(field);
   }
 }
 
@@ -239,43 +192,28 @@ void Reading::CollectFieldResult(std::u16string_view text) {
     return PrintText(text);
   }
   if (!field.resultLook) field.resultLook = attr_.CharAttr();
-  field.parameters += text;
-}
-
-TQXTextObj* Reading::OpenMergeField(Field& field, std::u16string_view name, std::u16string_view source) {
-  if (opt_.noMergeFields) return nullptr;
-  TQXTextObj* opening = PrintObject(qxobjMergeField, name, source, ObjectHalf::Opening);
-  if (field.instruction.GetString().starts_with(u"FORMTEXT")) {
-    field.isForm = true;
-    MakeFormText(*opening);
-  }
-  if (field.isForm) opening->Include(qxobjWithinEditable);
-  opening->SetParams(field.parameters);
-  opening->NewTag();
-  return field.opening = opening;
+  field.result += text;
 }
 
 // The target may follow a switch: \l "mark".
-TQXTextObj* Reading::PrintLink(Field& field, ObjectHalf part) {
-  field.instruction.GetFirstWord();
-  std::u16string target = field.instruction.GetSecondParam();
+TQXTextObj& Reading::PrintLink(TQXStringBuilder& words, std::u16string_view name) {
+  std::u16string target = words.GetSecondParam();
   while (target == u"\\m" || target == u"\\n" || target == u"\\o" || target == u"\\t") {
     const bool hasValue = target == u"\\o" || target == u"\\t";
-    if (hasValue) field.instruction.GetSecondParam();
-    target = field.instruction.GetSecondParam();
+    if (hasValue) words.GetSecondParam();
+    target = words.GetSecondParam();
   }
   int parameter = 0;
   if (target.size() == 2 && target[0] == u'\\') {
     parameter = kLinkSwitchBase + target[1];
-    target = field.instruction.GetSecondParam();
+    target = words.GetSecondParam();
   } else if (!target.empty()) {  // "address" \l "mark"
     std::u16string word;
-    while (!(word = field.instruction.GetNext()).empty() && word != u"\\l") continue;
-    if (const std::u16string mark = field.instruction.GetNext(); !mark.empty()) target += u'#' + mark;
+    while (!(word = words.GetNext()).empty() && word != u"\\l") continue;
+    if (const std::u16string mark = words.GetNext(); !mark.empty()) target += u'#' + mark;
   }
-  TQXTextObj* link = PrintObject(qxobjHyperlink, field.formName, AddressOf(target), part);
-  link->SetCParam(parameter);
-  if (part == ObjectHalf::Opening) field.opening = link;
+  TQXTextObj& link = PrintObject(qxobjHyperlink, name, AddressOf(target), ObjectHalf::Opening);
+  link.SetCParam(parameter);
   return link;
 }
 
@@ -283,143 +221,77 @@ void Reading::EndField() {
   Field field = std::move(fields_.back());
   fields_.pop_back();
   if (field.inert && field.around == Destination::FieldInstruction)
-    fields_[field.outerFields - 1].instruction.AppendChar(kNestedFieldEnd);
+    fields_[field.outerFields - 1].instruction += kNestedFieldEnd;
   if (field.inert || field.ignored) return;
-  const bool staysText = field.object && field.resultIsText && !TakeResultOf(field);
-  if (Trim(field.parameters).empty()) field.parameters = ChosenEntryOf(field);
-  if (field.object && !staysText) {
-    if (field.parameters.empty()) field.parameters = TextOfFormula(*field.object);
-    if (field.parameters.empty()) field.parameters = NumberInText(*field.object);
-    field.object->SetParams(field.parameters);
-  }
-  TQXTextObj* last = !field.object ? CloseField(field)
-                     : staysText   ? CloseTextResult(*field.object)
-                                   : field.object;
-  if (last)
-    KeepNestedFields(*(field.object    ? field.object
-                       : field.opening ? field.opening
-                                       : last),
-                     field.withNestedFields);
-  if (last && last->NameIs(u"FORMDROPDOWN")) StoreDropDown(*last, field.formEntries);
-  if (last && !field.opening) ShowLikeItsResult(*last, field);
-  if (last) SetLanguageOfDate(*last, group_->language);
-
-  for (TQXTextObj* object : {last, field.opening})
+  TQXTextObj* last = field.hasResult || field.object ? CloseField(field) : PrintFieldWithoutResult(field);
+  for (TQXTextObj* object : {last, field.object})
     if (object && objectParameters_.integer != 0) object->SetIParam(objectParameters_.integer);
   if (last) ApplyObjectFlags(*last);
   objectParameters_ = {};
   reader_.objectRenderMode_ = 0;
 }
 
-// False where the result is to stay text.
-bool Reading::TakeResultOf(Field& field) {
-  reader_.FlushBufferedChars();
-  // Before the result moves: a formula with page numbers is known by its fields.
-  KeepNestedFields(*field.object, field.withNestedFields);
-  const bool isEmpty = par_ == field.object->ParentPar() && par_->CharCount() == field.position + 1;
-  if ((field.standsAroundResult && !isEmpty) ||
-      !TakeResult(*field.object, field.position, par_, !habits_.breaksResults))
-    return false;
-  field.parameters = field.object->Params();
-  return true;
-}
-
-std::u16string Reading::NumberInText(const TQXTextObj& field) {
-  const bool hasNumber = group_->paragraph.AGetInherited(attr::NumberStyle).value_or(0) > 0;
-  return numbersInText_.NumberOf(field, hasNumber || parWords_.list > 0);
-}
-
 // Returns the object that it printed last.
-TQXTextObj* Reading::CloseField(Field& field) {
-  if (field.opening && field.opening->ObjType() == qxobjMergeField) return CloseMergeField(field);
-  TQXStringBuilder& instruction = field.instruction;
-  const std::u16string word = instruction.GetFirstWord();
-
-  if (word == u"HYPERLINK") {
-    TQXTextObj* closing = field.opening ? PrintLink(field, ObjectHalf::Closing) : nullptr;
-    if (closing) closing->SetTag(field.opening->Tag());
-    return closing;
-  }
-  if (word == u"MERGEFIELD" || word == u"FORMTEXT") {
-    const std::u16string name = field.formName.empty() ? instruction.GetNext() : field.formName;
-    return OpenMergeField(field, Trim(name), instruction.GetRest()) ? CloseMergeField(field) : nullptr;
-  }
-  if (word == u"INCLUDEPICTURE")
-    return field.hasResult || std::exchange(ignoreNextPicture_, false) ? nullptr
-                                                                       : PrintLinkedPicture(instruction);
-  if (word == u"TOC" || word.empty() || field.resultIsText) return nullptr;
-  if (IsButtonField(word)) {
-    instruction.GetNext();
-    const std::u16string shown = TextOfButton(instruction.GetRest());
-    PrintText(Trim(Trim(field.parameters).empty() ? shown : field.parameters));
-    return nullptr;
-  }
-
-  const std::u16string rest = WithBookmarkFirst(word, instruction.GetRest());
+TQXTextObj* Reading::PrintFieldWithoutResult(Field& field) {
+  TQXStringBuilder words = field.Words();
+  const std::u16string word = words.GetFirstWord(), rest = words.GetRest();
+  if (word.empty() || word == u"HYPERLINK" || word == u"TOC") return nullptr;
   if (word == u"QUORILEOBJ") return PrintStoredObject(rest);
-  if (IsPageNumber(word, rest))
-    return PrintObject(qxobjReference, BookmarkOfReference(rest), field.parameters);
-  if (word == u"SYMBOL") return PrintObject(qxobjTextObject, word, rest);
-  if (word == u"FORMCHECKBOX") return PrintObject(qxobjTextObject, word, u"\u00E0");
-  TQXTextObj* object = PrintObject(qxobjTextObject, word, rest);
-  object->SetParams(field.parameters.empty() ? NumberInText(*object) : field.parameters);
-  if (!KeepsResultWhenLocked(word)) SetFromAttributeText(*object, rest);
-  return object;
+  if (word == u"INCLUDEPICTURE" && std::exchange(ignoreNextPicture_, false)) return nullptr;
+  PrintField(field);
+  if (word == u"FORMCHECKBOX") field.object->SetSource(u"\u00E0");
+  if (field.object && !IsKnownField(word)) SetFromAttributeText(*field.object, rest);
+  return CloseField(field);
 }
 
-// The text of the result stands between two halves of the object.
-TQXTextObj* Reading::CloseTextResult(TQXTextObj& opening) {
-  MakeFieldAroundResult(opening);
-  return CloseStoredPair(opening);
-}
-
-TQXTextObj* Reading::CloseStoredPair(TQXTextObj& opening) {
-  TQXTextObj* closing = PrintObject(opening.ObjType(), opening.Name(), {}, ObjectHalf::Closing);
-  opening.Include(qxobjUsedPairwise);
-  opening.Include(qxobjIsOpening);
-  opening.Exclude(qxobjIsClosing);
-  opening.ParentPar()->SetCharItem(opening.ParentPosInPar(), kOpeningObjectChar);
-  closing->SetTag(opening.NewTag());
-  if (opening.ObjType() == qxobjCustom) closing->SetCParam(opening.CParam());
-  return closing;
-}
-
-TQXTextObj* Reading::CloseMergeField(Field& field) {
-  const TQXTextObj& opening = *field.opening;
-  if (field.hasLooseText && TextParagraph()) {
-    const char16_t mark = ClosingMarkOf(opening.Params());
+// Returns the object that stands behind the result, or holds it.
+TQXTextObj* Reading::CloseField(const Field& field) {
+  TQXTextObj* object = field.object;
+  if (object && object->ObjType() == qxobjImage) return object;
+  reader_.FlushBufferedChars();
+  if (object && field.resultLook) {
+    TParagraph& par = *object->ParentPar();
+    const int position = object->ParentPosInPar();
+    par.SetCharAttr(position, WithCharAttrIndex(par.CharAttr(position), *field.resultLook));
+    object->SetParams(field.result);
+  }
+  if (object && field.hasLooseText && TextParagraph()) {
+    const char16_t mark = ClosingMarkOf(object->Params());
     if (mark != 0 && par_->CharAtIs(par_->CharCount() - 1, mark)) par_->DeleteChars(par_->CharCount() - 1, 1);
   }
-  std::u16string source = opening.StoredSource();
-  if (const size_t links = source.find(u"\\h"); opening.Name() == kContentsFieldName && links != source.npos)
-    source = std::u16string(Trim(source.erase(links, 2)));
+  const bool hasNumber = group_->paragraph.AGetInherited(attr::NumberStyle).value_or(0) > 0;
+  return fieldBuilder_.Close(field, hasNumber || parWords_.list > 0, group_->language);
+}
 
-  // A table in the result has ended with it.
-  if (par_ && par_ == Table().table) {
+TQXTextObj& Reading::ClosePair(TQXTextObj& opening) {
+  if (opening.ObjType() == qxobjMergeField && par_ && par_ == Table().table) {
+    // A table in the result has ended with it.
     CloseTables(TableDepth());
     StartParagraph();
   } else {
     PrepareParagraph();
   }
-  TQXTextObj* closing = reader_.PrintTextObj(qxobjMergeField, opening.Name(), source, ObjectHalf::Closing);
-  if (field.isForm) closing->Include(qxobjWithinEditable);
-  closing->SetTag(field.opening->Tag());
+  TQXTextObj& closing = *reader_.PrintTextObj(opening.ObjType(), opening.Name(), {}, ObjectHalf::Closing);
+  MakePair(opening, closing);
+  std::u16string source = opening.StoredSource();
+  if (const size_t links = source.find(u"\\h"); opening.Name() == kContentsFieldName && links != source.npos)
+    closing.SetSource(Trim(source.erase(links, 2)));
   return closing;
 }
 
 // Any text object that we wrote as its attribute text. Words before the field's end pair it with another.
 TQXTextObj* Reading::PrintStoredObject(std::u16string_view attributes) {
   if (objectParameters_.closeTag == 0) {
-    TQXTextObj* object = PrintObject(qxobjCustom, {});
-    SetFromAttributeText(*object, attributes);
-    if (objectParameters_.openTag != 0) storedOpenings_[objectParameters_.openTag].push_back(object);
-    return object;
+    TQXTextObj& object = PrintObject(qxobjCustom, {});
+    SetFromAttributeText(object, attributes);
+    if (objectParameters_.openTag != 0) storedOpenings_[objectParameters_.openTag].push_back(&object);
+    return &object;
   }
   std::vector<TQXTextObj*>& openings = storedOpenings_[objectParameters_.closeTag];
   if (openings.empty()) return nullptr;
   TQXTextObj& opening = *openings.back();
   openings.pop_back();
-  return CloseStoredPair(opening);
+  return &ClosePair(opening);
 }
 
 // For an object that was printed last.
@@ -432,15 +304,15 @@ void Reading::SetFromAttributeText(TQXTextObj& object, std::u16string_view attri
   par_->SetCharItem(par_->CharCount() - 1, placeholder);
 }
 
-TQXTextObj* Reading::PrintLinkedPicture(TQXStringBuilder& instruction) {
+TQXTextObj* Reading::PrintLinkedPicture(TQXStringBuilder& words) {
   if (!LoadsPictures()) return nullptr;
-  std::u16string file(Trim(instruction.GetNext()));
-  TQXTextObj* image = PrintObject(qxobjImage, file);
+  std::u16string file(Trim(words.GetNext()));
+  TQXTextObj* image = &PrintObject(qxobjImage, file);
   file.erase(
       std::unique(file.begin(), file.end(), [](char16_t a, char16_t b) { return a == u'\\' && b == a; }),
       file.end());
   image->SetSource(file);
-  ApplyIncludePictureSwitches(*image, instruction.GetRest());
+  ApplyIncludePictureSwitches(*image, words.GetRest());
   pictureName_.clear();
   pictureSource_.clear();
 

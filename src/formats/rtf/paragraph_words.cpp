@@ -210,11 +210,11 @@ void Reading::SetOutlineLevel(int level) {
 }
 
 void Reading::PrintRule(int height) {
-  TQXTextObj* rule = PrintObject(qxobjHorizontalLine, {});
-  rule->SetHeight(height);
-  rule->SetWidth(std::exchange(parWords_.ruleWidth, 0));
-  rule->SetIParam(std::exchange(parWords_.ruleColour, 0));
-  rule->SetCParam(std::exchange(parWords_.ruleOffsets, 0));
+  TQXTextObj& rule = PrintObject(qxobjHorizontalLine, {});
+  rule.SetHeight(height);
+  rule.SetWidth(std::exchange(parWords_.ruleWidth, 0));
+  rule.SetIParam(std::exchange(parWords_.ruleColour, 0));
+  rule.SetCParam(std::exchange(parWords_.ruleOffsets, 0));
 }
 
 }  // namespace vexa::rtf

@@ -211,8 +211,8 @@ void Reading::TakePictureDigits(std::string_view digits) {
 void Reading::EndPicture() {
   Shape* shape = group_->shape;
   if (shape && std::exchange(shape->isRule, false)) {
-    TQXTextObj* rule = PrintObject(qxobjHorizontalLine, {});
-    if (shape->ruleHeight > 0) rule->SetHeight(shape->ruleHeight);
+    TQXTextObj& rule = PrintObject(qxobjHorizontalLine, {});
+    if (shape->ruleHeight > 0) rule.SetHeight(shape->ruleHeight);
   } else {
     std::unique_ptr<TQXObject> object = CreatePictureObject();
     lastPictureUnknown_ = !object;
@@ -256,7 +256,7 @@ void Reading::PrintPicture(std::unique_ptr<TQXObject> object) {
       field && field->object && field->object->ObjType() == qxobjImage ? field->object : nullptr;
   if (group_->shape) LeaveLineFor(*group_->shape);
   const std::u16string name = std::exchange(pictureName_, {}), source = std::exchange(pictureSource_, {});
-  TQXTextObj& image = linked ? *linked : *PrintObject(qxobjImage, name, source);
+  TQXTextObj& image = linked ? *linked : PrintObject(qxobjImage, name, source);
   image.SetIParam(objectParameters_.integer);
   ApplyObjectFlags(image);
   objectParameters_ = {};

@@ -36,6 +36,7 @@ Reading::Reading(TQXRTFReaderEx& reader)
       codePage_(opt_.codePage),
       origin_(reader.Rest(), opt_.clipboardOperation, rtfOpt_.writerVersion),
       habits_(origin_.HabitsOfTexts()),
+      fieldBuilder_(*this, opt_, habits_),
       styles_(props_, loadOptions_),
       lists_(props_),
       numberTexts_(opt_.noNumStyles && !origin_.KeepsLists() ? NumberTexts(reader.Rest()) : NumberTexts()),

@@ -22,7 +22,6 @@
 #include "formats/rtf/stored_values.h"
 #include "formats/rtf/style_sheet.h"
 #include "wordproc/core/interfaces/stored_attr.h"
-#include "wordproc/core/io/numbers_in_text.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -36,7 +35,7 @@ namespace vexa::rtf {
 // end.
 constexpr uint8_t kOverrideCode = attr::Number_RES3;
 
-class Reading {
+class Reading : private FieldOutput {
  public:
   explicit Reading(TQXRTFReaderEx& reader);
   void Run();
@@ -58,10 +57,10 @@ class Reading {
   void FlushBytes();
   void TakeText(std::u16string_view text);
   void TakeUnicode(char16_t c);
-  void PrintText(std::u16string_view text);
+  void PrintText(std::u16string_view text) override;
   bool InText() const;  // what is printed now stands in the document
-  TQXTextObj* PrintObject(TQXTextObjType type, std::u16string_view name, std::u16string_view source = {},
-                          ObjectHalf part = ObjectHalf::Single);
+  TQXTextObj& PrintObject(TQXTextObjType type, std::u16string_view name, std::u16string_view source = {},
+                          ObjectHalf part = ObjectHalf::Single) override;
 
   // ---- Groups with a destination (destinations.cpp)
   void BeginDestination(const ControlWord& word, int value);
@@ -218,17 +217,15 @@ class Reading {
   void BeginFieldResult();
   void CollectFieldResult(std::u16string_view text);
   void TakeLooseFieldText(std::u16string_view text);
-  TQXTextObj* OpenMergeField(Field& field, std::u16string_view name, std::u16string_view source);
   void EndField();
-  bool TakeResultOf(Field& field);
-  std::u16string NumberInText(const TQXTextObj& field);
-  TQXTextObj* CloseField(Field& field);
-  TQXTextObj* CloseMergeField(Field& field);
-  TQXTextObj* CloseTextResult(TQXTextObj& opening);
-  TQXTextObj* CloseStoredPair(TQXTextObj& opening);
-  TQXTextObj* PrintLink(Field& field, ObjectHalf part);
+  void PrintField(Field& field);
+  TQXTextObj* PrintFieldWithoutResult(Field& field);
+  TQXTextObj* CloseField(const Field& field);
+  TQXTextObj& ClosePair(TQXTextObj& opening) override;
+  TextPlace EndOfText() const override { return {par_, par_ ? par_->CharCount() : 0}; }
+  TQXTextObj& PrintLink(TQXStringBuilder& words, std::u16string_view name);
   TQXTextObj* PrintStoredObject(std::u16string_view attributes);
-  TQXTextObj* PrintLinkedPicture(TQXStringBuilder& instruction);
+  TQXTextObj* PrintLinkedPicture(TQXStringBuilder& words);
   void SetFromAttributeText(TQXTextObj& object, std::u16string_view attributes);
 
   // ---- Pictures and shapes (pictures.cpp, shapes.cpp)
@@ -285,7 +282,7 @@ class Reading {
   int codePage_;  // of the file
   const Origin origin_;
   Habits habits_;
-  NumbersInText numbersInText_;
+  FieldBuilder fieldBuilder_;
   TQXCharAttr plainCharacters_;
   FontTable fonts_;
   ColourTable colours_;

@@ -13,7 +13,7 @@
 #include "formats/rtf/control_words.h"
 #include "wordproc/core/attributes/text_style.h"
 #include "wordproc/core/basics/document_kinds.h"
-#include "wordproc/core/basics/string_builder.h"
+#include "wordproc/core/io/field_builder.h"
 #include "wordproc/core/textobjects/drawing_place.h"
 #include "wordproc/core/textobjects/text_object.h"
 
@@ -230,27 +230,16 @@ struct SectionState {
   SectionBreak kind = kPageBreak;
 };
 
-struct Field {
-  TQXStringBuilder instruction;
-  std::u16string withNestedFields;  // the instruction as it stands in the file, with the fields in it
-  std::u16string parameters;        // and the result, where that is not text of the document
-  std::u16string formName, formText;
-  bool isForm = false;
+struct Field : FieldInFile {
   bool inert = false;  // inside the instruction or the collected result of another: only its text counts
   Destination around = Destination::Text;
   size_t outerFields = 0;
   bool hasResult = false, hasLooseText = false;
+  // Whether the result is text of the document. Else it is collected here, with the look of its first letter.
   bool resultIsText = false;
-  std::optional<uint32_t> resultLook;  // of the first character of a result that is collected
-  // Of a check box, whether it is ticked; of a list, the entry that is chosen.
-  std::optional<int> formResult;
-  int formDefault = 0;
-  std::vector<std::u16string> formEntries;
-  bool locked = false;  // it keeps the date or number that it shows
-  bool waitsForInsertPoint = false, ignored = false, standsAroundResult = false;
-  TQXTextObj* opening = nullptr;  // the half that stands before the result
-  TQXTextObj* object = nullptr;   // that waits for the result
-  int position = 0;               // the place of "object" in its paragraph: the result may follow as text
+  std::u16string result;
+  std::optional<uint32_t> resultLook;
+  bool waitsForInsertPoint = false, ignored = false;
 };
 
 // Our own words for the next text object.

@@ -83,9 +83,9 @@ void Reading::TakeText(std::u16string_view text) {
     case Destination::FontTable: return TakeFontText(text);
     case Destination::ColourTable: return TakeColourText(text);
     case Destination::Field: return TakeLooseFieldText(text);
-    case Destination::FieldInstruction: return OpenField()->instruction.Append(text);
+    case Destination::FieldInstruction: return void(OpenField()->instruction += text);
     case Destination::FieldResult: return InText() ? PrintText(text) : CollectFieldResult(text);
-    case Destination::FieldParameters: OpenField()->parameters += text; return;
+    case Destination::FieldParameters: OpenField()->form.text += text; return;
     default:
       if (group_->destination >= Destination::StyleSheet) collected_ += text;
   }
@@ -118,10 +118,10 @@ void Reading::PrintText(std::u16string_view text) {
   reader_.PrintWideString(text);
 }
 
-TQXTextObj* Reading::PrintObject(TQXTextObjType type, std::u16string_view name, std::u16string_view source,
+TQXTextObj& Reading::PrintObject(TQXTextObjType type, std::u16string_view name, std::u16string_view source,
                                  ObjectHalf part) {
   PrepareParagraph();
-  return reader_.PrintTextObj(type, name, source, part);
+  return *reader_.PrintTextObj(type, name, source, part);
 }
 
 }  // namespace vexa::rtf

@@ -27,6 +27,12 @@ struct FieldCase {
   std::string body, locked = "";  // the latter where it is another one
 };
 
+std::string RtfField(std::string_view instruction, std::string_view result, bool locked = false) {
+  std::string field = locked ? "{\\field\\fldlock{\\*\\fldinst " : "{\\field{\\*\\fldinst ";
+  for (const char c : instruction) field.append(c == '\\' ? "\\" : "") += c;
+  return field.append("}{\\fldrslt ").append(result) + "}}";
+}
+
 // The text, with what the first object holds in its parameters.
 std::string TextOf(TQXRTFDataCollectionBase& document) {
   const TQXTextObj* first = Par(document).GetObjectRef(0);
@@ -42,6 +48,8 @@ TEST(FieldsOfWordProcessors, AreReadAlikeFromRtfAndDocx) {
       // What the pages and the clock fill is one object, and as saved where it is locked.
       {"PAGE", kSeven, "<PAGE/> 77", "77"},
       {"SECTIONPAGES", kSeven, "<SECTIONPAGES/> 77", "77"},
+      {"NEXTPAGE", kSeven, "<NEXTPAGE/> 77", "77"},
+      {"PRIORPAGE", kSeven, "<PRIORPAGE/> 77", "77"},
       {"PARNUM", kSeven, "<PARNUM/> 77", "77"},
       {"PAGEREF mark \\h", kSeven, "<mark/> 77", "77"},
       {"DATE", kWords, "<DATE/> two words", "two words"},
@@ -49,7 +57,10 @@ TEST(FieldsOfWordProcessors, AreReadAlikeFromRtfAndDocx) {
       {"TITLE", kWord, "<TITLE/> word"},
       {"TITLE", kWords, "<TITLE>two words</TITLE>"},
       {"DOCVARIABLE \"Client Name\"", kTwoLines, "<DOCVARIABLE>a\nb</DOCVARIABLE>"},
+      {"USERADDRESS", kTwoLines, "<USERADDRESS>a\nb</USERADDRESS>"},
       {"CITATION x", kWords, "<CITATION>two words</CITATION>"},
+      {"ADDIN x", kWords, "<ADDIN>two words</ADDIN>"},
+      {"ADDIN x", kLink, "<ADDIN><>go</></ADDIN>"},
       {"KEYWORDS", kTwoLooks, "<KEYWORDS>word</KEYWORDS>"},
       {"REF mark", kWord, "<REF>word</REF>"},
       {"IF 1 = 1", kTick, "<IF><SYMBOL/></IF>"},
@@ -59,11 +70,8 @@ TEST(FieldsOfWordProcessors, AreReadAlikeFromRtfAndDocx) {
       {"HYPERLINK \\m \\l \"mark\"", kWord, "<>word</>"},
   };
   for (const FieldCase& test : cases) {
-    std::string rtf;
-    for (const char c : test.instruction) rtf += c == '\\' ? "\\\\" : std::string(1, c);
     for (const bool locked : {false, true}) {
-      const auto fromRtf = LoadRtf(std::string("{\\field") + (locked ? "\\fldlock" : "") + "{\\*\\fldinst " +
-                                   rtf + "}{\\fldrslt " + test.result.rtf + "}}");
+      const auto fromRtf = LoadRtf(RtfField(test.instruction, test.result.rtf, locked));
       std::string field = Field(test.instruction, test.result.docx);
       if (locked) field.replace(field.find("'begin'"), 7, "'begin' w:fldLock='1'");
       const auto fromDocx = LoadDocx(P(field));
@@ -77,11 +85,16 @@ TEST(FieldsOfWordProcessors, AreReadAlikeFromRtfAndDocx) {
 TEST(FieldsOfWordProcessors, KeepTheirArgumentsWhenSaved) {
   const std::pair<std::string, std::string> cases[] = {
       {"STYLEREF \"Heading 1\"", "STYLEREF &quot;Heading 1&quot;"},
+      {"DOCVARIABLE \"Client Name\"", "DOCVARIABLE &quot;Client Name&quot;"},
       {"REF \\h mark", "REF mark \\h"},
       {"FOOBAR a b", "FOOBAR a b"}};
   for (const auto& [instruction, saved] : cases) {
-    const std::string package = LoadDocx(P(Field(instruction, R("word"))))->AsANSIString(u"DOCX");
-    EXPECT_NE(PartOf(package, "word/document.xml").find(">" + saved + "<"), std::string::npos) << instruction;
+    const auto fromRtf = LoadRtf(RtfField(instruction, "word"));
+    const auto fromDocx = LoadDocx(P(Field(instruction, R("word"))));
+    for (TQXRTFDataCollectionBase* document : {fromRtf.get(), fromDocx.get()})
+      EXPECT_NE(PartOf(document->AsANSIString(u"DOCX"), "word/document.xml").find(">" + saved + "<"),
+                std::string::npos)
+          << instruction;
   }
 }
 

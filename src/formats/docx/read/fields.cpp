@@ -2,8 +2,7 @@
 //
 //   begin  instruction  separate  result  end          or   <fldSimple instr="instruction">result</fldSimple>
 //
-// Links, merge fields and results of several words become a pair of objects around the text. All others
-// become one object that keeps the result in its parameters.
+// core/io/field_builder.h tells what they become.
 #include <algorithm>
 #include <utility>
 
@@ -13,13 +12,8 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
-#include "wordproc/core/basics/field_words.h"
 #include "wordproc/core/basics/hex_data.h"
 #include "wordproc/core/basics/string_builder.h"
-#include "wordproc/core/io/field_results.h"
-#include "wordproc/core/io/formula_field.h"
-#include "wordproc/core/textobjects/field_around_result.h"
-#include "wordproc/core/textobjects/form_text.h"
 #include "wordproc/core/textobjects/link_switch.h"
 #include "wordproc/core/textobjects/link_target.h"
 #include "wordproc/core/textobjects/nested_fields.h"
@@ -28,9 +22,6 @@
 
 namespace vexa::docx {
 namespace {
-
-constexpr std::pair<std::u16string_view, TQXTextObjType> kNamedPairs[] = {
-    {u"MERGEFIELD", qxobjMergeField}, {u"BOOKMARK", qxobjBookmark}, {u"TEXTPROTECTION", qxobjTextProtection}};
 
 std::u16string_view Unquoted(std::u16string_view text) {
   const bool quoted = text.size() >= 2 && text.front() == u'"' && text.find(u'"', 1) == text.size() - 1;
@@ -42,6 +33,16 @@ bool ShowsDate(std::u16string_view instruction) {
   return folded.find(u"yy") != folded.npos || instruction.find(u"MM") != instruction.npos;
 }
 
+// Leaves out "\* MERGEFORMAT" and quotation marks around the whole. A time that shows a date becomes one.
+void TidySource(TQXTextObj& field) {
+  constexpr std::u16string_view kFormat = u"\\* MERGEFORMAT";
+  std::u16string source = field.StoredSource();
+  if (const size_t at = source.find(kFormat); at != source.npos)
+    source.erase(at, std::min(source.find(u' ', at + kFormat.size()), source.size()) - at);
+  if (field.Name() == u"TIME" && ShowsDate(source)) field.SetName(u"DATE");
+  field.SetSource(Unquoted(Trim(source)));
+}
+
 }  // namespace
 
 void Reading::ReadFieldCharacter(const Tag& tag) {
@@ -50,7 +51,7 @@ void Reading::ReadFieldCharacter(const Tag& tag) {
     BeginField({});
     flow_.fields.back().locked = IsLocked(tag);
     flow_.fields.back().standsAroundResult = tag.IsTrue("result");
-    return ReadFormData(tag, flow_.fields.back());
+    return ReadFormData(tag, flow_.fields.back().form);
   }
   if (flow_.fields.empty()) return;
   if (type == "separate") BeginFieldResult(flow_.fields.back());
@@ -61,39 +62,31 @@ bool Reading::IsLocked(const Tag& tag) const {
   return origin_.LocksFieldsForGood() && tag.IsTrue("fldLock");
 }
 
-// Its default is the state of a check box that nobody has touched.
-void Reading::ReadFormData(const Tag& parent, Field& field) {
-  bool touched = false;
+void Reading::ReadFormData(const Tag& parent, FormData& form) {
+  const bool isText = parent.Is(qxdoc_prefix_w, "textInput"), isList = parent.Is(qxdoc_prefix_w, "ddList");
+  const auto valueOf = [&](const Tag& tag) { return isList ? tag.Number() : std::optional<int>(tag.IsOn()); };
+  bool hasOwnEntries = false;
   xml_->ForChildren(parent, [&](const Tag& tag) {
-    if (tag.Is(qxdoc_prefix_w, "name")) return void(field.formName = tag.Text("val"));
-    if (tag.Is(qxdoc_prefix_w, "ddList")) return ReadFormList(tag, field);
-    if (tag.Is(qxdoc_prefix_qx, "width")) return void(field.width = tag.Number().value_or(0));
-    if (parent.Is(qxdoc_prefix_w, "textInput")) {
-      if (tag.Is(qxdoc_prefix_w, "default")) field.formText = tag.Text("val");
-      return;
-    }
-    if (tag.Is(qxdoc_prefix_w, "checked"))
-      touched = true;
-    else if (!tag.Is(qxdoc_prefix_w, "default") || touched)
-      return ReadFormData(tag, field);
-    field.ticked = tag.IsOn();
-  });
-}
-
-void Reading::ReadFormList(const Tag& list, Field& field) {
-  std::optional<int> result;
-  int usual = 0;
-  xml_->ForChildren(list, [&](const Tag& tag) {
-    if (tag.Is(qxdoc_prefix_w, "result")) result = tag.Number();
-    if (tag.Is(qxdoc_prefix_w, "default")) usual = tag.Number().value_or(0);
-    if (tag.Is(qxdoc_prefix_w, "listEntry")) field.entries.push_back(tag.Text("val"));
-    // All of them, behind those that other programs can show.
-    if (tag.Is(qxdoc_prefix_qx, "listEntry")) {
-      if (!std::exchange(field.hasOwnEntries, true)) field.entries.clear();
-      field.entries.push_back(tag.Text("val"));
+    if (tag.Is(qxdoc_prefix_w, "name")) {
+      form.name = tag.Text("val");
+    } else if (tag.Is(qxdoc_prefix_qx, "width")) {
+      form.width = tag.Number().value_or(0);
+    } else if (tag.Is(qxdoc_prefix_w, "default") && isText) {
+      form.text = tag.Text("val");
+    } else if (tag.Is(qxdoc_prefix_w, "default")) {
+      form.usual = valueOf(tag).value_or(0);
+    } else if (tag.Is(qxdoc_prefix_w, "result") || tag.Is(qxdoc_prefix_w, "checked")) {
+      form.chosen = valueOf(tag);
+    } else if (tag.Is(qxdoc_prefix_w, "listEntry")) {
+      form.entries.push_back(tag.Text("val"));
+    } else if (tag.Is(qxdoc_prefix_qx, "listEntry")) {
+      // All of them, behind those that other programs can show.
+      if (!std::exchange(hasOwnEntries, true)) form.entries.clear();
+      form.entries.push_back(tag.Text("val"));
+    } else {
+      ReadFormData(tag, form);
     }
   });
-  field.chosen = static_cast<size_t>(result.value_or(usual));
 }
 
 // <w:hyperlink r:id="address" w:anchor="mark">text</w:hyperlink>
@@ -164,63 +157,36 @@ void Reading::BeginFieldResult(Field& field) {
   if (std::exchange(field.inResult, true)) return;
   if (field.inert) return TakeInstruction({&kNestedFieldResult, 1});
   if (flow_.fields.size() > kMaxFieldsInFields) return;
-  const std::u16string whole =
-      std::exchange(field.instruction, CanonicalInstruction(WithResultsOfFields(field.instruction)));
-  const std::u16string_view instruction = field.instruction;
-  if (instruction.empty() || (field.isBand = MakeBand(instruction))) return;
-  if (field.locked && KeepsResultWhenLocked(instruction.substr(0, instruction.find(u' ')))) return;
-  field.object = PrintField(field);
-  if (!field.object) return;
-  KeepNestedFields(*field.object, whole);
-  field.position = at_.par->CharCount() - 1;
-  CountOpen(*field.object, 1);
+  field.EndInstruction();
+  if (field.instruction.empty() || (field.isBand = MakeBand(field.instruction))) return;
+  PrintField(field);
+  if (field.object) CountOpen(*field.object, 1);
 }
 
-// Returns nullptr where the result is to stay plain text.
-TQXTextObj* Reading::PrintField(const Field& field) {
+void Reading::PrintField(Field& field) {
   const std::u16string_view instruction = field.instruction;
-  if (const size_t own = instruction.find(kDocxObjectSwitch); own != instruction.npos)
-    return &PrintStoredObject(Trim(instruction.substr(0, own)),
-                              instruction.substr(own + kDocxObjectSwitch.size()));
-
-  TQXStringBuilder words;
-  words.Append(instruction);
+  if (const size_t own = instruction.find(kDocxObjectSwitch); own != instruction.npos) {
+    field.object = &PrintStoredObject(Trim(instruction.substr(0, own)),
+                                      instruction.substr(own + kDocxObjectSwitch.size()));
+    return;
+  }
+  TQXStringBuilder words = field.Words();
   const std::u16string word = words.GetFirstWord();
-  const auto open = [&](TQXTextObjType type, std::u16string_view name, std::u16string_view source) {
-    const bool unwanted =
-        (type == qxobjMergeField && opt_.noMergeFields) || (type == qxobjHyperlink && opt_.noHyperlinks);
-    return unwanted ? nullptr : &PrintObject(type, name, Trim(source), ObjectHalf::Opening);
-  };
-  for (const auto& [pairWord, type] : kNamedPairs) {
-    if (word != pairWord) continue;
-    const std::u16string name = words.GetNext();
-    return open(type, name, words.GetRest());
-  }
-  if (word == u"FORMTEXT" && !field.formName.empty()) {
-    TQXTextObj* text = open(qxobjMergeField, field.formName, words.GetRest());
-    if (!text) return nullptr;
-    MakeFormText(*text);
-    text->SetParams(field.formText);
-    return text;
-  }
   if (word == u"HYPERLINK") {
+    if (opt_.noHyperlinks) return;
     const AddressOrBookmark target = ReadLinkTarget(words, origin_.KeepsSignOfBookmarks());
-    TQXTextObj* link = open(qxobjHyperlink, {}, target.source);
-    if (link && target.isBookmark) link->SetCParam(kLinkToBookmark);
-    return link;
+    field.object = &PrintObject(qxobjHyperlink, {}, Trim(target.source), ObjectHalf::Opening);
+    if (target.isBookmark) field.object->SetCParam(kLinkToBookmark);
+  } else if (word == u"ADDIN") {
+    field.object = &PrintObject(qxobjCustom, word, words.GetRest(), ObjectHalf::Opening);
+  } else if (word == u"BOOKMARK" || word == u"TEXTPROTECTION") {
+    const std::u16string name = words.GetNext();
+    field.object = &PrintObject(word == u"BOOKMARK" ? qxobjBookmark : qxobjTextProtection, name,
+                                words.GetRest(), ObjectHalf::Opening);
+  } else {
+    fieldBuilder_.Open(field);
+    if (field.object && field.object->ObjType() == qxobjTextObject) TidySource(*field.object);
   }
-  if (word == u"ADDIN") return open(qxobjCustom, word, words.GetRest());
-  if (IsFieldOfLetter(word)) return open(qxobjMergeField, word, words.GetRest());
-  if (word == u"TOC") return open(qxobjMergeField, kContentsFieldName, words.GetRest());
-  // One that says "above" or "below" stays the text that it was.
-  if (word == u"PAGEREF" && instruction.find(u"\\p") == instruction.npos)
-    return &PrintObject(qxobjReference, words.GetNext());
-  if (IsButtonField(word)) return nullptr;
-
-  const std::u16string rest = words.GetRest();
-  const std::u16string_view source = Trim(std::u16string_view(rest).substr(0, rest.find(u"\\* MERGEFORMAT")));
-  return &PrintObject(qxobjTextObject, word == u"TIME" && ShowsDate(source) ? u"DATE" : word,
-                      Unquoted(WithBookmarkFirst(word, source)));
 }
 
 TQXTextObj& Reading::PrintStoredObject(std::u16string_view name, std::u16string_view digits) {
@@ -261,52 +227,14 @@ bool Reading::MakeBand(std::u16string_view instruction) {
   return true;
 }
 
-// Unless a result has told already what the reader sees.
-void Reading::PrintTextOfButton(const Field& field) {
-  TQXStringBuilder words;
-  words.Append(field.instruction);
-  if (field.showsText || !IsButtonField(words.GetFirstWord())) return;
-  words.GetNext();
-  PrintText(TextOfButton(words.GetRest()));
-}
-
 void Reading::EndField() {
   BeginFieldResult(flow_.fields.back());
   if (flow_.fields.back().inert) TakeInstruction({&kNestedFieldEnd, 1});
   const Field field = std::move(flow_.fields.back());
   flow_.fields.pop_back();
-  if (!flow_.fields.empty()) flow_.fields.back().showsText |= field.showsText;
-  if (!field.object) return PrintTextOfButton(field);
-  CountOpen(*field.object, -1);
-  if (!field.object->Has(qxobjUsedPairwise)) {
-    const bool taken = TakeResultOf(field);
-    SetLanguageOfDate(*field.object, language_ != 0 ? language_ : defaultLanguage_);
-    if (field.width > 0) field.object->SetIParam(field.width);
-    if (field.object->NameIs(u"FORMDROPDOWN")) StoreDropDown(*field.object, field.entries);
-    if (field.object->IsFORMCHECKBOX()) {
-      if (field.ticked) field.object->SetParams(u"1");
-      if (!field.formName.empty()) field.object->SetSource(field.formName);
-    }
-    if (field.chosen < field.entries.size() && field.object->Params().empty())
-      field.object->SetParams(field.entries[field.chosen]);
-    if (taken) return;
-    MakeFieldAroundResult(*field.object);
-  }
-  ClosePair(*field.object);
-}
-
-// False where the result is to stay text.
-bool Reading::TakeResultOf(const Field& field) {
-  TQXTextObj& object = *field.object;
-  if (field.standsAroundResult || !TakeResult(object, field.position, at_.par, !habits_.breaksResults))
-    return false;
-  const std::u16string& result = object.ObjType() == qxobjReference ? object.StoredSource() : object.Params();
-  if (!result.empty()) return true;
-  std::u16string text = TextOfFormula(object);
-  if (text.empty())
-    text = numbersInText_.NumberOf(object, object.ParentPar()->AGetDefInherited(attr::NumberStyle, 0) > 0);
-  if (!text.empty()) object.SetParams(text);
-  return true;
+  if (field.object) CountOpen(*field.object, -1);
+  const bool isInList = at_.par && at_.par->AGetDefInherited(attr::NumberStyle, 0) > 0;
+  fieldBuilder_.Close(field, isInList, language_ != 0 ? language_ : defaultLanguage_);
 }
 
 // ---- Bookmarks

@@ -268,7 +268,6 @@ TParagraph& Reading::PrepareOutput() {
 void Reading::PrintText(std::u16string_view text) {
   if (InTextOfInstruction()) return TakeInstruction(text);
   if (text.empty() || InHiddenResult()) return;
-  if (!flow_.fields.empty()) flow_.fields.back().showsText |= !Trim(text).empty();
   if (markWithoutSign_ && markWithoutSign_->Params().size() < kLongestSign)
     return markWithoutSign_->SetParams(markWithoutSign_->Params() + std::u16string(text));
   PrepareOutput();
@@ -299,19 +298,15 @@ TQXTextObj& Reading::PrintObject(TQXTextObjType type, std::u16string_view name, 
   return *reader_.PrintTextObj(type, name, source, half);
 }
 
-void Reading::ClosePair(TQXTextObj& opening) {
-  if (!opening.Has(qxobjIsOpening)) {
-    opening.SetMode(opening.Mode() | TQXTextObjModes{qxobjUsedPairwise, qxobjIsOpening});
-    opening.ParentPar()->SetCharItem(opening.ParentPosInPar(), kOpeningObjectChar);
-  }
+TQXTextObj& Reading::ClosePair(TQXTextObj& opening) {
   // Between paragraphs a pair ends with the one before.
   TParagraph* last = at_.par ? nullptr : flow_.block->LastPar()->LastInnerChild();
   if (last && last->IsTable()) last = opening.ParentPar();
   if (last) at_.par = last;
   TQXTextObj& closing = PrintObject(opening.ObjType(), opening.Name(), {}, ObjectHalf::Closing);
-  closing.SetTag(opening.NewTag());
-  if (opening.ObjType() == qxobjCustom) closing.SetCParam(opening.CParam());
+  MakePair(opening, closing);
   if (last) at_.par = nullptr;
+  return closing;
 }
 
 }  // namespace vexa::docx

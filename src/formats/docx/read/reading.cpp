@@ -36,6 +36,7 @@ Reading::Reading(TQXDOCXReader& reader, TMemoryStream& package, Unfolding& unfol
       package_(package, unfolding),
       origin_(package_.WrittenByUs()),
       habits_(origin_.HabitsOfTexts()),
+      fieldBuilder_(*this, opt_, habits_),
       defaultParAttr_(&props_) {
   section_.props = reader.load.currentSectionProps ? reader.load.currentSectionProps : document_.Header();
 }

@@ -15,7 +15,6 @@
 #include "formats/docx/read/scanner.h"
 #include "formats/docx/read/xml_data.h"
 #include "wordproc/core/document/document.h"
-#include "wordproc/core/io/numbers_in_text.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/outline_counters.h"
 #include "wordproc/objects/cropping.h"
@@ -24,7 +23,7 @@ namespace vexa::docx {
 
 using Tag = TQXDOCXHTMLTag;
 
-class Reading {
+class Reading : private FieldOutput {
  public:
   Reading(TQXDOCXReader& reader, TMemoryStream& package, Unfolding& unfolding);
   void Run();
@@ -123,10 +122,11 @@ class Reading {
   void ReadSymbol(const Tag& tag);
   TParagraph& PrepareOutput();
   void GoOnInNewParagraph();
-  void PrintText(std::u16string_view text);
+  void PrintText(std::u16string_view text) override;
   TQXTextObj& PrintObject(TQXTextObjType type, std::u16string_view name = {}, std::u16string_view source = {},
-                          ObjectHalf half = ObjectHalf::Single);
-  void ClosePair(TQXTextObj& opening);
+                          ObjectHalf half = ObjectHalf::Single) override;
+  TQXTextObj& ClosePair(TQXTextObj& opening) override;
+  TextPlace EndOfText() const override { return {at_.par, at_.par ? at_.par->CharCount() : 0}; }
 
   // ---- Sections (sections.cpp)
   void ReadSection(const Tag& parent);
@@ -138,20 +138,17 @@ class Reading {
   // ---- Fields, bookmarks and footnotes (fields.cpp)
   void ReadFieldCharacter(const Tag& tag);
   bool IsLocked(const Tag& tag) const;
-  void ReadFormData(const Tag& parent, Field& field);
-  void ReadFormList(const Tag& list, Field& field);
+  void ReadFormData(const Tag& parent, FormData& form);
   void ReadSimpleField(const Tag& tag);
   void ReadLink(const Tag& tag);
   void BeginField(std::u16string_view instruction);
   void TakeInstruction(std::u16string_view text);
   bool InTextOfInstruction() const;
   void BeginFieldResult(Field& field);
-  TQXTextObj* PrintField(const Field& field);
-  void PrintTextOfButton(const Field& field);
+  void PrintField(Field& field);
   TQXTextObj& PrintStoredObject(std::u16string_view name, std::u16string_view digits);
   bool MakeBand(std::u16string_view instruction);
   void EndField();
-  bool TakeResultOf(const Field& field);
   bool InHiddenResult() const;
   bool InLinkOfContents() const;
   void CountOpen(const TQXTextObj& field, int change);
@@ -243,7 +240,7 @@ class Reading {
   PackageIndex package_;
   const Origin origin_;
   Habits habits_;
-  NumbersInText numbersInText_;
+  FieldBuilder fieldBuilder_;
 
   // These two belong to the part that is being read.
   TQXDOCXReadState* xml_ = nullptr;

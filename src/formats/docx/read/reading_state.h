@@ -12,6 +12,7 @@
 
 #include "wordproc/core/attributes/text_style.h"
 #include "wordproc/core/basics/document_kinds.h"
+#include "wordproc/core/io/field_builder.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/textobjects/drawing_place.h"
 #include "wordproc/core/textobjects/text_object_types.h"
@@ -86,23 +87,11 @@ struct ListInstance {
   std::unique_ptr<ListDefinition> variant;  // where it has levels of its own
 };
 
-struct Field {
-  std::u16string instruction;
-  std::u16string formName, formText;
+struct Field : FieldInFile {
   bool inResult = false;
   bool inert = false;     // it stands in the instruction of another field
   bool inQuotes = false;  // the instruction that is read so far ends within quotation marks
   bool isBand = false;
-  bool showsText = false;  // its result has words
-  bool standsAroundResult = false;
-  bool ticked = false;                  // whether a check box is ticked
-  int width = 0;                        // of a field to type in, or 0
-  std::vector<std::u16string> entries;  // of a list to choose from
-  size_t chosen = 0;
-  bool hasOwnEntries = false;
-  bool locked = false;  // it keeps the date or number that it shows
-  TQXTextObj* object = nullptr;
-  int position = 0;  // of the object in its paragraph
 };
 
 // The text that is being filled: the body, a header, a footer, a footnote or a text box.

@@ -33,6 +33,12 @@ FilledBy FillerOf(std::u16string_view field);
 bool HasTrait(std::u16string_view field, FieldTrait trait);
 bool IsKnownField(std::u16string_view name);
 
+// Whether the field changes by itself, with the pages or the clock.
+inline bool FillsItself(std::u16string_view field) {
+  const FilledBy filler = FillerOf(field);
+  return filler == FilledBy::Pages || filler == FilledBy::Clock;
+}
+
 // The name of the field in capitals, if it has one of these traits; else as it was given.
 std::u16string_view KnownNameOf(std::u16string_view field, Set<FieldTrait> traits);
 
