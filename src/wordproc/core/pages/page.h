@@ -187,8 +187,9 @@ class TQXVirtPage {
   // ---- Lines (page.cpp)
 
   int LineCount() const { return static_cast<int>(lines_.size()); }
-  void SetLineCount(int count);  // only lowers it
-  void EndBelowText();           // the bottom margin and the footer move up to the text
+  void DropSpareRoom() { lines_.shrink_to_fit(); }  // for further lines
+  void SetLineCount(int count);                     // only lowers it
+  void EndBelowText();                              // the bottom margin and the footer move up to the text
   std::span<const Line> Lines() const { return lines_; }
   std::span<Line> Lines() { return lines_; }
   const Line* GetLine(int nr) const { return nr >= 0 && nr < LineCount() ? &lines_[nr] : nullptr; }

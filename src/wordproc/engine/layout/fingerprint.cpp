@@ -144,15 +144,20 @@ class Fingerprint {
     Add(par.CharCount(), par.LineCount());
     for (int pos = 0; pos < par.CharCount(); ++pos)
       if (const TQXTextObj* object = par.GetObjectRef(pos)) AddObject(*object, par, pos);
+    par.Pack();  // the mark of a footnote has been looked at
   }
 
   size_t FieldCount() const { return fields_.size(); }
   // Has the first ones measured again, on the page where they stand.
   bool FieldsKeepTheirSize(size_t count) const {
     std::optional<SpanWalk> spans;
-    const TParagraph* walked = nullptr;
+    TParagraph* walked = nullptr;
     for (const auto& [par, pos] : std::span(fields_).first(count)) {
-      if (std::exchange(walked, par) != par) spans.emplace(*par);
+      if (walked != par) {
+        if (walked) walked->Pack();
+        walked = par;
+        spans.emplace(*par);
+      }
       TQXTextObj* field = par->GetObjectRef(pos);
       if (!field) return false;
       if (!IsSizedInLine(settings_, *par, *field, pos)) continue;

@@ -183,6 +183,7 @@ void PageFlow::TurnPage(Position& at, PageBreakReason reason) {
   if (at.lastRecord >= 0) Page(at).Lines()[at.lastRecord].lineflags |= lineflag::LastOnPage;
   at.lastRecord = -1;
   at.slot.rect = 0;
+  Page(at).DropSpareRoom();
   do {
     if (++at.slot.page == static_cast<int>(pages_.size()))
       OpenPage(reason);
