@@ -21,6 +21,7 @@ constexpr std::string_view kPartNames[kTableParts] = {"wholeTable", "band1Horz",
 
 // Unless the target says something of it itself.
 void TakeLine(TQXTextStyle& target, TOneBorderType side, const TQXTextStyle& look, TOneBorderType from) {
+  if (look.Words().empty()) return;  // as in most tables
   TakeBorder(target, side, look, from);
   const uint8_t line = QXBorderCodesOf(side).type;
   if (look.AGet(QXBorderCodesOf(from).type) == kLineNone && !target.AHasAttrib(line))
