@@ -474,9 +474,11 @@ TEST(DocxReader, SectionsHaveTheirLinesBetweenColumnsAndAroundPages) {
 
 TEST(DocxReader, LinesOnAGridAreAsHighAsItsSteps) {
   const auto document = LoadDocx(P(R("on it")) + P(R("says more"), "<w:spacing w:line='480'/>") +
+                                 P(R("off it"), "<w:snapToGrid w:val='0'/>") +
                                  "<w:sectPr><w:docGrid w:type='lines' w:linePitch='360'/></w:sectPr>");
   EXPECT_EQ(Par(*document).AGet(attr::SpaceBetween), 360);
   EXPECT_EQ(Par(*document, 1).AGet(attr::SpaceBetween), std::nullopt);
+  EXPECT_EQ(Par(*document, 2).AGet(attr::SpaceBetween), std::nullopt);
 }
 
 TEST(DocxReader, TextOfComplexScriptsHasItsOwnSizeAndFont) {

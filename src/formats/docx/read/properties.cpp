@@ -203,6 +203,8 @@ void Reading::ReadParagraphProperty(const Tag& tag, TQXTextStyle& target, Paragr
         SetIfGiven(target, attr::Alignment, QXDOCXIndexOf(QXDOCXAlignments, tag.Word("xAlign")));
       if (tag.Is(qxdoc_prefix_w, "widowControl"))
         target.ASetAdd(attr::ParFlags, tag.IsOn() ? kWidowControl : kNoWidowControl);
+      if (tag.Is(qxdoc_prefix_w, "snapToGrid") && !tag.IsOn() && &target == at_.par)
+        section_.offGrid.insert(at_.par);
   }
 }
 

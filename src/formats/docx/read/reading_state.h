@@ -188,6 +188,8 @@ struct Section {
   bool ended = false;           // the next paragraph starts another
   int columns = 1;              // of the section before
   bool fixedMargins = false;    // which headers and footers do not push
+  // The paragraphs whose lines do not stand on the grid of their page.
+  std::unordered_set<const TParagraph*> offGrid = {};
   // The parts of headers and footers, which hold until a later section names others.
   std::map<std::pair<TQXPagePropertyKind, TQXPagePropertyRange>, std::u16string> headers = {};
 };

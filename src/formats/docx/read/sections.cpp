@@ -12,9 +12,10 @@ namespace {
 constexpr int kMostColumns = 64;
 
 // Lines of East Asian text stand on a grid. Where nothing else is said, each is at least one step high.
-void StandOnGrid(TParagraph& start, int step) {
-  for (TParagraph* par = &start; par; par = par->Next())
-    if (par->ParagraphType() == qxIsSTDPar && !par->GiverOf({attr::LineHeight, attr::SpaceBetween}))
+void StandOnGrid(const Section& section, int step) {
+  for (TParagraph* par = section.start; par; par = par->Next())
+    if (par->ParagraphType() == qxIsSTDPar && !section.offGrid.contains(par) &&
+        !par->GiverOf({attr::LineHeight, attr::SpaceBetween}))
       par->ASet(attr::SpaceBetween, step);
 }
 
@@ -73,7 +74,7 @@ void Reading::ReadSection(const Tag& parent) {
     alignedDrawings_[next].columns = {columns, gap};
 
   TParagraph& start = *section_.start;
-  if (gridStep > 0) StandOnGrid(start, gridStep);
+  if (gridStep > 0) StandOnGrid(section_, gridStep);
   if (std::exchange(section_.columns, columns) > 1 || columns > 1) start.ASet(attr::COLUMNS, columns);
   if (columns > 1) start.ASet(attr::COLUMN_X, gap);
   if (lineBetween && start.AHasAttrib(attr::COLUMNS)) start.ASet(attr::COLFLAGS, kLineBetweenColumns);
