@@ -21,6 +21,8 @@
 namespace vexa::rtf {
 namespace {
 
+constexpr std::u16string_view kNameOfCheckBox = u"\u00E0";  // of one that has neither a result nor a name
+
 // The number right behind a switch.
 std::optional<int> GetFieldSwitchValue(std::u16string_view switches, std::u16string_view name) {
   const size_t found = switches.find(name);
@@ -239,7 +241,7 @@ TQXTextObj* Reading::PrintFieldWithoutResult(Field& field) {
   if (word == u"QUORILEOBJ") return PrintStoredObject(rest);
   if (word == u"INCLUDEPICTURE" && std::exchange(ignoreNextPicture_, false)) return nullptr;
   PrintField(field);
-  if (word == u"FORMCHECKBOX") field.object->SetSource(u"\u00E0");
+  if (word == u"FORMCHECKBOX") field.object->SetSource(kNameOfCheckBox);
   if (field.object && !IsKnownField(word)) SetFromAttributeText(*field.object, rest);
   return CloseField(field);
 }

@@ -327,7 +327,7 @@ bool HaveStylesOf(const TParagraph& par, const StylesThatSay& property);
 bool IsDeletion(const Tag& tag);
 void ApplyTabChanges(TQXTextStyle& target, const std::vector<TabChange>& changes);
 void ApplyLook(TQXTextStyle& target, const TQXCharAttr& look);
-// The target takes what neither it nor its styles say, of bold, italics and the like each by itself.
+// The target takes from "below" what neither it nor its styles say. Bold, italics and the like count singly.
 void FillUpLook(TQXTextStyle& target, const TQXTextStyle& below);
 void ReadParagraphFlags(const Tag& tag, TQXTextStyle& target);
 void ReadShading(const Tag& tag, TQXTextStyle& target, const Origin& origin);

@@ -78,7 +78,8 @@ void Reading::ReadDefaults(const Tag& parent) {
     });
     ApplyTabChanges(defaultParAttr_, extras.tabs);
   });
-  for (const uint32_t word : std::vector(defaultParAttr_.Words()))  // 0 is what nobody need say
+  // Paragraphs that say nothing have 0 anyway.
+  for (const uint32_t word : std::vector(defaultParAttr_.Words()))
     if (AttrValue(word) == 0) defaultParAttr_.ADel(AttrCode(word));
 }
 
@@ -150,8 +151,8 @@ void Reading::LinkStyles(std::vector<StyleEntry>& entries) {
   }
 }
 
-// The document has no place for them under its styles, so the paragraph takes what nobody else says. To one
-// in a cell the style of its table comes before them, and brings them along.
+// The document has no place for them under its styles, so each paragraph takes what it and its styles do not
+// say. In cells the style of the table counts before them: TableStyleOf puts them below it.
 void Reading::ApplyDefaults(TParagraph& par) const {
   if (!at_.cell) FillUpLook(par, defaultParAttr_);
 }

@@ -19,7 +19,7 @@ namespace {
 constexpr std::string_view kPartNames[kTableParts] = {"wholeTable", "band1Horz", "band2Horz", "firstCol",
                                                       "lastCol",    "firstRow",  "lastRow"};
 
-// Unless the target says something of it itself.
+// The target gets the look's line on this side, or none if the look says so. What it says itself stays.
 void TakeLine(TQXTextStyle& target, TOneBorderType side, const TQXTextStyle& look, TOneBorderType from) {
   if (look.Words().empty()) return;  // as in most tables
   TakeBorder(target, side, look, from);
@@ -55,7 +55,7 @@ void TakeLookOfPart(TParagraph& cell, LookOfPart& look) {
 
 void TakeLookOfParts(TParagraph& table, const TableInMaking& making) {
   const int rowsOfBand = std::max(making.style->rowsOfBand.value_or(1), 1);
-  std::vector<TableParts> rows;
+  std::vector<TableParts> rows;  // the parts that each stands in, if the column fits
   int bandRow = 0;
   for (const TParagraph* row = table.ChildPar(); row; row = row->NextPar()) {
     const bool isFirst = !row->PrevPar(), isLast = !row->NextPar();
@@ -64,11 +64,12 @@ void TakeLookOfParts(TParagraph& table, const TableInMaking& making) {
     if (inBand) ++bandRow;
     rows.push_back({true, inBand && isOdd, inBand && !isOdd, true, true, isFirst, isLast});
   }
-  const auto isIn = [&](size_t part, const TParagraph* cell, size_t row) {
-    return cell && row < rows.size() && making.parts[part] && rows[row][part] &&
+  // Whether a part covers the column of this cell in a row, which may lie outside the table.
+  const auto isIn = [&](size_t part, const TParagraph* cell, int row) {
+    return cell && row >= 0 && row < std::ssize(rows) && making.parts[part] && rows[row][part] &&
            !(part == FirstColumn && cell->PrevPar()) && !(part == LastColumn && cell->NextPar());
   };
-  size_t at = 0;
+  int at = 0;
   for (TParagraph* row = table.ChildPar(); row; row = row->NextPar(), ++at)
     for (TParagraph* cell = row->ChildPar(); cell; cell = cell->NextPar()) {
       if (making.gaps.contains(cell)) continue;
@@ -77,6 +78,7 @@ void TakeLookOfParts(TParagraph& table, const TableInMaking& making) {
         if (!isIn(i, cell, at)) continue;
         const LookOfPart& part = making.style->parts[i];
         shown.FillUp(part);
+        // Where the part goes on behind a side of the cell, its inner lines count there.
         TakeLine(*cell, BlTop, part.lines, isIn(i, cell, at - 1) ? BlInsideH : BlTop);
         TakeLine(*cell, BLBottom, part.lines, isIn(i, cell, at + 1) ? BlInsideH : BLBottom);
         TakeLine(*cell, BlLeft, part.lines, isIn(i, cell->PrevPar(), at) ? BlInsideV : BlLeft);

@@ -30,18 +30,16 @@ struct QXFormatOptions;
 struct FormData {
   std::u16string name, text;            // the text is what the field shows when the form is emptied
   std::vector<std::u16string> entries;  // of a list to choose from
-  // Of a list, the entry that is chosen; of a check box, 1 if it is ticked. The second counts while nobody
-  // has touched the form.
-  std::optional<int> chosen;
-  int usual = 0;
-  int width = 0;            // of a box to type in, or 0
-  bool isEditable = false;  // a merge field, by whoever fills in the form
+  std::optional<int> chosen;            // the entry of a list; of a check box, 1 if it is ticked
+  int usual = 0;                        // the same while nobody has touched the form
+  int width = 0;                        // of a box to type in, or 0
+  bool isEditable = false;              // a merge field, by whoever fills in the form
 };
 
 // What a file says of a field, and the object that it has become.
 struct FieldInFile {
-  void EndInstruction();  // puts their results in place of the fields in it
-  TQXStringBuilder Words() const;
+  void EndInstruction();           // puts the results of the fields in it in their place
+  TQXStringBuilder Words() const;  // of the instruction, to take one by one
 
   std::u16string instruction;
   std::u16string withNestedFields;  // the instruction with the fields in it (nested_fields.h)
