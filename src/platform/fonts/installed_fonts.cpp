@@ -30,6 +30,8 @@
 namespace vexa {
 namespace {
 
+constexpr size_t kForQuestion = 2 << 20;  // to the rules, also where thousands of fonts are installed
+
 FcConfig* LoadConfig() {
 #ifdef __SANITIZE_ADDRESS__
   // The library keeps distances in place of some addresses, and the leak check cannot follow these.
@@ -159,6 +161,7 @@ class FontList {
 
  private:
   FamilyAdvice AskRules(std::u16string_view name) const {
+    RequireFreeMemory(kForQuestion);
     FamilyAdvice advice;
     FcPattern* pattern = FcPatternCreate();
     FcPatternAddString(pattern, FC_FAMILY, reinterpret_cast<const FcChar8*>(ToUtf8(name).c_str()));
@@ -213,6 +216,7 @@ class FontList {
   }
 
   InstalledFaces Sort(const std::string& language) const {
+    RequireFreeMemory(kForQuestion);
     InstalledFaces sorted;
     FcPattern* pattern = FcPatternCreate();
     FcPatternAddString(pattern, FC_FAMILY, reinterpret_cast<const FcChar8*>("sans-serif"));
