@@ -250,19 +250,22 @@ uint8_t QXCodeOfName(std::string_view name, bool abbreviated) {
 
 QXBorderCodes QXBorderCodesOf(TOneBorderType side) {
   using namespace attr;
-  switch (side) {
-    case BlLeft: return {kLeftBorderFlag, BorderTypeL, BorderWidthL, BorderColorL};
-    case BlTop: return {kTopBorderFlag, BorderTypeT, BorderWidthT, BorderColorT};
-    case BlRight: return {kRightBorderFlag, BorderTypeR, BorderWidthR, BorderColorR};
-    case BLBottom: return {kBottomBorderFlag, BorderTypeB, BorderWidthB, BorderColorB};
-    case BlDiagLB: return {0x10, BorderTypeDiaTLBR, BorderWidthDiaTLBR, BorderColorDiaTLBR};
-    case BlDiagRB: return {0x20, BorderTypeDiaTRBL, BorderWidthDiaTRBL, BorderColorDiaTRBL};
-    case BLBar: return {0x40, BorderTypeBar, BorderWidthBar, BorderColorBar};
-    case BlInsideV: return {0x80, BorderTypeV, BorderWidthV, BorderColorV};
-    case BlInsideH: return {0x100, BorderTypeH, BorderWidthH, BorderColorH};
-    case BLBox: return {0, BorderType, BorderWidth, BorderColor};
-    default: return {};
-  }
+  static constexpr QXBorderCodes kSides[] = {
+      // in the order of TOneBorderType
+      {kLeftBorderFlag, BorderTypeL, BorderWidthL, BorderColorL},
+      {kTopBorderFlag, BorderTypeT, BorderWidthT, BorderColorT},
+      {kRightBorderFlag, BorderTypeR, BorderWidthR, BorderColorR},
+      {kBottomBorderFlag, BorderTypeB, BorderWidthB, BorderColorB},
+      {0x80, BorderTypeV, BorderWidthV, BorderColorV},
+      {0x100, BorderTypeH, BorderWidthH, BorderColorH},
+      {0x10, BorderTypeDiaTLBR, BorderWidthDiaTLBR, BorderColorDiaTLBR},
+      {0x20, BorderTypeDiaTRBL, BorderWidthDiaTRBL, BorderColorDiaTRBL},
+      {0x40, BorderTypeBar, BorderWidthBar, BorderColorBar},
+      {},
+      {},
+      {0, BorderType, BorderWidth, BorderColor},
+  };
+  return side < std::size(kSides) ? kSides[side] : QXBorderCodes{};
 }
 
 }  // namespace vexa
