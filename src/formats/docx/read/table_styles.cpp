@@ -181,7 +181,7 @@ void TableStyle::FillUp(const TableStyle& below) {
 const TableStyle& Reading::TableStyleOf(const std::u16string& id) {
   const std::u16string& known = tableStyles_.contains(id) ? id : defaultTableStyle_;
   TableStyle& style = tableStyles_.try_emplace(known, &props_).first->second;
-  for (int i = 0; i < kMaxBaseStyles; ++i) {
+  for (int i = 0; i < kMaxBaseStyles && !style.basedOn.empty(); ++i) {
     const auto base = tableStyles_.find(std::exchange(style.basedOn, {}));
     if (base == tableStyles_.end()) break;
     style.FillUp(base->second);
