@@ -6,12 +6,6 @@
 #include "platform/text/unicode.h"
 
 namespace vexa {
-namespace {
-
-// Elements deeper than this become siblings of the deepest ones, so that all who walk a tree level by level
-// can do so. Documents of people need some dozens.
-
-}  // namespace
 
 // --- whole documents
 
@@ -121,6 +115,8 @@ TQXXMLOneLevel* TQXCustomXMLTree::ReadParent() {
   return parent ? parent : Tree();
 }
 
+// Elements that lie deeper than the limit become siblings of the deepest ones, so that all who walk a tree
+// level by level can do so.
 TQXXMLOneLevel* TQXCustomXMLTree::ReadElementParent(bool isClosed) {
   TQXXMLOneLevel* parent = ReadParent();
   int openAbove = Depth() - (isClosed ? 0 : 1);
