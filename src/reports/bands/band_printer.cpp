@@ -34,14 +34,8 @@ bool DifferInWidth(const TParagraph& a, const TParagraph& b) {
 }
 
 template <class Visit>
-void ForTextsOf(TParagraph& par, Visit visit) {
-  TParagraph* const end = par.LastInnerChild();
-  for (TParagraph* each = &par; each; each = each == end ? nullptr : each->Next()) visit(*each);
-}
-
-template <class Visit>
 void ForObjectsOf(TParagraph& copy, TQXTextObjType type, Visit visit) {
-  ForTextsOf(copy, [&](TParagraph& par) {
+  paragraph_tools::ForSubtree(copy, [&](TParagraph& par) {
     for (int pos = 0; par.HasObjects() && pos < par.CharCount(); ++pos)
       if (TQXTextObj* object = par.GetObjectRef(pos); object && object->ObjType() == type) visit(*object);
   });
@@ -49,13 +43,14 @@ void ForObjectsOf(TParagraph& copy, TQXTextObjType type, Visit visit) {
 
 // Cells take no look from their row.
 void LayParPropsOver(TParagraph& par, TParagraphProperty& props) {
-  if (props.ACountAttr() > 0) ForTextsOf(par, [&](TParagraph& each) { each.AMerge(&props, true); });
+  if (props.ACountAttr() > 0)
+    paragraph_tools::ForSubtree(par, [&](TParagraph& each) { each.AMerge(&props, true); });
 }
 
 // The first item of a list says with which number it begins. In a group that is so for the first record only,
 // unless each is a section.
 void GoOnCounting(TParagraph& copy) {
-  ForTextsOf(copy, [](TParagraph& par) { par.ADel(attr::NumberStart); });
+  paragraph_tools::ForSubtree(copy, [](TParagraph& par) { par.ADel(attr::NumberStart); });
 }
 
 // Fields of one name are one in a PDF, so that a box would be ticked in all records at once. Those of the
