@@ -1,7 +1,6 @@
 // Objects, the table of contents and mail merge.
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <ctime>
 #include <string>
 

@@ -15,7 +15,6 @@
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/properties/special_text.h"
 #include "wordproc/core/textobjects/link_switch.h"
-#include "wordproc/core/textobjects/object_blocks.h"
 
 namespace vexa::test {
 namespace {

@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
-#include <map>
 
 #include "platform/files/stream.h"
 #include "platform/images/formats.h"
