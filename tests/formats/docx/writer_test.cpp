@@ -755,12 +755,9 @@ TEST(DocxWriter, KeepsItsElementsATree) {
   out.CloseWTag(qxdocx_p);
   ZipWriter zip;
   zip.Add("part", out);
-  TMemoryStream archive, text;
+  TMemoryStream archive;
   zip.Finish(archive);
-  archive.SetPosition(0);
-  Unfolding unfolding(archive.Size());
-  ZipReader(archive, unfolding).Extract(0, text);
-  EXPECT_EQ(text.Bytes(), "<w:p>&apos;&amp;amp;</w:p>");
+  EXPECT_EQ(PartOf(archive.Bytes(), "part"), "<w:p>&apos;&amp;amp;</w:p>");
 }
 
 }  // namespace
