@@ -651,11 +651,9 @@ TEST(Painter, LeadersMoveWithTheirLine) {
 }
 
 TEST(Painter, NumbersAreInCapitalsWhereTheirTextIs) {
-  for (const auto& [caps, shown] :
-       {std::pair(R"(\caps)", "ARTICLE 1. ANNEX"), {R"(\scaps)", "ARTICLE 1. ANNEX"}}) {
-    LaidOut test(R"({\*\pn\pnlvlbody\pndec{\pntxtb Article }{\pntxta .}})" + std::string(caps) +
-                 R"( Annex\par)");
-    EXPECT_EQ(OneLine(PdfText(PaintedPdf(test.engine))), shown + std::string(" "));
+  for (const std::string caps : {R"(\caps)", R"(\scaps)"}) {
+    LaidOut test(R"({\*\pn\pnlvlbody\pndec{\pntxtb Article }{\pntxta .}})" + caps + R"( Annex\par)");
+    EXPECT_EQ(OneLine(PdfText(PaintedPdf(test.engine))), "ARTICLE 1. ANNEX ");
   }
 }
 
