@@ -479,6 +479,11 @@ TEST(DocxReader, LinesOnAGridAreAsHighAsItsSteps) {
   EXPECT_EQ(Par(*document).AGet(attr::SpaceBetween), 360);
   EXPECT_EQ(Par(*document, 1).AGet(attr::SpaceBetween), std::nullopt);
   EXPECT_EQ(Par(*document, 2).AGet(attr::SpaceBetween), std::nullopt);
+
+  // The paragraph that only ends a section is removed, and says nothing of the next one.
+  const std::string grid = "<w:sectPr><w:docGrid w:type='lines' w:linePitch='360'/></w:sectPr>";
+  const auto sections = LoadDocx(P(R("a")) + P("", "<w:snapToGrid w:val='0'/>" + grid) + P(R("b")) + grid);
+  EXPECT_EQ(Par(*sections, 1).AGet(attr::SpaceBetween), 360);
 }
 
 TEST(DocxReader, TextOfComplexScriptsHasItsOwnSizeAndFont) {

@@ -62,6 +62,7 @@ bool ShowsAnything(const TParagraph& par) {
 
 TParagraph& Reading::AppendParagraph(TParagraph* parent, TQXParagraphType type) {
   ParagraphPtr made = TParagraph::Create(&props_, flow_.block);
+  section_.offGrid.erase(made.get());  // a removed paragraph may have had this address
   made->SetParagraphType(type);
   if (parent) return *parent->AppendChildren(std::move(made));
   TParagraph& par = *flow_.block->TopLevel().Append(std::move(made));
