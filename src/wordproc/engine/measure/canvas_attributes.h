@@ -16,10 +16,9 @@ constexpr int kUnderlineSingle = 1;
 constexpr int kUnderlineDouble = 6;
 
 struct TQXPaintExtraParams {
-  TQXFontCacheInput font;  // SelectCanvasFont puts it on a canvas again; its name is the canvas font's
-  int currFontHeight = 0;  // the em in pixels, negative; that of a small capital is reduced already
-  int currFontSize = 0;    // hundredths of a point, not reduced
-  Capitalisation capitalisation = Capitalisation::None;
+  TQXFontCacheInput font;         // SelectCanvasFont puts it on a canvas again; its name is the canvas font's
+  int currFontHeight = 0;         // the em in pixels, negative; that of a small capital is reduced already
+  int currFontSize = 0;           // hundredths of a point, not reduced
   bool needNextCharAttr = false;  // small capitals: the next character may have another size
   bool superScript = false, subScript = false;
   bool isHidden = false;

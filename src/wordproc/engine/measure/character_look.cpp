@@ -92,7 +92,6 @@ void CharacterLook::Fill(int pos, uint32_t word, TQXSpecialCharacterAttrKinds op
   params = {};
   params.font = engine_.PropsToFontValues(record, open);
   params.currFontSize = params.font.size;
-  params.capitalisation = params.font.capitalisation;
   params.specialTextFlags = KindsOf(word, record, open, object);
   params.spellcheckMode = word & kCharMisspelled ? 1 : word & kCharSecondMark ? 2 : 0;
   TakeDecorations(record, params);
@@ -100,7 +99,7 @@ void CharacterLook::Fill(int pos, uint32_t word, TQXSpecialCharacterAttrKinds op
   if (!engine_.Has(qxDisableAllSpecialAttributes)) ApplySpecialText(pos, params);
   params.isHidden = params.font.isHidden;
   if (params.superScript || params.subScript) params.font.isSuperOrSub = true;
-  if (params.capitalisation == Capitalisation::SmallCaps) {
+  if (params.font.capitalisation == Capitalisation::SmallCaps) {
     const char16_t c = options_.character;
     const char16_t written = c >= 127 && c < 256 ? QXAnsiCharacter(static_cast<uint8_t>(c)) : c;
     if (QXCharUpperLower(written, true) != written)

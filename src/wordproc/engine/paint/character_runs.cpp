@@ -126,7 +126,7 @@ int LinePainter::EndOfRun(const Run& run) const {
     if (edge > run.from) limit = std::min(limit, edge);
   const uint32_t word = WordAt(run.from);
   const int8_t level = CellAt(run.from).level;
-  const bool smallCaps = run.look.capitalisation == Capitalisation::SmallCaps;
+  const bool smallCaps = run.look.font.capitalisation == Capitalisation::SmallCaps;
   const bool small = smallCaps && IsSmallLetter(text[run.from]);
   int pos = run.to;
   // Mostly only the attributes, a tab or an object can end the run.
