@@ -232,9 +232,9 @@ class TQXVirtPage {
   // the running one. heightTw is the height wanted; what this page cannot give stays in it.
   int SetHorzColumns(int y, int columnCount, int gapTw, int& heightTw, int flags);
   int GetColumnHeight(int columnSet) const;
+  using StayTogether = std::function<bool(const Line& above, const Line& below)>;
   // Makes the running columns about equally high. Returns the y below them, or nothing if they stay as they
   // are.
-  using StayTogether = std::function<bool(const Line& above, const Line& below)>;
   std::optional<int> BalanceColumns(const StayTogether& stayTogether);
   // How far down each column is filled, if they should be balanced but none of their lines can be moved.
   std::vector<int> HeightsOfFixedColumns() const;
