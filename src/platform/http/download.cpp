@@ -1,7 +1,5 @@
 #include "platform/http/download.h"
 
-#include <dlfcn.h>
-
 #include <algorithm>
 #include <memory>
 #include <mutex>
@@ -9,6 +7,7 @@
 #include "platform/files/files.h"
 #include "platform/http/module/entry_points.h"
 #include "platform/runtime/error.h"
+#include "platform/runtime/loaded_libraries.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
@@ -34,12 +33,6 @@ std::optional<DownloadModule> loadedModule;
 std::optional<DownloadModule> LoadedModule() {
   std::lock_guard lock(moduleLock);
   return loadedModule;
-}
-
-template <class Function>
-bool FindEntry(void* library, const char* name, Function& entry) {
-  entry = reinterpret_cast<Function>(dlsym(library, name));
-  return entry != nullptr;
 }
 
 // Documents hold addresses as people write them, with blanks and letters of any script.
