@@ -314,6 +314,7 @@ void TQXHTMLWriter::WriteTextAttributes(TParagraph& par, std::u16string_view cla
       least > 0 && !IsHigherThanLetters(least, LargestLettersIn(par)) &&
       IsHigherThanLetters(least, par.AGetDefInherited(attr::CharFontSize, UsualFontSize())))
     css += "line-height:normal;-qx-least-line:" + CssLength(least) + ';';
+  css += CssAgainstTags(par, tag);
   css += moreCss;
   const bool hidesItself = par.Has(paprHidden) || par.Has(qxstHidden) || par.Has(qxstHidden2);
   if (par.CharCount() > 0 && IsOutOfSight(par) && (hidesItself || !IsHiddenRow(par.ParentRow())))

@@ -14,6 +14,7 @@
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/headings.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/link_look.h"
 #include "wordproc/core/io/number_format.h"
@@ -33,6 +34,11 @@ constexpr int kBlanksOfLeadingTab = 8;
 constexpr WrtStyle kLinesOfText{afsUnderline, afsStrikeOut, afsDoubleStrikeOut};
 constexpr TOneWrtStyle kTaggedStyles[] = {afsUnderline, afsStrikeOut, afsItalic, afsBold, afsSuper, afsSub};
 constexpr std::string_view kStyleTagNames[] = {"b", "i", "u", "s", "sup", "sub"};  // as TOneWrtStyle counts
+constexpr std::pair<TOneWrtStyle, std::string_view> kTakenBack[] = {
+    {afsBold, "font-weight:normal;"},
+    {afsItalic, "font-style:normal;"},
+    {afsUppercaseStyle, "text-transform:none;"},
+    {afsSmallCaps, "font-variant:normal;"}};
 
 // Of a font tag, from 1 to 7; 0 for a size between two of them.
 int FontSizeNumber(int hundredthsOfPoints) {
@@ -192,8 +198,8 @@ TQXCharAttr TQXHTMLWriter::CompletedAttributes() const {
     std::optional<int> value = runPar_ ? OfParagraph(*runPar_, code) : std::nullopt;
     if (value || (value = standard.Get(code))) attributes.Set(code, *value);
   }
+  TQXCharAttr ofStyle;
   if (runPar_) {
-    TQXCharAttr ofStyle;
     runPar_->AGetStyleCharAttr(ofStyle);
     // No class hides anything.
     const WrtStyle written =
@@ -204,11 +210,11 @@ TQXCharAttr TQXHTMLWriter::CompletedAttributes() const {
   if (runPar_ && runPar_->Has(paprIsTable) && runPar_->Has(paprHidden))
     attributes.DecideStyles({afsHidden}, {afsHidden});
   if (!htmlOpt.useDefaultFont)
-    attributes.DecideStyles(standard.StyleMask() - attributes.StyleMask(), standard.StylesOn());
+    attributes.DecideStyles(standard.StyleMask() - attributes.StyleMask() - ofStyle.StyleMask(),
+                            standard.StylesOn());
   return attributes;
 }
 
-// On a dark ground our pages show text without a colour in white. A browser would show it in black.
 // What a browser gives the text of a paragraph for its tag and those around it.
 WrtStyle TQXHTMLWriter::StylesAround(const TParagraph& par) {
   if (std::exchange(styledPar_, &par) == &par) return stylesAround_;
@@ -223,6 +229,22 @@ WrtStyle TQXHTMLWriter::StylesAround(const TParagraph& par) {
   return stylesAround_;
 }
 
+// What keeps a browser from giving the text of a paragraph what it does not have: headings are bold there,
+// and cells hand down their look. The CSS of the paragraph takes back that of its class.
+std::string TQXHTMLWriter::CssAgainstTags(const TParagraph& par, std::string_view tag) {
+  TQXCharAttr look, ofClass;
+  par.AGetStyleCharAttr(look);
+  if (const TQXTextStyle* style = par.ABaseStyle()) style->AGetStyleCharAttr(ofClass);
+  WrtStyle given = par.ParentPar() ? StylesAround(*par.ParentPar()) : WrtStyle{};
+  if (HeadingLevel(FromUtf8(tag)) > 0) given.Add(afsBold);
+  const WrtStyle takenBack = given - look.StylesOn() - ofClass.StylesOn();
+  std::string css;
+  for (const auto& [style, declaration] : kTakenBack)
+    if (takenBack.Has(style)) css += declaration;
+  return css;
+}
+
+// On a dark ground our pages show text without a colour in white. A browser would show it in black.
 bool TQXHTMLWriter::NeedsWhiteText(const TQXCharAttr& attributes) const {
   const auto givesColour = [this](const OpenPair& pair) {
     return (pair.object->ObjType() == qxobjHyperlink && !TextHasLook(*pair.object, RTFDataCollection())) ||
@@ -298,11 +320,6 @@ void TQXHTMLWriter::OpenFontTags(const TQXCharAttr& attributes) {
       {afsSmallCaps, "font-variant:small-caps;"}};
   for (const auto& [style, declaration] : kStylesWithoutTag)
     if (attributes.StylesOn().Has(style)) css += declaration;
-  constexpr std::pair<TOneWrtStyle, std::string_view> kTakenBack[] = {
-      {afsBold, "font-weight:normal;"},
-      {afsItalic, "font-style:normal;"},
-      {afsUppercaseStyle, "text-transform:none;"},
-      {afsSmallCaps, "font-variant:normal;"}};
   const WrtStyle off = attributes.StyleMask() - attributes.StylesOn();
   if (const WrtStyle takenBack = off.Empty() || !runPar_ || opt.noStyles ? off : StylesAround(*runPar_) & off;
       !takenBack.Empty() && runPar_ && !opt.noStyles) {

@@ -149,6 +149,7 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   void OpenCharAttrTags();
   TQXCharAttr CompletedAttributes() const;
   WrtStyle StylesAround(const TParagraph& par);
+  std::string CssAgainstTags(const TParagraph& par, std::string_view tag);
   bool NeedsWhiteText(const TQXCharAttr& attributes) const;
   void SwitchStyleTags(WrtStyle styles);
   void CloseFontTags();
