@@ -283,6 +283,7 @@ void BoxRule::Underlay(const BoxRule& weaker) {
   if (!runsToLeft) runsToLeft = weaker.runsToLeft;
   if (!mark) mark = weaker.mark;
   if (!behindNumbers) behindNumbers = weaker.behindNumbers;
+  if (!numberIndent) numberIndent = weaker.numberIndent;
   if (!sign) sign = weaker.sign;
   if (!takesColour) takesColour = weaker.takesColour;
   if (!roomBetweenCells) roomBetweenCells = weaker.roomBetweenCells;

@@ -487,6 +487,12 @@ TEST(HtmlWriter, TextFromRightToLeftSaysSo) {
     EXPECT_EQ(LoadBytes(file, u"HTML")->FirstBodyPar()->AGetDefInherited(attr::IndentLeft, 0), 1440) << file;
 }
 
+TEST(HtmlWriter, NumbersBeginWhereTheyDid) {
+  const auto document = LoadBytes("<ol><li>a</ol>", u"HTML");
+  document->FirstBodyPar()->ASet(attr::IndentFirst, -300);
+  EXPECT_EQ(LoadBytes(document->AsANSIString(u"HTML"), u"HTML")->FirstBodyPar()->IndentFirst(), -300);
+}
+
 // A browser counts the heights of lines in sizes of the font.
 TEST(HtmlWriter, HeightsOfLinesComeBack) {
   const std::string html = Written(*LoadRtf(R"(\sl480\slmult1 a)"), u"HTML-onlybody,");
