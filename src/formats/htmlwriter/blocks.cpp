@@ -332,8 +332,7 @@ void TQXHTMLWriter::WriteTextAttributes(TParagraph& par, std::u16string_view cla
 
 bool TQXHTMLWriter::PlacesItem(const TParagraph& par) const {
   return !opt.noStyles && !htmlOpt.dontWriteStyleParam && !htmlOpt.dontWriteListType &&
-         !htmlOpt.writeNumbers && (open_.empty() || !open_.back().isList) && ShownNumbering(par).style &&
-         !par.Has(paprRightToLeft);
+         !htmlOpt.writeNumbers && (open_.empty() || !open_.back().isList) && ShownNumbering(par).style;
 }
 
 // Where the text of an item starts, in the look of its number.
@@ -350,7 +349,8 @@ std::string TQXHTMLWriter::PlaceOfItem(const TParagraph& par) {
   // A number without room beside the text begins its first line.
   const int widthOfNumber = static_cast<int>(par.GetNumberText().text.size()) * size * kTwipsPerPoint / 200;
   const bool isInside = first >= 0 || -first < widthOfNumber;
-  std::string css = "margin-left:" + CssLength(indents.left.value_or(0)) + ';';
+  std::string css = par.Has(paprRightToLeft) ? "margin-right:" : "margin-left:";
+  css += CssLength(indents.left.value_or(0)) + ';';
   if (isInside) css += "list-style-position:inside;";
   if (first != 0 || AGetDefInherited(par.ABaseStyle(), attr::IndentFirst, 0) != 0)
     css += "text-indent:" + CssLength(isInside ? first : 0) + ';';

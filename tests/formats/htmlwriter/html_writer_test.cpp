@@ -493,6 +493,19 @@ TEST(HtmlWriter, NumbersBeginWhereTheyDid) {
   EXPECT_EQ(LoadBytes(document->AsANSIString(u"HTML"), u"HTML")->FirstBodyPar()->IndentFirst(), -300);
 }
 
+// With room for their numbers at the right.
+TEST(HtmlWriter, ItemsFromRightToLeftStandWhereThePageHasThem) {
+  const std::string html = LoadBytes("<ol dir=rtl><li>a<ol><li>b</ol></ol>", u"HTML")->AsANSIString(u"HTML");
+  for (const char* place : {"margin-right:0.25in;", "margin-right:0.50in;"})
+    EXPECT_TRUE(Holds(html, place)) << html;
+  const auto back = LoadBytes(html, u"HTML");
+  for (const auto& [item, left] :
+       {std::pair(back->FirstBodyPar(), 360), {back->FirstBodyPar()->NextPar(), 720}}) {
+    EXPECT_TRUE(item->Has(paprRightToLeft));
+    EXPECT_EQ(item->AGetDefInherited(attr::IndentLeft, 0), left) << html;
+  }
+}
+
 // A browser counts the heights of lines in sizes of the font.
 TEST(HtmlWriter, HeightsOfLinesComeBack) {
   const std::string html = Written(*LoadRtf(R"(\sl480\slmult1 a)"), u"HTML-onlybody,");
