@@ -256,8 +256,8 @@ class Reading {
   // ---- Tables of one cell (boxes.cpp)
   TParagraph* StartBox();  // null where there can be none
   bool OpenBox(const TQXTextStyle& look, OpenTag& open);
-  bool OpenButton(const Tag& tag, const OpenTag& open);  // false for a link that is part of the text
-  void PadCellOfLink(const Tag& tag, const OpenTag& open);
+  bool OpenButton(const Tag& tag, OpenTag& open);  // false for a link that is part of the text
+  bool PadCellOfLink(const Tag& tag, const OpenTag& open);
   bool EndsCellBehind(std::string_view closingTag) const;
 
   // ---- Attributes (attributes.cpp)

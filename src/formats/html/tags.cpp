@@ -332,18 +332,18 @@ bool Reading::Open(const Tag& tag, OpenTag& open) {
       ColourTextInLink(open);
       return true;
 
-    case Anchor:
-      if (OpenButton(tag, open))
-        open.ownTable = flow_.tables.size();
-      else
-        PadCellOfLink(tag, open);
+    case Anchor: {
+      const bool hasCell = OpenButton(tag, open) || PadCellOfLink(tag, open);
       open.object = OpenAnchor(tag, open.look);
-      if (open.ownTable > 0 && open.object) {  // the frame is its cell's
+      if (hasCell && open.object) {  // which has its padding, and the frame of a button
         open.object->SetStyleName({});
-        open.object->MakeStyle()->ADelAllFromTo(attr::kFirstBorder, attr::BorderFlags);
+        TQXTextStyle& look = *open.object->MakeStyle();
+        look.ADelAllFromTo(attr::PaddingLeft, attr::PaddingBottom);
+        if (open.ownTable > 0) look.ADelAllFromTo(attr::kFirstBorder, attr::BorderFlags);
       }
       open.hasLook = attr_.CA() != open.savedAttr;
       return open.object;
+    }
     case MergeField: return (open.object = OpenMergeField(tag));
     case TextBox: return OpenTextBox(tag);
     case TextObject:

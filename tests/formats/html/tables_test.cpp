@@ -40,6 +40,15 @@ TEST(HtmlTables, AButtonIsATableOfOneCell) {
   EXPECT_EQ(page['a'].ParentTable()->AGet(attr::Box_Align), kBoxCentred);
   EXPECT_EQ(PaddingOf(page['a']), (SideValues{60, 60, 60, 60}));
   EXPECT_EQ(page['a'].ParentRow()->AGet(attr::BoxMinHeight), 340);
+  // Saved again, it keeps its size.
+  for (const char* mail :
+       {"<table cellpadding=0><td bgcolor=red><a href=u style='padding:5pt'>a</a></td>",
+        "<style>.b{padding:5pt}</style><table cellpadding=0><td bgcolor=red><a href=u class=b>a</a></td>",
+        "<style>.b{padding:5pt;background:red;display:block}</style><a href=u class=b>a"}) {
+    const Page button(mail), again(button.document->AsANSIString(u"HTML"));
+    EXPECT_EQ(PaddingOf(button['a'])[BlLeft], 100) << mail;
+    EXPECT_EQ(PaddingOf(again['a']), PaddingOf(button['a'])) << mail;
+  }
   EXPECT_EQ(Page("<p style='color:darkorange'>a")['a'].AGetColor(attr::CharColor), 0x008CFFu);
 }
 
