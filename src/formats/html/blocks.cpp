@@ -333,7 +333,7 @@ bool Reading::EndsWithLine() const {
     rest.remove_prefix(tag + 1);
     const bool closes = rest.starts_with('/');
     const std::u16string name = NameOfTag(rest.substr(closes));
-    if (name != u"br" && IsBlock(name)) return true;
+    if ((name != u"br" && IsBlock(name)) || ElementOfName(name).element == Element::Cell) return true;
     if (!closes) return false;
     rest.remove_prefix(std::min(rest.find('>'), rest.size() - 1) + 1);
   }

@@ -302,10 +302,11 @@ void Reading::CloseTextBox() {
 // ---- Images
 
 void Reading::ReadImage(const Tag& tag, const BoxRule& look) {
-  // In a browser "center" is a height in the line. In the middle of the page stands a picture that has a
-  // paragraph for itself, outside of tables.
-  const bool centre = tag.ParamEqual(u"align", u"center") && (flow_.unused || flow_.ended) &&
-                      flow_.tables.empty() && EndsWithLine();
+  // A picture that has a paragraph for itself stands in the middle by its margins. Outside of tables it also
+  // does by "center", which is a height in the line to a browser.
+  const bool saysCentre = (look.hasOwnLines == true && look.place == kBoxCentred) ||
+                          (tag.ParamEqual(u"align", u"center") && flow_.tables.empty());
+  const bool centre = saysCentre && (flow_.unused || flow_.ended) && EndsWithLine();
   TQXTextObj* image = reader_.opt.noImages ? nullptr : AddObject(qxobjImage, Param(tag, u"alt"));
   if (!image) return;
   LoadPicture(*image, GetURLParam(tag, u"src"));

@@ -105,7 +105,9 @@ TEST(HtmlObjects, OnlyAPictureThatStandsAloneIsCentredByItself) {
                                       {"<p><a href=u><img align=center></a><p>b", true},
                                       {"<p>a <img align=center> b", false},
                                       {"<p><img align=center><br>b", false},
-                                      {"<table><td><img align=center></table>", false}}) {
+                                      {"<table><td><img align=center></table>", false},
+                                      {"<table><td><img style='display:block;margin:auto'></td><td>", true},
+                                      {"<p><img style='margin:auto'>", false}}) {
     const Page page(html);
     TParagraph* par = page.document->FirstBodyPar();
     while (par->CharCount() == 0) par = par->Next();
