@@ -239,6 +239,7 @@ void Reading::JoinItem(const TQXTextStyle& block) {
   Underlay(item, *joined);
   joined->ASetBaseStyle(item.Style() != 0 ? item.Style() : block.Style());
   item.TakeLook(*joined);
+  TakeRoomAbove(item);
 }
 
 // The indents of quotations and lists in each other, such as those of a long thread of mails, add up only as
