@@ -278,7 +278,7 @@ class Reading {
   void ApplyStyleSheet(std::u16string_view css);
   void ReadBody(const Tag& tag, const ElementLook& look);
   void ApplyToBody(TQXCSSParserStyle rule);
-  void TakeLookOfBody(TQXTextStyle& body);
+  void TakeLookOfBody(TQXTextStyle& body, BoxRule box);
   void ApplyBodyToDocument(const TQXTextStyle& body);
   void ApplyBodyToPages();
   void ApplyBodyToBlocks();
@@ -336,6 +336,7 @@ class Reading {
   bool alignsTextInTables_ = false;
   int bodyColour_ = 0;
   TQXTextStyle bodyLook_{&props_};  // what all rules for the body say
+  BoxRule bodyBox_;
   bool pendingSpace_ = false;
   int64_t tagStart_ = 0;  // where the tag that is being read begins in the file
   struct {

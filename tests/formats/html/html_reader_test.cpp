@@ -72,6 +72,10 @@ TEST(HtmlReader, ABodySpeaksForAllThatIsInIt) {
   EXPECT_EQ(paper.TopMargin(), 1480);
   EXPECT_EQ(paper.LeftMargin(), 640);
   EXPECT_EQ(Page("<body style='margin:0'>a").document->Header()->LeftMargin(), 360);
+  for (const auto& [css, width] : {std::pair("max-width:5in;margin:auto", 7200), {"max-width:1in", 5760}}) {
+    const Page narrow("<body style='" + std::string(css) + "'>a");
+    EXPECT_EQ(narrow.document->Header()->TextAreaWidth(), width) << css;
+  }
   EXPECT_EQ(page['a'].AGetInherited(attr::Alignment), kAlignedCentre);
   EXPECT_EQ(LineSpacingOf(page['a']).percent, 150);
   EXPECT_EQ(page['b'].AGetInherited(attr::LineHeight), 150);
