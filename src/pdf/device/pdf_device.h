@@ -164,6 +164,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   const Font* PSPlatformFont() override;
   void PSUsedChars(std::string_view text, std::span<const uint16_t> glyphs) override;
   int32_t PSUsedCharGID(int32_t unicode, int32_t gid, int32_t& width) override;
+  const LetterCluster* PSUsedCluster(LetterCluster cluster) override;
   void TellMissingLetters() const;  // once for a document, to the log
   bool PSKnownAsciiCodes(std::u16string_view text, char* codes, int32_t* widths) override;
   void PSUsedCharsW(std::u16string_view text, std::span<const uint16_t> glyphs) override;

@@ -8,6 +8,7 @@
 #include <array>
 #include <bitset>
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -63,6 +64,11 @@ class TQXPDFWArray : public TQXCustomPDFType {
 
   std::array<std::unique_ptr<TFontWidthsE>, 256> FCharWidthUni;
   std::u32string FBeyondFFFF;
+  // Of the program of the font, beside the characters.
+  std::span<const LetterCluster> Clusters() const {
+    return FProgram ? std::span<const LetterCluster>(FProgram->FClusters) : std::span<const LetterCluster>();
+  }
+  const TQXPDFFontStream* FProgram = nullptr;
   bool FCodesArePlaces = false;  // qxCIDUnicode: the text holds places, CharId is the glyph
   int32_t DefaultWidth = 1000;
 };
@@ -91,7 +97,8 @@ class TQXCMapString : public TQXPDFStream {
  private:
   struct Entry {
     int32_t code;
-    char32_t character;
+    std::u16string letters;  // one, or a cluster
+    bool Follows(const Entry& other) const;
   };
   void Finish(int32_t digits, std::vector<Entry> entries);
 };
@@ -140,7 +147,8 @@ class TQXPDFFont : public TQXPDFName {
   bool FIsBase14Font = false;
   TFontStyles Style;
   int32_t CharSet = 0, CodePage = 1252;
-  int32_t Nr = 0;  // from 1; the resource name is "F" and this number
+  bool IsForShapedText = false;  // with codes for clusters, whatever codes other texts have
+  int32_t Nr = 0;                // from 1; the resource name is "F" and this number
   int32_t FFirstChar = 0, FLastChar = 0;
   std::unique_ptr<TQXPDFNumArray> FWidth;
   std::unique_ptr<TQXFontDescriptor> FFontDescriptor;

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "pdf/fonts/font_stream.h"
 #include "platform/fonts/font.h"
 #include "platform/fonts/sfnt.h"
 
@@ -19,5 +20,9 @@ std::vector<uint8_t> SubsetWithCodes(FontBytes font, const std::vector<bool>& us
 
 // A font with CFF outlines as a TrueType font that has the used glyphs under their numbers.
 std::vector<uint8_t> ConvertOutlines(const Font& font, const std::vector<bool>& used);
+
+// The font with the glyphs of clusters behind its own.
+std::vector<uint8_t> WithClusters(FontBytes font, const std::vector<LetterCluster>& clusters,
+                                  int32_t unitsPerEm);
 
 }  // namespace vexa

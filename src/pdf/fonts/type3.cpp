@@ -5,7 +5,6 @@
 #include <algorithm>
 
 #include "pdf/fonts/file_with_fonts.h"
-#include "pdf/fonts/joined_letters.h"
 #include "platform/fonts/char_map.h"
 #include "platform/fonts/symbol_characters.h"
 #include "platform/runtime/numbers.h"
@@ -111,7 +110,7 @@ void TVEXA_Type3Element::WriteStart() {
   uint32_t code = kFirstCode;
   for (const Glyph& glyph : CharsProcs) {
     std::u16string text;
-    for (char16_t character : glyph.text) AppendCodePoint(text, TypedLetter(symbols.Of(character)));
+    for (char16_t character : glyph.text) AppendCodePoint(text, symbols.Of(character));
     FContents.append("<").append(IntToHex(code++, 2)).append("> ");
     FContents.append(TQXCMapString::Hex(text)).append("\r\n");
   }

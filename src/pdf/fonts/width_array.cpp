@@ -40,6 +40,7 @@ std::string TQXPDFWArray::AsString() {
   ForEachUsed([&](int32_t place, int32_t code, int32_t width) {
     pairs.push_back({FCodesArePlaces ? place : code, width});
   });
+  for (const LetterCluster& cluster : Clusters()) pairs.push_back({cluster.code, cluster.width});
   std::sort(pairs.begin(), pairs.end(), [](const Pair& a, const Pair& b) { return a.code < b.code; });
   // Characters that share a glyph share its code.
   pairs.erase(

@@ -106,10 +106,6 @@ class SizedFont final : public Font {
     return page.Get(glyph & 0xFF, [&] { return std::make_unique<GlyphPath>(ReadOutline(sized_, glyph)); });
   }
 
-  CharacterPlacement Place(std::u16string_view text, bool rightToLeft) const override {
-    return PlaceText(sized_, text, rightToLeft);
-  }
-
  private:
   static int32_t Cut(int64_t sum) {
     return static_cast<int32_t>(std::min<int64_t>(sum, std::numeric_limits<int32_t>::max()));

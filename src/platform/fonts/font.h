@@ -48,14 +48,6 @@ struct GlyphPath {
   std::vector<uint8_t> types;
 };
 
-// A text in visual order. It keeps its length: where two letters
-// join into one character, U+FEFF takes the other place.
-struct CharacterPlacement {
-  std::u16string text;            // joined letter forms, left to right
-  std::vector<uint32_t> order;    // code unit i of the input went to position order[i]
-  std::vector<int32_t> advances;  // of the output, one a code unit
-};
-
 class Font {
  public:
   virtual ~Font() = default;
@@ -95,9 +87,6 @@ class Font {
   virtual std::span<const uint8_t> FontFile() const = 0;
   virtual std::span<const uint8_t> Table(uint32_t tag) const = 0;  // tag as 'glyf', first letter highest
   virtual OutlineFormat Format() const = 0;
-
-  // Right-to-left scripts in visual order, with joined forms.
-  virtual CharacterPlacement Place(std::u16string_view text, bool rightToLeft) const = 0;
 };
 
 // A family that has the character, for texts that their own font cannot show; empty when none has it.

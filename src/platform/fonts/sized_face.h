@@ -32,6 +32,4 @@ TextMetrics MeasureText(const SizedFace& sized, const LogFont& request);
 OutlineMetrics MeasureOutline(const SizedFace& sized);
 GlyphPath ReadOutline(const SizedFace& sized, uint16_t glyph);
 
-CharacterPlacement PlaceText(const SizedFace& sized, std::u16string_view text, bool rightToLeft);
-
 }  // namespace vexa

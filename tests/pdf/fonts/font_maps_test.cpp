@@ -81,9 +81,6 @@ TEST(FontMaps, CodesLeadBackToCharacters) {
   EXPECT_EQ(ofUsed({{65, 3, 0}}, true), "1 beginbfrange\n<0000> <FFFF> <0000>\nendbfrange\n");
   EXPECT_EQ(ofUsed({{0x61, 3, 0}, {0xF0B7, 4, 0}}, true, u"Symbol"),
             "2 beginbfchar\n<0061> <03B1>\n<F0B7> <2022>\nendbfchar\n");
-  // Joined letters are searched as they are typed.
-  EXPECT_EQ(ofUsed({{0xFE92, 1, 0}, {0xFEFB, 2, 0}}, false),
-            "2 beginbfchar\n<0001> <0628>\n<0002> <FEFB>\nendbfchar\n");
   // A range ends where more than the last byte would count.
   EXPECT_EQ(ofUsed({{0xFE, 1, 0}, {0xFF, 2, 0}, {0x100, 3, 0}, {0x101, 4, 0}}, false),
             "2 beginbfrange\n<0001> <0002> <00FE>\n<0003> <0004> <0100>\nendbfrange\n");

@@ -47,60 +47,6 @@ int32_t TQXShownCodes::Code(size_t i) const {
 }
 
 void TQXTextCall::ShowRun(size_t from, size_t to) {
-  if (device.FCurrType3Font && HasStackedMarks(text.substr(from, to - from)))
-    return ShowMarkedWords(from, to);
-  const auto show = [this](size_t first, size_t last) {
-    for (size_t at = first; at < last && !unjoined.empty(); ++at) {
-      if (!IsMirrored(at)) continue;
-      if (at > first) ShowCodes(first, at);
-      first = at + 1;
-      // Not all readers turn a bracket back when they order the letters.
-      device.PSStartText();
-      buffer.Append("/Span<</ActualText" + BinToHexString(UTF16BEString(unjoined.substr(at, 1))) + ">>BDC ");
-      ShowCodes(at, first);
-      buffer.Append("EMC ");
-    }
-    if (first < last) ShowCodes(first, last);
-  };
-  const Font* shown = plain || device.FCurrType3Font ? nullptr : device.PSPlatformFont();
-  const size_t start = from;
-  if (shown)
-    for (const StackedMark& mark : StackedMarks(*shown, text.substr(from, to - from))) {
-      const size_t at = start + mark.unit;
-      if (at < from) continue;
-      show(from, at);
-      from = at + 1;
-      AddMark(*shown, mark);
-      KeepSearchable(at, from, pen);
-      device.PSWriteTextAttributes(nullptr, 0);
-      pen += Width(at, from);
-    }
-  show(from, to);
-}
-
-// Element fonts have single characters, without the places of marks. Words that have some are drawn.
-void TQXTextCall::ShowMarkedWords(size_t from, size_t to) {
-  while (from < to) {
-    const size_t end = std::min(text.find(u' ', from), to - 1) + 1;
-    if (HasStackedMarks(text.substr(from, end - from))) {
-      const double start = pen;
-      DrawOutlines(from, end);
-      KeepSearchable(from, end, start);
-      device.PSWriteTextAttributes(nullptr, 0);
-    } else {
-      ShowType3(from, end);
-    }
-    from = end;
-  }
-}
-
-// Some readers take the end of a mark in a tagged text for the end of both, and lose what follows.
-bool TQXTextCall::IsMirrored(size_t at) const {
-  constexpr std::u16string_view kBrackets = u"()[]{}<>\u00AB\u00BB";
-  return text[at] != unjoined[at] && kBrackets.find(text[at]) != kBrackets.npos && !device.IsInMark();
-}
-
-void TQXTextCall::ShowCodes(size_t from, size_t to) {
   if (device.FCurrType3Font)
     ShowType3(from, to);
   else if (device.FCurrFontIsCID)

@@ -56,7 +56,7 @@ void TQXTextCall::Draw(TQXPoint at, std::u16string_view text16, std::string_view
     }
     DrawBackground();
     if (!MakeLink()) {
-      outlined ? DrawOutlines(0, text.size()) : DrawRuns();
+      outlined ? DrawOutlined() : DrawRuns();
       if (outlined && IsOutlinedForItsScript()) KeepScriptSearchable();
       DrawLines();
     }
@@ -73,7 +73,7 @@ bool TQXTextCall::ShowsNothing() const {
 // Outlines join the path. Text cannot, so it is shown at once, and the path goes on behind it as if nothing
 // had come between.
 void TQXTextCall::DrawInPath(bool outlined) {
-  if (outlined) return DrawOutlines(0, text.size());
+  if (outlined) return DrawOutlined();
   if (!device.FOutputIsOpen) device.PSCheckOutput();
   device.PSEndText();
   const int32_t from = buffer.Pos(), start = device.FPathStart;

@@ -36,6 +36,12 @@ int32_t TQXPDFDevice::PSUsedCharGID(int32_t unicode, int32_t gid, int32_t& width
   return Fonts->UsedCharGID(*Fonts->FCurrentFont, unicode, gid, width);
 }
 
+const LetterCluster* TQXPDFDevice::PSUsedCluster(LetterCluster cluster) {
+  const TQXFontDescriptor* descriptor = Fonts->FCurrentFont->FFontDescriptor.get();
+  if (!descriptor || descriptor->FIsCIDFont != qxCIDCompressed) return nullptr;
+  return descriptor->FFontStream->UseCluster(std::move(cluster));
+}
+
 bool TQXPDFDevice::PSKnownAsciiCodes(std::u16string_view text, char* codes, int32_t* widths) {
   return Fonts && Fonts->FCurrentFont && Fonts->KnownAsciiCodes(*Fonts->FCurrentFont, text, codes, widths);
 }

@@ -28,7 +28,7 @@ int32_t OutlineAdvance(const std::shared_ptr<const Font>& font, char32_t charact
   font->GlyphIndexes(text, glyphs);
   const int32_t own = font->TextWidth(text);
   if (glyphs[0] != kMissingGlyph || own == 0) return own;
-  return OutlineGlyphs(font, text, false).glyphs.front().advance;
+  return static_cast<int32_t>(OutlineWidth(font, text));
 }
 
 }  // namespace
