@@ -172,6 +172,7 @@ class TQXHTMLWriter : public TQXCustomTextWriter {
   void WriteImage(TQXTextObj& object);
   void WriteAttachedFile(TQXTextObj& object, const TQXODataContainer& container);
   void WriteEmbeddedImage(const TQXTextObj& object);
+  void WriteDescription(const TQXTextObj& object);
   void WriteSize(const TQXTextObj& object);
   void WriteAlign(const TQXTextObj& object);
   void WriteTextBox(const TQXTextObj& object, TQXRTFDataBlock& block);

@@ -363,7 +363,7 @@ void TQXHTMLWriter::WriteImage(TQXTextObj& object) {
   WriteString("<img");
   // Shown as a picture, data runs no script.
   if (IsHarmlessAddress(source) || FoldAscii(source).starts_with(u"data:image/")) WriteParam("src", source);
-  if (ShowsMissingPicture(object) && object.Has(qxobjDrawAsText)) WriteParam("alt", object.Name());
+  WriteDescription(object);
   WriteSize(object);
   WriteAlign(object);
   WriteString("/>");
@@ -387,12 +387,18 @@ void TQXHTMLWriter::WriteEmbeddedImage(const TQXTextObj& object) {
     return;
 
   WriteString("<img");
+  WriteDescription(object);
   WriteAlign(object);
   WriteSize(object);
   WriteString(std::string(" src=\"data:image/").append(type->mediaType) + ";base64,\r\n");
   const std::string_view bytes = metafile ? std::string_view(metafile->png) : data.Bytes();
   WriteBase64Encoded(bytes);
   WriteString("\"/>");
+}
+
+void TQXHTMLWriter::WriteDescription(const TQXTextObj& object) {
+  const bool standsForMissing = ShowsMissingPicture(object) && object.Has(qxobjDrawAsText);
+  if (standsForMissing || (object.IsImage() && !object.Name().empty())) WriteParam("alt", object.Name());
 }
 
 void TQXHTMLWriter::WriteSize(const TQXTextObj& object) {

@@ -94,14 +94,18 @@ void PlaceByProperty(Shape& shape, std::u16string_view name, int value) {
   }
 }
 
+std::u16string_view PropertyOf(const Shape& shape, std::u16string_view name) {
+  for (const std::u16string& property : shape.properties)
+    if (const auto [known, text, hasValue] = SplitNameValue(std::u16string_view(property)); known == name)
+      return text;
+  return {};
+}
+
 // Shares of 1 in units of 1/65536.
 PictureTone ToneOf(const Shape& shape) {
   constexpr double kOne = 65536, kLargestGain = 100;
   const auto value = [&](std::u16string_view name, double usual) {
-    for (const std::u16string& property : shape.properties)
-      if (const auto [known, text, hasValue] = SplitNameValue(std::u16string_view(property)); known == name)
-        return StrToIntDef(text, static_cast<int>(usual * kOne)) / kOne;
-    return usual;
+    return StrToIntDef(PropertyOf(shape, name), static_cast<int>(usual * kOne)) / kOne;
   };
   return {std::clamp(value(u"pictureContrast", 1), 0.0, kLargestGain),
           std::clamp(value(u"pictureBrightness", 0), -1.0, 1.0)};
@@ -388,8 +392,10 @@ void Reading::EndShape() {
     if (shape.number != 0) linksOfBoxes_[box->ObjName()] = {shape.number, shape.next};
     hasLinkedBoxes_ |= shape.next != 0 && shape.next != shape.number;
   }
-  if (auto* image = dynamic_cast<TQXOCustomImage*>(ObjRefOf(shape.object)))
+  if (auto* image = dynamic_cast<TQXOCustomImage*>(ObjRefOf(shape.object))) {
     if (const auto toned = QXPictureInTone(*image->Graphic(), ToneOf(shape))) image->SetGraphic(&*toned);
+    if (shape.object->Name().empty()) shape.object->SetName(PropertyOf(shape, u"wzDescription"));
+  }
   if (shape.isHidden) {
     if (shape.object) HideCharacter(*shape.object->ParentPar(), shape.object->ParentPosInPar());
   } else if (shape.hasParts && !shape.drawing && WrapOf(shape) != qxwrNone) {

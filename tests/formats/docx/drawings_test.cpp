@@ -2,6 +2,7 @@
 
 #include "formats/docx/packages.h"
 #include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
 #include "support/engines.h"
 #include "support/painting.h"
 #include "wordproc/core/document/check.h"
@@ -541,6 +542,23 @@ TEST(DocxDrawings, AlignsDrawingsOnTheirPage) {
     const TQXTextObj& object = *Par(*document).GetObjectRef(i);
     EXPECT_EQ(std::pair(object.RelX(), object.RelY()), places[i]);
   }
+}
+
+TEST(DocxDrawings, ADescribedPictureIsSoInEveryFormat) {
+  const std::string words = R"({\sp{\sn wzDescription}{\sv A "red" rose}})",
+                    picture = R"({\pict\wbitmap0\picw2\pich1\wbmbitspixel24\wbmwidthbytes6 7b7d5c000000)";
+  const std::unique_ptr<TQXRTFDataCollectionBase> documents[] = {
+      LoadDocx(
+          P("<wp:inline><wp:docPr descr='A &quot;red&quot; rose'/><a:blip r:embed='image'/></wp:inline>"),
+          {{"image", kOnePixelGif}}),
+      LoadRtf(R"({\*\shppict)" + picture + R"({\*\picprop)" + words + "}}}"),
+      LoadRtf(R"({\shp{\*\shpinst\shpright900\shpbottom900{\sp{\sn pib}{\sv)" + picture + "}}}" + words +
+              "}}")};
+  for (const auto& document : documents)
+    for (const std::u16string_view format : {u"DOCX", u"RTF", u"HTML"}) {
+      const auto again = LoadBytes(document->AsANSIString(format), format);
+      EXPECT_EQ(ToUtf8(Par(*again).GetObjectRef(0)->Name()), "A \"red\" rose") << ToUtf8(format);
+    }
 }
 
 }  // namespace

@@ -124,7 +124,10 @@ void Reading::FillDrawing(const Tag& tag, Drawing& drawing) {
   object->SetMode(object->Mode() | drawing.modes);
   object->SetWrap(drawing.wrap);
   object->SetFrame(drawing.frame);
-  if (!drawing.nameForHosts.empty()) object->SetName(drawing.nameForHosts);
+  // A host finds a picture by the words that describe it.
+  const bool isDescribed = object->IsImage() && !drawing.description.empty();
+  const std::u16string& name = isDescribed ? drawing.description : drawing.nameForHosts;
+  if (!name.empty()) object->SetName(name);
   object->_SetRelXUntranslated(drawing.x);
   object->_SetRelYUntranslated(drawing.y);
   SetSize(*object, drawing.width, drawing.height);

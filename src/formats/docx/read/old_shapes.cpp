@@ -95,6 +95,7 @@ Drawing DrawingOf(const Tag& shape) {
   const std::string_view style = shape.Word("style");
   Drawing drawing;
   drawing.id = shape.Text("id");
+  drawing.description = shape.Text("alt");
   drawing.width = LengthInStyle(style, "width");
   drawing.height = LengthInStyle(style, "height");
   drawing.hasOwnFill = !IsOff(shape.Word("filled"));

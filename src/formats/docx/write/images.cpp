@@ -122,10 +122,14 @@ int OrderOf(const TQXTextObj& object, int number) {
   return box && box->Fill() == kNoColour ? kBeforePictures + number : number;
 }
 
-// By which a host finds it. Other programs show and change the drawing's own name.
-WAttributes OwnNameOf(const TQXTextObj& object) {
+// By which a host finds it. Other programs show and change the drawing's own name. That of a picture
+// describes it to those who cannot see it, and where it is missing.
+std::string OwnNameOf(const TQXTextObj& object) {
   const bool isMadeUp = object.ObjRef() && object.Name() == object.ObjRef()->ObjName();
-  return object.Name().empty() || isMadeUp ? WAttributes() : WAttributes().Own("objectName", object.Name());
+  if (object.Name().empty() || isMadeUp) return {};
+  const bool isDescription = object.IsImage() || object.Has(qxobjDrawAsText);
+  return (isDescription ? " descr=\"" + QXDOCXXMLEncode(object.Name()) + '"' : "") +
+         std::string(WAttributes().Own("objectName", object.Name()));
 }
 
 std::string SolidFill(Colour colour) {
@@ -202,10 +206,8 @@ void TQXDOCXWriter::OpenDrawing(const TQXTextObj& object, const TQXCharAttr& loo
                                : !embedded->ObjName().empty()  ? embedded->ObjName()
                                : !embedded->FileName().empty() ? embedded->FileName()
                                                                : embedded->StreamName();
-  // The words for a missing picture, which our pages show in its place.
-  out.WriteString("<wp:docPr id=\"" + number + "\" name=\"" + QXDOCXXMLEncode(name) +
-                  (!embedded && object.Has(qxobjDrawAsText) ? "\" descr=\"" + QXDOCXXMLEncode(name) : "") +
-                  '"' + std::string(OwnNameOf(object)) + "/>");
+  out.WriteString("<wp:docPr id=\"" + number + "\" name=\"" + QXDOCXXMLEncode(name) + '"' +
+                  OwnNameOf(object) + "/>");
   out.WriteString(
       std::string("<a:graphic><a:graphicData uri=\"").append(QXDOCXNamespaces[content].name).append("\">"));
 }
