@@ -479,7 +479,7 @@ void Reading::OpenCell(const Tag& tag, ElementLook& look) {
   TQXHTMLReaderTableDef& def = *Table();
   if (!def.row) Repaired(def.table->HasChildren() ? u"Forgotten <TR>" : u"Wrong Table closings");
   TParagraph& cell = StartCell();
-  cell.Put(paprIsHeader, tag.NameEqual(u"th"));
+  cell.Put(paprIsHeader, tag.NameEqual(u"th") || tag.HasParam(u"scope"));
   TakeLook(look, cell);
   const int between = (cell.PrevPar() ? QXBorderCodesOf(BlLeft).flag : 0) |
                       (def.row->PrevPar() ? QXBorderCodesOf(BlTop).flag : 0);
@@ -517,7 +517,7 @@ void Reading::OpenCell(const Tag& tag, ElementLook& look) {
     cell.ASet(attr::VertAlignment, def.row->AGetDef(attr::VertAlignment, kAlignedMiddle));
   InheritFrom(*def.row, cell, Inherit::Lines);
   if (!def.hasBorder) FinishBorders(cell);
-  if (cell.Has(paprIsHeader)) {
+  if (tag.NameEqual(u"th")) {
     if (!(cell.AGetDefInherited(attr::CharStyleMask, 0) & 1 << afsBold)) cell.ASetAddCharStyle({afsBold});
     if (!cell.GiverOf({attr::Alignment})) cell.ASet(attr::Alignment, kAlignedCentre);
   }

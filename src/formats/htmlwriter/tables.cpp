@@ -220,6 +220,8 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartCell(TParagraph& cell) {
   for (; last->NextPar() && ContinuesColumns(*last->NextPar()); last = last->NextPar()) ++columns;
 
   WriteString("<td");
+  // A browser would show a "th" in a look of its own.
+  if (cell.IsHeaderCell()) WriteParam("scope", cell.HeadsRow() ? "row" : "col");
   TQXTextStyle look(&RTFProps());
   look.TakeLook(cell);
   TakeLine(BlRight, *last, look);

@@ -135,8 +135,11 @@ void TQXPDFStructElement::WriteIt() {
   if (FP) text += "/P " + FP->AsReferenceString();
   if (FPg) text += "/Pg " + FPg->AsReferenceString();
   if (!FC.empty()) text += "/C/" + MakeNamePDFConform(FC);
+  std::string ofCell;
   if (FRowSpan > 1 || FColSpan > 1)
-    text += "/A<</O/Table/RowSpan " + IntToStr(FRowSpan) + "/ColSpan " + IntToStr(FColSpan) + ">>";
+    ofCell = "/RowSpan " + IntToStr(FRowSpan) + "/ColSpan " + IntToStr(FColSpan);
+  if (!FScope.empty()) ofCell += "/Scope/" + MakeNamePDFConform(FScope);
+  if (!ofCell.empty()) text += "/A<</O/Table" + ofCell + ">>";
   Owner->RawWrite(text);
   WriteText(*this, "T", FT);
   WriteText(*this, "Lang", FLang);

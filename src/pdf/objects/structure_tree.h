@@ -40,6 +40,7 @@ class TQXPDFStructElement : public TQXCustomPDFType {
   std::u16string FC;
   std::u16string FID, FLang, FT, FAlt, FActualText, FE;
   int32_t FRowSpan = 1, FColSpan = 1;  // of a table's cell
+  std::u16string FScope;               // of a heading cell: Row or Column
   std::vector<TQXPDFLink*> FAnnotations;
   TQXPDFPage* FPg = nullptr;
   std::vector<std::unique_ptr<TQXPDFStructElement>> FKids;

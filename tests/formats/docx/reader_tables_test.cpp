@@ -197,6 +197,20 @@ TEST(DocxReader, PartsOfTablesTakeTheGroundsOfTheirStyle) {
   }
 }
 
+TEST(DocxReader, CellsThatHeadOthersDoSoInEveryFormat) {
+  const std::string row = "<w:tr>" + Cell(P(R("a"))) + Cell(P(R("b"))) + "</w:tr>",
+                    properties = "<w:tblPr><w:tblLook w:val='04A0'/></w:tblPr>";
+  const auto document = LoadDocx("<w:tbl>" + properties + row + row + "</w:tbl>");
+  for (const std::u16string_view format : {u"DOCX", u"HTML"}) {
+    SCOPED_TRACE(ToUtf8(format));
+    const auto again = LoadBytes(document->AsANSIString(format), format);
+    const TParagraph& table = Par(*again);
+    EXPECT_TRUE(table.GetCell(0, 1)->IsHeaderCell() && !table.GetCell(0, 1)->HeadsRow());
+    EXPECT_TRUE(table.GetCell(1, 0)->HeadsRow());
+    EXPECT_FALSE(table.GetCell(1, 1)->IsHeaderCell());
+  }
+}
+
 // Around a part, and between its cells. What a cell says of a side comes first, the table last.
 TEST(DocxReader, PartsOfTablesTakeTheLinesOfTheirStyle) {
   const std::string styles =

@@ -162,6 +162,7 @@ struct TableInMaking {
   std::vector<int> grid;  // the widths of its columns
   const TableStyle* style = nullptr;
   TableParts parts = {true, true, true, true, false, true, false};  // the parts that look as the style says
+  bool namesParts = false;                                          // itself; else these are the usual ones
   size_t column = 0;                                                // where the next cell begins
   std::vector<CellInGrid> cells;
   std::vector<int> gridWidths;                 // the widths that the grid gives the cells of the open row

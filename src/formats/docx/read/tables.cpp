@@ -185,7 +185,10 @@ void Reading::ReadTable(const Tag& tag) {
           if (const int place = BoxAlignmentOf(property.Word()); place != 0)
             format.ASet(attr::Box_Align, place);
         if (property.kind == qxdocx_shd) ReadShading(property, format, origin_);
-        if (property.Is(qxdoc_prefix_w, "tblLook")) making.parts = PartsThatShow(property);
+        if (property.Is(qxdoc_prefix_w, "tblLook")) {
+          making.parts = PartsThatShow(property);
+          making.namesParts = true;
+        }
         ReadTableLook(property, format);
       });
       making.statedWidth = format.AGetDef(attr::BoxWidth, 0);
@@ -245,6 +248,9 @@ void Reading::ReadRow(const Tag& tag) {
   const bool byStyle =
       !above && making->parts[FirstRow] && making->style->parts[FirstRow].repeatsRows.value_or(false);
   row->Put(paprIsHeader, making->repeatsRow.value_or(byStyle) && (!above || above->Has(paprIsHeader)));
+  for (TParagraph* cell = row->ChildPar(); making->namesParts && cell; cell = cell->NextPar())
+    cell->Put(paprIsHeader,
+              (making->parts[FirstRow] && !above) || (making->parts[FirstColumn] && !cell->PrevPar()));
   if (origin_.StatesTablesAsTheyAre()) return;
   MakeSharesWhole(*row);
   SettleWidths(*row, *making);

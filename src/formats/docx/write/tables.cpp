@@ -132,6 +132,11 @@ void TQXDOCXWriter::WriteTableProps(const TParagraph* table, const TParagraph& f
     out.WriteProperty(side.element, padding);
   }
   out.CloseWTag(qxdocx_tblCellMar);
+  const auto isHeading = [](const TParagraph* cell) { return cell && cell->Has(paprIsHeader); };
+  const TParagraph& lastRow = table ? *table->LastChild() : firstRow;
+  const bool ofColumns = isHeading(firstRow.LastChild()), ofRows = isHeading(lastRow.ChildPar());
+  if (ofColumns || ofRows)
+    out.WriteProperty("tblLook", WAttributes("firstRow", ofColumns)("firstColumn", ofRows));
 }
 
 void TQXDOCXWriter::EndTable() {

@@ -529,8 +529,10 @@ class TParagraph : public TQXTextStyle {
   // ---- Tables: finding one's way ----
 
   bool IsTable() const { return type_ == qxIsTable || type_ == qxIsTableRow; }
-  bool IsCell() const;       // also a standard paragraph directly inside a cell
-  bool IsHeaderRow() const;  // by its own flag or that of its template
+  bool IsCell() const;        // also a standard paragraph directly inside a cell
+  bool IsHeaderRow() const;   // by its own flag or that of its template
+  bool IsHeaderCell() const;  // by its own flag or that of its row
+  bool HeadsRow() const;      // a header cell beside data; others head their columns
   bool IsFooterRow() const;
   bool IsLeftPar() const { return Has(paprIsTable) && next_; }
   bool IsRightPar() const { return Has(paprIsTable) && prev_; }

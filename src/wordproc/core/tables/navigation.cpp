@@ -111,6 +111,16 @@ bool TParagraph::IsHeaderRow() const {
   return Has(paprIsHeader) || (HasSourceTemplate() && SourceTemplate()->Has(paprIsHeader));
 }
 
+bool TParagraph::IsHeaderCell() const {
+  return Has(paprIsTable) && (Has(paprIsHeader) || (parent_ && parent_->IsHeaderRow()));
+}
+
+bool TParagraph::HeadsRow() const {
+  const TParagraph* cell = FirstSibling();
+  while (cell && cell->IsHeaderCell()) cell = cell->NextPar();
+  return IsHeaderCell() && cell;
+}
+
 bool TParagraph::IsFooterRow() const {
   return Has(paprIsFooter) || (HasSourceTemplate() && SourceTemplate()->Has(paprIsFooter));
 }

@@ -167,8 +167,9 @@ TEST(Painter, TagsBalanceAndTellTheStructure) {
   EXPECT_EQ(CheckPdf(pdf), "");
   EXPECT_EQ(Count(content, "\\bB[DM]C\\b"), Count(content, "\\bEMC\\b"));
   const std::string structure = OneLine(PdfInfo(pdf, "-struct-text"));
-  for (const char* element : {R"(H1 [^"]*"Characters")", R"(Table [^"]*TR [^"]*T[DH] [^"]*"Name")", "Figure",
-                              R"(Link [^"]*"this one")"})
+  for (const char* element :
+       {R"(H1 [^"]*"Characters")", R"(Table [^"]*TR [^"]*TH: */Scope */Column [^"]*"Name")", "Figure",
+        R"(Link [^"]*"this one")"})
     EXPECT_GT(Count(structure, element), 0) << element << " in " << structure;
 }
 
