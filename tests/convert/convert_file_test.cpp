@@ -161,6 +161,18 @@ TEST(Conversion, ArchivesAreTagged) {
   for (auto tag : {"\n  H1", "\n  H2", "\n      TD"}) EXPECT_TRUE(Holds(tree, tag));
 }
 
+// Else a German letter would be read with an English voice.
+TEST(Conversion, ATaggedPdfSaysTheLanguageOfMostOfItsText) {
+  const std::string letter = Rtf(R"(\lang1031 Guten Tag, liebes {\lang1033 Team})");
+  const std::tuple<std::string, const char16_t*, std::string> cases[] = {
+      {letter, u"PDFAMode=2", "/Lang (de)"},
+      {"<html lang=fr-CA>Bonjour", u"PDFAMode=2", "/Lang (fr-CA)"},
+      {letter, u"CidFontMode=1", ""},
+  };
+  for (const auto& [document, options, expected] : cases)
+    EXPECT_EQ(Ask(Converted(document, options), "grep -ao '/Lang (.*)' $F | tr -d '\n'"), expected);
+}
+
 // Slow, since Preflight is a Java program.
 TEST(Conversion, PreflightAcceptsAnArchive) {
   EXPECT_EQ(CheckArchive(Converted(Report(), u"PDFAMode=2")), "");

@@ -278,6 +278,7 @@ bool Reading::Open(const Tag& tag, OpenTag& open) {
   if (element >= Division && element <= Element::Table) TakeLookOfLink(*open.look.text);
   switch (element) {
     case Html:
+      if (!reader_.load.bodyOnly) document_.state.language = Param(tag, u"lang");
       ignoreText_ = Has(loIgnoreTextOutsideOfBodyTag) || options_.onlyInBodyTag;
       if (tag.HasParam(u"style") && !Has(loIgnoreStyleParameter)) {
         TQXCSSParserStyle rule(Param(tag, u"style"));

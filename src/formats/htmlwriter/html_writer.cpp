@@ -102,8 +102,9 @@ bool TQXHTMLWriter::WriteHeader() {
   markupTags_.clear();
   if (!beforeHeader_.empty()) WriteString(beforeHeader_ + "\r\n");
   if (!OnlyBody()) {
-    WriteString(xhtml_ ? "<!DOCTYPE html>\r\n<html xmlns=\"http://www.w3.org/1999/xhtml\">\r\n"
-                       : "<html>\r\n");
+    WriteString(xhtml_ ? "<!DOCTYPE html>\r\n<html xmlns=\"http://www.w3.org/1999/xhtml\"" : "<html");
+    WriteParam("lang", RTFDataCollection().state.language);
+    WriteString(">\r\n");
     WriteHead();
     WriteBodyTag();
   }

@@ -154,6 +154,7 @@ void TQUORILEReader::ClosedTag(const Tag& tag) {
     lastWasHyphen_ = true;
   } else if (tag.NameEqual(u"quorile_format")) {
     file_.expectsText = true;
+    if (!load.bodyOnly) RTFDataCollection().state.language = tag.NormalizedParamString(u"lang");
   } else {
     for (const auto& [name, read] : kReaders)
       if (tag.NameEqual(name)) return (this->*read)(tag);

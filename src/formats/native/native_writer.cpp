@@ -134,6 +134,7 @@ bool TQUORILEWriter::WriteHeader() {
   if (opt.utf8 && !opt.unicode && !save.name.empty())
     WriteBuffer("\xEF\xBB\xBF");  // a file does not name its encoding
   WriteString(native::kSignature);
+  WriteQuotedIfAny("lang", document.state.language);
   if (!WriteString(" V=800/>\r\n")) return false;
   if (pages) {
     WriteString("<GlobalPageFormat");

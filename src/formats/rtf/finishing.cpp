@@ -165,6 +165,7 @@ void Reading::TidyAttributes() {
   if (!opt_.clipboardOperation && !reader_.load.bodyOnly) {
     document_.state.naturalHeights = habits_.hasNaturalHeights;
     document_.state.widowControl = habits_.controlsWidows;
+    document_.state.language = mainLanguage_.Tag();
   }
   if (tidy && !opt_.clipboardOperation && !reader_.load.bodyOnly) {
     plainText.SetFont(font);

@@ -21,6 +21,7 @@
 #include "formats/rtf/scanner.h"
 #include "formats/rtf/stored_values.h"
 #include "formats/rtf/style_sheet.h"
+#include "platform/text/languages.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
@@ -57,6 +58,7 @@ class Reading : private FieldOutput {
   void FlushBytes();
   void TakeText(std::u16string_view text);
   void TakeUnicode(char16_t c);
+  void PrepareText(std::u16string_view text);
   void PrintText(std::u16string_view text) override;
   bool InText() const;  // what is printed now stands in the document
   TQXTextObj& PrintObject(TQXTextObjType type, std::u16string_view name, std::u16string_view source = {},
@@ -277,6 +279,7 @@ class Reading : private FieldOutput {
   std::string bytes_;         // of text, until a token comes that is none: a letter may take several
   std::u16string decoded_;    // the same as characters
   std::u16string collected_;  // by the open destination
+  MainLanguage mainLanguage_;
   bool lastWordEndedParagraph_ = false;
 
   int codePage_;  // of the file

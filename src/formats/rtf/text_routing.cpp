@@ -5,6 +5,7 @@
 #include "formats/rtf/reading.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/characters.h"
+#include "wordproc/core/io/scripts.h"
 
 namespace vexa::rtf {
 namespace {
@@ -97,8 +98,7 @@ void Reading::TakeUnicode(char16_t c) {
     c = QXAnsiCharacter(static_cast<uint8_t>(c));
   if (!InText()) return TakeText({&c, 1});
 
-  PrepareParagraph();
-  UseLookOfScript({&c, 1});
+  PrepareText({&c, 1});
   int codePoint = c;
   if (const int high = std::exchange(reader_.lastReadUnicode_, 0); high != 0) {
     if (IsLowSurrogate(c))
@@ -112,9 +112,16 @@ void Reading::TakeUnicode(char16_t c) {
     reader_.PrintUnicodeEntity(codePoint);
 }
 
-void Reading::PrintText(std::u16string_view text) {
+void Reading::PrepareText(std::u16string_view text) {
   PrepareParagraph();
   UseLookOfScript(text);
+  // A file names the language that the text would have in other letters.
+  const bool isKnown = !HasComplexScript(text) && !HasEastAsianScript(text);
+  mainLanguage_.Add(isKnown ? LanguageTag(group_->language) : u"", text.size());
+}
+
+void Reading::PrintText(std::u16string_view text) {
+  PrepareText(text);
   reader_.PrintWideString(text);
 }
 

@@ -108,6 +108,7 @@ void TQXPDFCatalog::WriteOwnedObjects() {
 void TQXPDFCatalog::WriteLanguage() {
   std::u16string language = Owner->Info.GetWStr(Owner->Info.Lang);
   if (language.empty()) language = Owner->Info.GetWStr(Owner->Info.OtherInfoTexts.Value(u"_Lang"));
+  if (language.empty() && !FStructTreeRoot->FKids.empty()) language = Owner->Info.LangOfText;
   if (!language.empty()) Owner->RawWriteLN("/Lang (" + CleanString(EncryptStr(ToSystem(language))) + ")");
 }
 

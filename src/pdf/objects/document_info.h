@@ -19,6 +19,7 @@ class TQXDeviceInfoBlock : public TPersistent {
   std::u16string GetWStr(std::u16string_view text) const;
 
   std::u16string Author, Date, ModDate, Creator, Producer, Title, Subject, Keywords, Lang;
+  std::u16string LangOfText;  // which a tagged file says where the host names none
   std::u16string CopyrightNotice, CopyrightURL;
   bool CopyrightPublicDomain = false;
   bool DontSaveInfo = false;

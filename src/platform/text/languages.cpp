@@ -17,6 +17,9 @@ struct Names {
   std::u16string_view months, shortMonths, days, shortDays;
 };
 constexpr Names kNames[] = {
+    {u"en", 0x09, u"January February March April May June July August September October November December",
+     u"Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec",
+     u"Sunday Monday Tuesday Wednesday Thursday Friday Saturday", u"Sun Mon Tue Wed Thu Fri Sat"},
     {u"de", 0x07, u"Januar Februar März April Mai Juni Juli August September Oktober November Dezember",
      u"Jan Feb Mär Apr Mai Jun Jul Aug Sep Okt Nov Dez",
      u"Sonntag Montag Dienstag Mittwoch Donnerstag Freitag Samstag", u"So Mo Di Mi Do Fr Sa"},
@@ -191,6 +194,11 @@ int LanguageNumber(std::u16string_view tag) {
 std::u16string_view LanguageTag(int number) {
   const Names* names = NamesOf(number);
   return names ? names->language : u"";
+}
+
+std::u16string MainLanguage::Tag() const {
+  const auto most = std::ranges::max_element(letters_, {}, [](const auto& each) { return each.second; });
+  return most == letters_.end() ? u"" : most->first;
 }
 
 void TakeNamesOfLanguage(int number, FormatSettings& settings) {

@@ -1,6 +1,8 @@
 // The languages of texts, by the numbers that word processors have for them.
 #pragma once
 
+#include <map>
+#include <string>
 #include <string_view>
 
 #include "platform/text/locale.h"
@@ -10,6 +12,16 @@ namespace vexa {
 // The number of a language, as "de" or "de-CH"; 0 when it is not known.
 int LanguageNumber(std::u16string_view tag);
 std::u16string_view LanguageTag(int number);  // without a country; empty when it is not known
+
+// Finds the language of most of a text, which may quote others.
+class MainLanguage {
+ public:
+  void Add(std::u16string_view tag, size_t letters) { letters_[std::u16string(tag)] += letters; }
+  std::u16string Tag() const;
+
+ private:
+  std::map<std::u16string, size_t> letters_;
+};
 
 // Gives months and days their names in a language. Nothing changes where it is not known, and where a host
 // has chosen another for all texts.

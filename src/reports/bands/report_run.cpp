@@ -37,6 +37,7 @@ class LooksOfTemplate {
       result.state.naturalHeights = source.state.naturalHeights;
       result.state.widowControl = source.state.widowControl;
       result.state.paper = source.state.paper;
+      result.state.language = source.state.language;
     } else {
       before_ = result.Body()->LastPar();
     }

@@ -766,5 +766,17 @@ TEST(DocxReader, FieldsThatNeverEndTakeTimeInStepWithTheirNumber) {
     });
 }
 
+TEST(DocxReader, TheLanguageOfATextOutlastsEachFormat) {
+  const auto document = LoadDocx(P(R("Guten Tag, liebes", "<w:lang w:val='de-AT'/>") + R("Team")),
+                                 {{"styles",
+                                   "<w:styles><w:docDefaults><w:rPrDefault><w:rPr><w:lang w:val='en-US'/>"
+                                   "</w:rPr></w:rPrDefault></w:docDefaults></w:styles>"}});
+  EXPECT_EQ(document->state.language, u"de-AT");
+  for (const std::u16string_view format : {u"DOCX", u"RTF", u"HTML", u"QUORILE"}) {
+    const auto again = LoadBytes(document->AsANSIString(format), format);
+    EXPECT_TRUE(again->state.language.starts_with(u"de")) << ToUtf8(format);
+  }
+}
+
 }  // namespace
 }  // namespace vexa::test

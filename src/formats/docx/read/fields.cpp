@@ -234,7 +234,7 @@ void Reading::EndField() {
   flow_.fields.pop_back();
   if (field.object) CountOpen(*field.object, -1);
   const bool isInList = at_.par && at_.par->AGetDefInherited(attr::NumberStyle, 0) > 0;
-  fieldBuilder_.Close(field, isInList, language_ != 0 ? language_ : defaultLanguage_);
+  fieldBuilder_.Close(field, isInList, LanguageNumber(languages_[0]));
 }
 
 // ---- Bookmarks

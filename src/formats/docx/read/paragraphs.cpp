@@ -9,6 +9,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/characters.h"
 #include "wordproc/core/interfaces/stored_attr.h"
+#include "wordproc/core/io/scripts.h"
 #include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa::docx {
@@ -191,9 +192,9 @@ void Reading::ReadRun(const Tag& tag) {
   at_.hasRun = true;
   const TQXCharAttr outer = std::exchange(look_, InColourOfBox(RunDefaults(), at_.par));
   const Restored outerMark(markWithoutSign_, static_cast<TQXTextObj*>(nullptr));
+  languages_ = defaultLanguages_;
   xml_->ForChildren(tag, [this](const Tag& child) {
     if (child.kind != qxdocx_rPr) return valueOfControl_ ? PrintValueOfControl() : ReadElement(child);
-    language_ = 0;
     TQXCharAttr own;
     ReadRunProperties(child, own);
     look_ = InColourOfBox(TQXAttrCache::MergeCharAttr(RunDefaults(), own), at_.par);
@@ -272,6 +273,7 @@ void Reading::PrintText(std::u16string_view text) {
   if (markWithoutSign_ && markWithoutSign_->Params().size() < kLongestSign)
     return markWithoutSign_->SetParams(markWithoutSign_->Params() + std::u16string(text));
   PrepareOutput();
+  mainLanguage_.Add(languages_[HasComplexScript(text) ? 2 : HasEastAsianScript(text)], text.size());
   PrintRoomFor(text.front());
   for (size_t at = 0; at < text.size();) {
     const size_t end = std::find_if_not(text.begin() + at, text.end(), IsPlainCharacter) - text.begin();

@@ -3,7 +3,6 @@
 
 #include "formats/docx/read/reading.h"
 #include "platform/runtime/numbers.h"
-#include "platform/text/languages.h"
 #include "wordproc/core/attributes/values.h"
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/interfaces/attr_interface.h"
@@ -274,7 +273,9 @@ void Reading::ReadRunProperty(const Tag& tag, TQXCharAttr& look) {
       if (const auto size = FontSizeOf(tag); size && ReadsFontSizes()) look.Set(attr::CharFontSize, *size);
       return;
     case qxdocx_lang:
-      (&look == &defaultAttr_ ? defaultLanguage_ : language_) = LanguageNumber(tag.Text());
+      for (size_t script = 0; script < languages_.size(); ++script)
+        if (const std::u16string language = tag.Text(kLanguageNames[script]); !language.empty())
+          languages_[script] = language;
       return;
     case qxdocx_w:
       return look.Set(attr::CharWidth, std::clamp(tag.Number().value_or(100), 1, kDocxWidestScale));

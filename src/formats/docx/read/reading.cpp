@@ -68,6 +68,7 @@ void Reading::Run() {
   if (footnotes_.size() > notesOfText) ReadNotes(parts[qxdocx_FootnoteXML], footnotes_);
   PlaceAlignedDrawings();
 
+  if (!reader_.load.bodyOnly) document_.state.language = mainLanguage_.Tag();
   if (LoadsVariables()) package_.ReadProperties(*document_.RTFVariables());
 
   reader_.SetDestination(reader_.RTFData());

@@ -14,6 +14,7 @@
 #include "formats/docx/read/reading_state.h"
 #include "formats/docx/read/scanner.h"
 #include "formats/docx/read/xml_data.h"
+#include "platform/text/languages.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/outline_counters.h"
@@ -275,7 +276,8 @@ class Reading : private FieldOutput {
   Flow flow_;
   Place at_;
   TQXCharAttr look_;                        // of the open run
-  int defaultLanguage_ = 0, language_ = 0;  // of the open run, unless it is the default
+  Languages defaultLanguages_, languages_;  // of the open run or style
+  MainLanguage mainLanguage_;
   Drawing* drawing_ = nullptr;
   bool inDiagram_ = false;
   TQXTextObj* markWithoutSign_ = nullptr;  // of a footnote; the rest of the run is its sign

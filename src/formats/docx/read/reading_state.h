@@ -220,6 +220,10 @@ struct GroupUnits {
 
 constexpr int kWholePicture = 100'000;
 
+// Text has a language for each kind of letters: usual, East Asian, and Arabic and its like.
+constexpr std::string_view kLanguageNames[] = {"val", "eastAsia", "bidi"};
+using Languages = std::array<std::u16string, std::size(kLanguageNames)>;
+
 // A wp:inline or wp:anchor. Its text object is made when a picture or a text turns up.
 struct Drawing {
   TQXTextObjModes modes = {};

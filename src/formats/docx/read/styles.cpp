@@ -78,6 +78,7 @@ void Reading::ReadDefaults(const Tag& parent) {
     });
     ApplyTabChanges(defaultParAttr_, extras.tabs);
   });
+  defaultLanguages_ = languages_;
   // Paragraphs that say nothing have 0 anyway.
   for (const uint32_t word : std::vector(defaultParAttr_.Words()))
     if (AttrValue(word) == 0) defaultParAttr_.ADel(AttrCode(word));
@@ -91,6 +92,7 @@ void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
   TQXCharAttr look;
   ComplexScriptLook complex;
   std::u16string next, basedOn, shownName;
+  languages_ = defaultLanguages_;
   xml_->ForChildren(style, [&](const Tag& tag) {
     if (tag.kind == qxdocx_name) shownName = tag.Text();
     if (tag.kind == qxdocx_next) next = tag.Text();
@@ -127,7 +129,10 @@ void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
     TakeListOf(*element, extras);
   }
   styleOfId_[id] = element->ID();
-  if (style.IsTrue("default")) defaultStyle_ = element->ID();
+  if (style.IsTrue("default")) {
+    defaultStyle_ = element->ID();
+    defaultLanguages_ = languages_;
+  }
 }
 
 void Reading::ReadCharacterStyle(const Tag& style) {

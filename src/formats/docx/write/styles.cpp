@@ -5,6 +5,7 @@
 
 #include "formats/docx/write/docx_writer.h"
 #include "platform/runtime/numbers.h"
+#include "platform/text/languages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/number_text.h"
@@ -114,6 +115,8 @@ void TQXDOCXWriter::WriteStyles() {
     plainText.Remove(attr::CharColor);
   if (!plainText.Has(attr::CharFontSize))
     plainText.Set(attr::CharFontSize, static_cast<int>(QXDefaultFontSize * 100));
+  if (const int language = LanguageNumber(RTFDataCollection().state.language))
+    plainText.Set(attr::TextLanguage, language);
   out.OpenWTag(qxdocx_docDefaults);
   out.WriteIfFilled(qxdocx_rPrDefault, [&] {
     WriteRunProps(plainText, plainText.Has(attr::CharFont) ? u"" : QXDefaultFontName());

@@ -9,6 +9,7 @@
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
+#include "platform/text/languages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/number_text.h"
@@ -277,6 +278,7 @@ bool TQXRTFWriterEx::WriteHeader() {
   if (!Stores(soNoRTFStartTags) && !opt.noStartTags) {
     Put("{\\rtf1\\ansi\\deff0");
     if (!Stores(soUseUnicode)) Put("\\uc1\\ansicpg", opt.codePage);
+    if (const int language = LanguageNumber(RTFDataCollection().state.language)) Put("\\deflang", language);
     Put("\\deftab", RTFDataCollection().Header()->DefaultTabstop());
   }
   if (!Stores(soNoFontTable)) WriteFontTable();

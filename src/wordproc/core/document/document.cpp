@@ -129,6 +129,7 @@ void TQXRTFDataCollectionBase::Clear(ClearOptions options, TQXRTFProps* newRTFPr
   lastSectionID_ = 0;
   state.naturalHeights = state.widowControl = state.isLoaded = false;
   state.paper = kNoColour;
+  state.language.clear();
   state.toldOfFormulas = false;
   state.objectNameNr = 0;
   newSectionIDInReformat_ = 0;

@@ -63,6 +63,7 @@ struct DocumentState {
   bool naturalHeights = false;      // of lines and rows, as in the program that wrote the loaded text
   bool widowControl = false;        // as in that program: no page begins or ends with a single line
   Colour paper = kNoColour;         // of the pages, where the loaded text says it
+  std::u16string language;          // of most of the loaded text, as "de-DE", where it says it
   bool isLoaded = false;            // the text came from a file
   bool toldOfFormulas = false;      // that a letter could not work out
   uint64_t measuredLook = 0;        // of styles and plain text, when the characters were last measured

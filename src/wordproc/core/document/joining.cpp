@@ -108,6 +108,7 @@ JoinedText TQXRTFDataCollectionBase::AppendText(TQXRTFDataBlock& source, TQXRTFD
   if (joined.wasEmpty && &target == Body()) {
     state.naturalHeights = from.state.naturalHeights;
     state.widowControl = from.state.widowControl;
+    state.language = from.state.language;
     state.isLoaded = from.state.isLoaded;
   }
   KeepNaturalHeights(joined.first, from.state.naturalHeights, state.naturalHeights);
