@@ -173,6 +173,11 @@ TEST(Conversion, ATaggedPdfSaysTheLanguageOfMostOfItsText) {
     EXPECT_EQ(Ask(Converted(document, options), "grep -ao '/Lang (.*)' $F | tr -d '\n'"), expected);
 }
 
+TEST(Conversion, ATaggedPdfIsKnownByItsTitle) {
+  for (const auto& [document, isShown] : {std::pair("<title>Report</title>a", true), {"a", false}})
+    EXPECT_EQ(Holds(Converted(document, u"PDFAMode=2,FORMAT=HTML"), "/DisplayDocTitle true"), isShown);
+}
+
 // Slow, since Preflight is a Java program.
 TEST(Conversion, PreflightAcceptsAnArchive) {
   EXPECT_EQ(CheckArchive(Converted(Report(), u"PDFAMode=2")), "");

@@ -85,6 +85,7 @@ struct TQXPagePaintState {
     const TParagraph* par = nullptr;
     int pos = 0;
     std::optional<SpanWalk> spans;
+    const TQXTextObj* link = nullptr;  // that it stands in, where that begins on the page
   } lastObject;
 };
 

@@ -1,7 +1,7 @@
 // The marks of a tagged PDF. The painter says before each drawing what it belongs to; at most one marked
 // sequence is open at a time, so the marks balance whatever happens.
 //
-//   Table > TR > TD > P        L > LI > Lbl, LBody > L        P, H1 ... > Link, Figure
+//   Table > TR > TH, TD > P        L > LI > Lbl, LBody > L        P, H1 ... > Link, Figure
 //
 // Elements are defined with their parents before their first content, once in an export run.
 #pragma once
@@ -74,7 +74,7 @@ class PdfMarks {
     if (active_) BeginText(par, pos, link);
   }
   void Number(const TParagraph& par);
-  void Figure(const TQXTextObj& object);
+  void Figure(const TQXTextObj& object, const TQXTextObj* link);
   void Decoration() {
     if (active_) BeginDecoration();
   }
@@ -104,6 +104,7 @@ class PdfMarks {
   uint32_t* Find(uint32_t owner, Role role);
   uint32_t Define(uint32_t owner, Role role, std::u16string_view type, uint32_t parent,
                   std::u16string_view properties = {});
+  uint32_t ElementOf(const TQXTextObj& link);
   uint32_t Container(const TParagraph& par, int columns = 1);
   const PdfStructure::ListItem* ItemBefore(const TParagraph& par) const;
   const PdfStructure::ListItem& Item(const TParagraph& par, const Kind& kind);

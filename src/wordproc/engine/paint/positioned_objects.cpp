@@ -73,7 +73,7 @@ void DrawDescription(TQXPagePaintState& state, const TQXTextObj& object, const T
     }
     if ((fits && std::ssize(lines) * height * 5 / 4 <= box.Height()) || height <= 5) break;
   }
-  state.marks.Figure(object);
+  state.marks.Figure(object, state.lastObject.link);
   state.dc.SetTextAlign(kAlignTop);
   for (int y = box.top; const std::u16string& line : lines) {
     canvas.TextOut(box.left + inset, y, line);
@@ -134,7 +134,7 @@ int StartOnPage(TParagraph& par, const TQXVirtPage& page) {
   return line && line->Has(lineflag::OutsideSpans) ? par.LineOffset(line->lineNr) : 0;
 }
 
-// How the text looks in which the object stands.
+// How the text looks in which the object stands, and the link that is open there.
 TQXPaintExtraParams LookAround(TQXPagePaintState& state, const TQXVirtPage& page, const TQXTextObj& object) {
   TQXPaintExtraParams look;
   TParagraph* par = object.ParentPar();
@@ -142,11 +142,16 @@ TQXPaintExtraParams LookAround(TQXPagePaintState& state, const TQXVirtPage& page
   auto& last = state.lastObject;
   if (std::exchange(last.par, par) != par) {
     last.pos = StartOnPage(*par, page);
+    last.link = nullptr;
     last.spans.emplace(*par, last.pos);
   }
   const int count = par->CharCount();
   int pos = std::min(last.pos, count);
-  for (int i = 0; i < count && par->GetObjectRef(pos) != &object; ++i) pos = pos + 1 < count ? pos + 1 : 0;
+  for (int i = 0; i < count && par->GetObjectRef(pos) != &object; ++i) {
+    const TQXTextObj* passed = par->GetObjectRef(pos);
+    if (passed && passed->ObjType() == qxobjHyperlink) last.link = passed->IsStartTag() ? passed : nullptr;
+    if (++pos >= count) pos = 0, last.link = nullptr;
+  }
   last.pos = pos;
   state.engine.SetCanvasAttr(*par, pos, &state.canvas, look,
                              {.printing = !state.Desktop(), .baseCA = &last.spans->At(pos)});
@@ -163,7 +168,7 @@ void PaintContents(TQXPagePaintState& state, TQXVirtPageImage& image, const Plac
     image.screeny = inWindow.y + engine.TopOffset();
     engine.desktopMarks.desktopImages.push_back(&image);
   }
-  object.IsImage() ? state.marks.Figure(object) : state.marks.Decoration();
+  object.IsImage() ? state.marks.Figure(object, state.lastObject.link) : state.marks.Decoration();
   const auto paint = [&] {
     object.ObjRef()->PaintEx(state.canvas, placed.rect, &object, placed.modes, state.resolution.x,
                              state.resolution.y, &engine);

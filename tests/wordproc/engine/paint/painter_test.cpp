@@ -207,6 +207,19 @@ TEST(Painter, ListsAndHeadingsAreTagged) {
   }
 }
 
+TEST(Painter, ListsThatFollowEachOtherAndPicturesInLinksAreTaggedInTheirPlaces) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"<ul><li>a<ul><li>b</ul></ul><ol><li>c</ol>",
+       "L[LI[Lbl[•]LBody[aL[LI[Lbl[•]LBody[b]]]]]]L[LI[Lbl[1)]LBody[c]]]"},
+      {"a<a href=b>c<img src=none.png alt=d width=50 height=50></a>", "P[aLink[cFigure[d]]]"},
+  };
+  for (const auto& [html, structure] : cases) {
+    TestEngine test(LoadBytes(html, u"HTML"));
+    test.Layout();
+    EXPECT_EQ(Structure(test.engine), structure) << html;
+  }
+}
+
 TEST(Painter, TagsLeadToLinksAndTellTheSpansOfCells) {
   LaidOut test(Everything());
   const std::string objects = OneLine(Unpacked(PaintedPdf(test.engine, true)));
