@@ -85,6 +85,7 @@ class LineBreaker {
   std::u16string_view text_;
   std::span<TQXCharPos> cells_;
   bool hyphenates_;
+  bool signsHang_;  // over the edge
 };
 
 }  // namespace vexa::layout
