@@ -1,6 +1,8 @@
 #include "wordproc/core/paragraph/frame.h"
 
 #include "wordproc/core/attributes/border.h"
+#include "wordproc/core/document/document.h"
+#include "wordproc/core/document/natural_heights.h"
 #include "wordproc/core/document/text_start.h"
 #include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/paragraph/ground.h"
@@ -26,6 +28,11 @@ FrameRun FrameRunOf(const TParagraph& par) {
   if (BorderFlagsOf(par) == 0) return {};
   return {.beganBefore = StandInOneFrame(par.PrevPar(), &par),
           .goesOn = StandInOneFrame(&par, par.NextPar())};
+}
+
+bool FrameStandsOutside(const TParagraph& par) {
+  const TQXRTFDataCollectionBase* document = par.Document();
+  return HasNaturalHeights(par, document && document->state.naturalHeights) && !StandsWithinIndents(par);
 }
 
 bool HaveEqualFrames(const TParagraph* upper, const TParagraph* lower) {

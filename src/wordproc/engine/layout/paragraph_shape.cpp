@@ -3,6 +3,7 @@
 #include "wordproc/core/document/list_counters.h"
 #include "wordproc/core/document/text_start.h"
 #include "wordproc/core/io/web_frames.h"
+#include "wordproc/core/paragraph/frame.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/engine/base/shown_alignment.h"
 #include "wordproc/engine/paint/engine_paint.h"
@@ -131,13 +132,16 @@ ParagraphShape ShapeOf(const Settings& settings, TParagraph& par, const Area& ar
   shape.spacing.spaceAfter = std::max(shape.spacing.spaceAfter, 0);
   if (-shape.spacing.lineHeightMin > area.rowMaxHeight) shape.spacing.lineHeightMin = 0;
 
+  const bool isFramedOutside = FrameStandsOutside(par);
+  const int ownLeft = isFramedOutside ? 0 : par.layout.paddingL;
+  const int ownRight = isFramedOutside ? 0 : par.layout.paddingR;
   // The row has dealt with the cell's own paddings above and below.
   int paddingLeft = area.paddingLeft, paddingRight = area.paddingRight;
   if (shape.inCell) {
     shape.tabOrigin = paddingLeft;
     if (&par != area.cell && !shape.hidden) {
-      paddingLeft += std::max(par.layout.paddingL, 0);
-      paddingRight += std::max(par.layout.paddingR, 0);
+      paddingLeft += std::max(ownLeft, 0);
+      paddingRight += std::max(ownRight, 0);
       shape.paddingTop = std::max(par.layout.paddingT, 0);
       shape.paddingBottom = std::max(par.layout.paddingB, 0);
       ReadBox(par, shape);
@@ -145,8 +149,8 @@ ParagraphShape ShapeOf(const Settings& settings, TParagraph& par, const Area& ar
   } else if (!shape.hidden) {
     const int least = par.ParentPar() && !settings.Has(qxNoMinimumCellPadding) ? settings.pixelStep : 0;
     auto padding = [&](int own) { return own > 0 ? own : least; };
-    paddingLeft = padding(par.layout.paddingL);
-    paddingRight = padding(par.layout.paddingR);
+    paddingLeft = padding(ownLeft);
+    paddingRight = padding(ownRight);
     shape.paddingTop = padding(par.layout.paddingT);
     shape.paddingBottom = std::max(par.layout.paddingB, 0);
     ReadBox(par, shape);

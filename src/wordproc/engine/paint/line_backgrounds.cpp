@@ -10,6 +10,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/natural_heights.h"
 #include "wordproc/core/io/web_frames.h"
+#include "wordproc/core/paragraph/frame.h"
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -66,6 +67,10 @@ bool LinePainter::PlaceBorders() {
   const int right = par_->Has(qxstBordersIncludeIndentRight) ? 0 : state_.TwipsToX(frame->right);
   borderLine_.x += RightToLeft() ? right : left;
   borderLine_.w = std::max(0, line_.w - left - right);
+  if (FrameStandsOutside(*par_)) {
+    borderLine_.x -= par_->layout.paddingL;
+    borderLine_.w += par_->layout.paddingL + par_->layout.paddingR;
+  }
   return true;
 }
 
