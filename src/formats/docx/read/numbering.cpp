@@ -123,6 +123,8 @@ void Reading::ReadListLevel(const Tag& tag, TQXTextStyle& level, int index, std:
   });
   ApplyLook(level, look);
   ApplyTabChanges(level, extras.tabs);
+  if (follower == "space") level.ASetAdd(attr::NumberFLAGS, kBlankAfterNumber);
+  if (follower == "nothing") level.ASetAdd(attr::NumberFLAGS, kNothingAfterNumber);
 
   const bool bare = format == "none", counts = !bare && format != "bullet";
   if (pattern && bare) std::erase(*pattern, static_cast<char16_t>(index));  // those above it show theirs

@@ -12,8 +12,8 @@ class TParagraph;
 
 FrameRun FrameRunOf(const TParagraph& par);
 
-// In texts of other word processors the lines at the sides stand outside the text, with their padding, and take
-// no room from it.
+// In texts of other word processors the lines at the sides stand outside the text, with their padding, and
+// take no room from it.
 bool FrameStandsOutside(const TParagraph& par);
 
 // The lines and indents alone, for formats whose readers decide what stands in one frame.

@@ -156,9 +156,9 @@ class ParagraphMeasurer {
       const CellHeight cell = HeightOf(font, Measured(font));
       size = {.height = cell.height, .ascent = cell.base};
     }
-    size.width =
-        canvas.TextWidth(number.text) + MulDiv(number.style->AGetDef(attr::Number_SPACE, kDefaultNumberSpace),
-                                               document_.RTFProps()->XPixelsPerInch(), kTwipsPerInch);
+    size.width = canvas.TextWidth(number.text);
+    size.space = MulDiv(number.style->AGetDef(attr::Number_SPACE, kDefaultNumberSpace),
+                        document_.RTFProps()->XPixelsPerInch(), kTwipsPerInch);
     return size;
   }
 

@@ -86,7 +86,8 @@ using TQXOnTextObjGetTextEvent = EngineEvents::TextOfObject;
 
 // A paragraph's number, in pixels of the layout.
 struct NumberSize {
-  int width = 0;  // with the least space behind it
+  int width = 0;
+  int space = 0;  // behind it, where no tab is
   int height = 0, ascent = 0;
 };
 
