@@ -67,7 +67,7 @@ struct FieldFiller : vexa::EventHandler {
 
   void OnFieldGetText(int32_t, std::u16string_view name, vexa::IQXFieldContents* field) override {
     const auto value = address->find(name);
-    field->Set_StringValue(vexa::WideString(value == address->end() ? u"" : value->second).Get());
+    field->Set_StringValue(vexa::WideString(value == address->end() ? u"" : value->second));
   }
 };
 

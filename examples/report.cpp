@@ -106,7 +106,7 @@ class OrderSource : public vexa::EventHandler {
   // The subtotal adds itself up by a formula, and is handed on to the total when its group ends.
   void AddSums(vexa::IQXReport& report) {
     subtotal_ = AddMoney(report, u"orders", u"+Subtotal");
-    subtotal_->Set_LoopFormula(vexa::WideString(u"+=Field('Amount')").Get());
+    subtotal_->Set_LoopFormula(vexa::WideString(u"+=Field('Amount')"));
     total_ = AddMoney(report, u"customers", u"+Total");
   }
 
@@ -129,9 +129,7 @@ class OrderSource : public vexa::EventHandler {
   }
 
   void OnFieldGetText(int32_t, std::u16string_view name, vexa::IQXFieldContents* field) override {
-    const auto answer = [&](std::u16string_view text) {
-      field->Set_StringValue(vexa::WideString(text).Get());
-    };
+    const auto answer = [&](std::u16string_view text) { field->Set_StringValue(vexa::WideString(text)); };
     const auto order = [&] { return customers_[customer_].orders[order_]; };
     if (name == u"Customer") answer(customers_[customer_].name);
     if (name == u"Number") answer(Digits(order().number));
@@ -146,9 +144,9 @@ class OrderSource : public vexa::EventHandler {
                                       std::u16string_view name) {
     vexa::IQXReportBand* group = nullptr;
     vexa::IQXReportVar* variable = nullptr;
-    report.FindGroup(vexa::WideString(alias).Get(), &group);
-    group->FindVar(vexa::WideString(name).Get(), &variable);
-    variable->Set_Format(vexa::WideString(u"CUR=").Get());
+    report.FindGroup(vexa::WideString(alias), &group);
+    group->FindVar(vexa::WideString(name), &variable);
+    variable->Set_Format(vexa::WideString(u"CUR="));
     return variable;
   }
 

@@ -5,7 +5,7 @@
 // So C and other languages call a method by its place, with the object as the first argument. A method
 // answers a Status, and its result through its last argument. Texts are wide strings (host/dispatch.h): C++
 // has WideText for arguments and WideString for results, and other languages vexa_StringCreate and
-// vexa_StringFree (convert.h). A bare u"..." is not a wide string.
+// vexa_StringFree (convert.h). A bare u"..." does not compile.
 #pragma once
 
 #include "vexa/convert.h"
@@ -40,7 +40,6 @@ namespace vexa {
 struct WideText : WideString {
   WideText(const char16_t* text) : WideString(text ? text : u"") {}
   WideText(std::u16string_view text) : WideString(text) {}
-  operator const char16_t*() const { return Get(); }
 };
 
 // These belong to the environment, which VEXA_Initialize gives. They are null when there is no such one.

@@ -21,7 +21,7 @@ struct CommandCall {
   // The result that hands a text out.
   intptr_t Answer(std::u16string_view text) const {
     engine->lastAnswer = WideString(text);
-    return reinterpret_cast<intptr_t>(engine->lastAnswer.Get());
+    return reinterpret_cast<intptr_t>(engine->lastAnswer.View().data());
   }
 };
 

@@ -106,7 +106,7 @@ Status TQXPdfCreator::EndDoc() {
   return Guard([&] { Close(); });
 }
 
-Status TQXPdfCreator::PreparePDFAttachment(const char16_t* name, int32_t index, int32_t, int32_t* result) {
+Status TQXPdfCreator::PreparePDFAttachment(WideArgument name, int32_t index, int32_t, int32_t* result) {
   return Answer(result, [&] {
     try {
       return PrintAttachment(std::u16string(WideView(name)), index > 1);
@@ -123,7 +123,7 @@ Status TQXPdfCreator::Get_PDFFile(char16_t** value) {
   return Answer(value, [&] { return fileName_; });
 }
 
-Status TQXPdfCreator::Set_PDFFile(const char16_t* value) {
+Status TQXPdfCreator::Set_PDFFile(WideArgument value) {
   return Guard([&] { fileName_ = WideView(value); });
 }
 
@@ -131,7 +131,7 @@ Status TQXPdfCreator::Get_UserWP(char16_t** value) {
   return Answer(value, [&] { return Device().UserPassword; });
 }
 
-Status TQXPdfCreator::Set_UserWP(const char16_t* value) {
+Status TQXPdfCreator::Set_UserWP(WideArgument value) {
   return Guard([&] { Device().UserPassword = WideView(value); });
 }
 
@@ -139,7 +139,7 @@ Status TQXPdfCreator::Get_OwnerPW(char16_t** value) {
   return Answer(value, [&] { return Device().OwnerPassword; });
 }
 
-Status TQXPdfCreator::Set_OwnerPW(const char16_t* value) {
+Status TQXPdfCreator::Set_OwnerPW(WideArgument value) {
   return Guard([&] { Device().OwnerPassword = WideView(value); });
 }
 
@@ -197,7 +197,7 @@ Status TQXPdfCreator::Set_Compression(int32_t value) {
   });
 }
 
-Status TQXPdfCreator::SetProp(int32_t id, const char16_t* value) {
+Status TQXPdfCreator::SetProp(int32_t id, WideArgument value) {
   return Guard([&] {
     TQXPDFDeviceEX& device = Device();
     const std::u16string_view text = WideView(value);
@@ -218,14 +218,14 @@ Status TQXPdfCreator::SetProp(int32_t id, const char16_t* value) {
   });
 }
 
-Status TQXPdfCreator::SetProperty(const char16_t* name, const char16_t* value) {
+Status TQXPdfCreator::SetProperty(WideArgument name, WideArgument value) {
   return Guard([&] {
     if (SameText(WideView(name), u"info")) Device().Info.OtherInfoTexts.Add(WideView(value));
     if (SameText(WideView(name), u"exclude")) Device().ExcludedFonts.emplace_back(WideView(value));
   });
 }
 
-Status TQXPdfCreator::GetProperty(const char16_t* name, char16_t** value) {
+Status TQXPdfCreator::GetProperty(WideArgument name, char16_t** value) {
   return Answer(value, [&] {
     if (SameText(WideView(name), u"error")) return lastError_;
     return SameText(WideView(name), u"exclude") ? CommaTextOf(Device().ExcludedFonts) : u"<null>";

@@ -23,9 +23,9 @@ class TQXPdfCreator final : public QXDispatch<IQXPdfCreator> {
   bool PrintEditor(bool second);
 
   Status Get_UserWP(char16_t** value) override;
-  Status Set_UserWP(const char16_t* value) override;
+  Status Set_UserWP(WideArgument value) override;
   Status Get_OwnerPW(char16_t** value) override;
-  Status Set_OwnerPW(const char16_t* value) override;
+  Status Set_OwnerPW(WideArgument value) override;
   Status Get_Security(int32_t* value) override;
   Status Set_Security(int32_t value) override;
   Status Get_Protection(int32_t* value) override;
@@ -35,20 +35,19 @@ class TQXPdfCreator final : public QXDispatch<IQXPdfCreator> {
   Status Get_Compression(int32_t* value) override;
   Status Set_Compression(int32_t value) override;
   Status Get_PDFFile(char16_t** value) override;
-  Status Set_PDFFile(const char16_t* value) override;
+  Status Set_PDFFile(WideArgument value) override;
   Status Print(WordBool* done) override;
   Status PrintSecond(WordBool* done) override;
   Status BeginDoc(WordBool* done) override;
   Status EndDoc() override;
-  Status SetProp(int32_t id, const char16_t* value) override;
-  Status SetProperty(const char16_t* name, const char16_t* value) override;
-  Status GetProperty(const char16_t* name, char16_t** value) override;
+  Status SetProp(int32_t id, WideArgument value) override;
+  Status SetProperty(WideArgument name, WideArgument value) override;
+  Status GetProperty(WideArgument name, char16_t** value) override;
   Status Get_CIDFontMode(int32_t* value) override;
   Status Set_CIDFontMode(int32_t value) override;
   Status Get_PDFAMode(int32_t* value) override;
   Status Set_PDFAMode(int32_t value) override;
-  Status PreparePDFAttachment(const char16_t* name, int32_t index, int32_t reserved,
-                              int32_t* result) override;
+  Status PreparePDFAttachment(WideArgument name, int32_t index, int32_t reserved, int32_t* result) override;
   Status Export(WordBool* done) override;
 
  private:

@@ -171,7 +171,7 @@ class RandomCalls {
 
   template <class Type>
   Type Pick() {
-    if constexpr (std::is_same_v<Type, const char16_t*>) {
+    if constexpr (std::is_same_v<Type, WideArgument>) {
       const std::u16string text = !writesFiles.contains(method_) ? texts[Below(texts.size())]
                                   : Below(2)                     ? scratchFile
                                                                  : u"";

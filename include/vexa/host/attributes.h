@@ -79,7 +79,7 @@ struct IQXAttrInterface : IDispatch {
   };
 
   // The index of a colour that is given as a text, such as "red" or "#FF0000", and the way back.
-  virtual Status ColorToNr(const char16_t* colorName, int32_t* nr) = 0;
+  virtual Status ColorToNr(WideArgument colorName, int32_t* nr) = 0;
   virtual Status NrToColor(int32_t nr, char16_t** colorName) = 0;
   // Bits of Style. SetStyles undefines all others; the next two leave them as they are.
   virtual Status GetStyles(uint16_t* styles, WordBool* defined) = 0;
@@ -87,7 +87,7 @@ struct IQXAttrInterface : IDispatch {
   virtual Status IncludeStyles(uint16_t styles) = 0;
   virtual Status ExcludeStyles(uint16_t styles) = 0;
   // The name of the font.
-  virtual Status SetFontface(const char16_t* fontName) = 0;
+  virtual Status SetFontface(WideArgument fontName) = 0;
   virtual Status GetFontface(char16_t** fontName, WordBool* defined) = 0;
   // Its character set, as \fcharset has it in RTF.
   virtual Status GetFontCharset(int32_t* charSet, WordBool* defined) = 0;
@@ -121,10 +121,10 @@ struct IQXAttrInterface : IDispatch {
   virtual Status GetUnderlineColor(uint32_t* color, WordBool* defined) = 0;
   // The character style, by its name.
   virtual Status GetCharStyleSheetName(char16_t** name, WordBool* defined) = 0;
-  virtual Status SetCharStyleSheetName(const char16_t* name) = 0;
+  virtual Status SetCharStyleSheetName(WideArgument name) = 0;
   // All attributes as a text, such as "CharFont:'Arial';CharFontSize:1100;".
   virtual Status GetQXCSS(char16_t** text) = 0;
-  virtual Status SetQXCSS(const char16_t* text) = 0;
+  virtual Status SetQXCSS(WideArgument text) = 0;
   // Sets and reads an attribute by its Code.
   virtual Status AttrSet(int32_t code, int32_t value) = 0;
   virtual Status AttrGet(int32_t code, int32_t* value, WordBool* defined) = 0;

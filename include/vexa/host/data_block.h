@@ -22,13 +22,13 @@ struct IQXDataBlock : IDispatch {
   virtual Status Get_Range(int32_t* value) = 0;  // the IQXTextCursor::PageRange of a header or footer
   virtual Status Set_Range(int32_t value) = 0;
   virtual Status Get_Name(char16_t** value) = 0;
-  virtual Status Set_Name(const char16_t* value) = 0;
+  virtual Status Set_Name(WideArgument value) = 0;
   virtual Status Get_SectionID(int32_t* value) = 0;
   virtual Status Set_SectionID(int32_t value) = 0;
   virtual Status Get_WorkOnText(WordBool* value) = 0;  // the cursor is in this block
   virtual Status Set_WorkOnText(WordBool value) = 0;   // false does nothing
   // In any format that is known by its content.
-  virtual Status Set_Text(const char16_t* value) = 0;
+  virtual Status Set_Text(WideArgument value) = 0;
   virtual Status Delete() = 0;  // the interface ends with its block
   virtual Status AppendParagraph(IQXParInterface** paragraph) = 0;
   virtual Status Get_IsEmpty(WordBool* value) = 0;

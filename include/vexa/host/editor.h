@@ -129,21 +129,21 @@ struct IQXEditor : IDispatch {
   // The object through which text is typed, found and selected.
   virtual Status Get_TextCursor(IQXTextCursor** cursor) = 0;
   // The ID of the header or footer of an IQXTextCursor::PageRange; 0 for none.
-  virtual Status FindHeader(int32_t range, const char16_t* name, int32_t* id) = 0;
-  virtual Status FindFooter(int32_t range, const char16_t* name, int32_t* id) = 0;
+  virtual Status FindHeader(int32_t range, WideArgument name, int32_t* id) = 0;
+  virtual Status FindFooter(int32_t range, WideArgument name, int32_t* id) = 0;
   // The point or size of a PointKind; -1 and -1 for other kinds.
   virtual Status GetXY(int32_t kind, int32_t* x, int32_t* y) = 0;
   // Writes a page as an EMF file; see PageImageOption.
-  virtual Status SavePageAsMetafile(int32_t page, const char16_t* fileName, int32_t options, int32_t reserved,
+  virtual Status SavePageAsMetafile(int32_t page, WideArgument fileName, int32_t options, int32_t reserved,
                                     WordBool* done) = 0;
   // A named text that is stored with the document, such as "Title" or "Author".
-  virtual Status GetRTFVariable(const char16_t* name, char16_t** value) = 0;
-  virtual Status SetRTFVariable(const char16_t* name, const char16_t* value) = 0;
+  virtual Status GetRTFVariable(WideArgument name, char16_t** value) = 0;
+  virtual Status SetRTFVariable(WideArgument name, WideArgument value) = 0;
   // Selects the paragraph style of that name, which is made when missing. Where the other editor has used it,
   // changes are for this one alone.
-  virtual Status SelectStyle(const char16_t* name) = 0;
+  virtual Status SelectStyle(WideArgument name) = 0;
   // Deletes the paragraph style of that name.
-  virtual Status DeleteStyle(const char16_t* name) = 0;
+  virtual Status DeleteStyle(WideArgument name) = 0;
   // The paragraph at the cursor, wherever that moves.
   virtual Status Get_CurrPar(IQXParInterface** paragraph) = 0;
   // The attributes of all characters of that paragraph.
@@ -157,15 +157,15 @@ struct IQXEditor : IDispatch {
   virtual Status Get_CurrStyleAttr(IQXAttrInterface** attributes) = 0;
   // The whole text, without formatting.
   virtual Status Get_Text(char16_t** value) = 0;
-  virtual Status Set_Text(const char16_t* value) = 0;
+  virtual Status Set_Text(WideArgument value) = 0;
   // The selected text. Setting it types in its place, or at the cursor.
   virtual Status Get_SelText(char16_t** value) = 0;
-  virtual Status Set_SelText(const char16_t* value) = 0;
+  virtual Status Set_SelText(WideArgument value) = 0;
   // The formats for loading and saving when a call names none.
   virtual Status Get_TextReadFormat(char16_t** value) = 0;
-  virtual Status Set_TextReadFormat(const char16_t* value) = 0;
+  virtual Status Set_TextReadFormat(WideArgument value) = 0;
   virtual Status Get_TextWriteFormat(char16_t** value) = 0;
-  virtual Status Set_TextWriteFormat(const char16_t* value) = 0;
+  virtual Status Set_TextWriteFormat(WideArgument value) = 0;
   // Value 0 reads an option, 1 switches it on, others off. Answers the state before, or -1 for no such
   // option. See OptionGroup in editor_commands.h.
   virtual Status SetBProp(int32_t group, int32_t id, int32_t value, int32_t* before) = 0;
@@ -173,19 +173,17 @@ struct IQXEditor : IDispatch {
   // ---- Loading and saving. With insert the text goes in at the cursor, in place of the selection, else it
   // replaces the document. The styles, title and author of a document with text stay as they are then: where
   // the new text has a style of the same name that looks different, that gets a number behind its name. ----
-  virtual Status LoadFromFile(const char16_t* fileName, WordBool insert, const char16_t* format,
+  virtual Status LoadFromFile(WideArgument fileName, WordBool insert, WideArgument format,
                               WordBool* done) = 0;
-  virtual Status SaveToFile(const char16_t* fileName, WordBool selectionOnly, const char16_t* format,
+  virtual Status SaveToFile(WideArgument fileName, WordBool selectionOnly, WideArgument format,
                             WordBool* done) = 0;
   // The stream is an IStream or an IQXStream of the host's; see streams.h.
-  virtual Status LoadFromStream(IUnknown* stream, WordBool insert, const char16_t* format,
-                                WordBool* done) = 0;
-  virtual Status SaveToStream(IUnknown* stream, WordBool selectionOnly, const char16_t* format,
+  virtual Status LoadFromStream(IUnknown* stream, WordBool insert, WideArgument format, WordBool* done) = 0;
+  virtual Status SaveToStream(IUnknown* stream, WordBool selectionOnly, WideArgument format,
                               WordBool* done) = 0;
   // Each character of the text is one byte of the file, unless the format is UNICODE.
-  virtual Status LoadFromString(const char16_t* text, WordBool insert, const char16_t* format,
-                                WordBool* done) = 0;
-  virtual Status SaveToString(WordBool selectionOnly, const char16_t* format, char16_t** text) = 0;
+  virtual Status LoadFromString(WideArgument text, WordBool insert, WideArgument format, WordBool* done) = 0;
+  virtual Status SaveToString(WordBool selectionOnly, WideArgument format, char16_t** text) = 0;
 
   // Lays the text out now. With initializeAll every character is measured anew.
   virtual Status ReformatAll(WordBool initializeAll, WordBool repaint) = 0;
@@ -220,16 +218,16 @@ struct IQXEditor : IDispatch {
   // Deletes those at its start, and with inFirstPar the blanks before the first word.
   virtual Status DeleteLeadingSpace(WordBool emptyFieldsToo, WordBool inFirstPar) = 0;
   // Fills the merge fields of that name, or all for an empty one, by raising OnFieldGetText.
-  virtual Status MergeText(const char16_t* fieldName) = 0;
+  virtual Status MergeText(WideArgument fieldName) = 0;
   // The name of the document's file.
   virtual Status Get_LastFileName(char16_t** value) = 0;
-  virtual Status Set_LastFileName(const char16_t* value) = 0;
+  virtual Status Set_LastFileName(WideArgument value) = 0;
   // Makes the column widths of all tables relative, or fixed.
   virtual Status Tables_WidthPC(WordBool enable) = 0;
   // Makes them fixed.
   virtual Status Tables_WidthFixed() = 0;
   // Has no effect but a line in the log.
-  virtual Status qxaProcess(const char16_t* text) = 0;
+  virtual Status qxaProcess(WideArgument text) = 0;
   // Has no effect, and answers -1.
   virtual Status SetIProp(int32_t id, int32_t value, int32_t* result) = 0;
   // Runs an EditorCommand; see editor_commands.h.
@@ -239,10 +237,10 @@ struct IQXEditor : IDispatch {
 
   // ---- Text blocks; data_block.h has the kinds ----
   // The text block of an IQXDataBlock::Kind and an IQXTextCursor::PageRange; null for none.
-  virtual Status BlockFind(int32_t kind, int32_t range, const char16_t* name, int32_t sectionId,
+  virtual Status BlockFind(int32_t kind, int32_t range, WideArgument name, int32_t sectionId,
                            IQXDataBlock** block) = 0;
   // The same, but it is made when missing.
-  virtual Status BlockAdd(int32_t kind, int32_t range, const char16_t* name, int32_t sectionId,
+  virtual Status BlockAdd(int32_t kind, int32_t range, WideArgument name, int32_t sectionId,
                           IQXDataBlock** block) = 0;
   // Always makes a new one.
   virtual Status BlockAppend(int32_t kind, IQXDataBlock** block) = 0;
@@ -251,7 +249,7 @@ struct IQXEditor : IDispatch {
   // The text block that has the cursor, wherever that moves.
   virtual Status Get_ActiveText(IQXDataBlock** block) = 0;
   // Runs an EditorTextCommand; see editor_commands.h.
-  virtual Status TextCommandStr(int32_t id, int32_t param, const char16_t* text, char16_t** result) = 0;
+  virtual Status TextCommandStr(int32_t id, int32_t param, WideArgument text, char16_t** result) = 0;
 
   // ---- Walks. Each raises an event of events.h with the param; the handler may change the text. ----
   // OnEnumParOrStyle for every paragraph of the body, or of all text blocks.
@@ -263,7 +261,7 @@ struct IQXEditor : IDispatch {
   // OnEnumDataBlocks for the text blocks, from the last to the first.
   virtual Status EnumDataBlocks(int32_t param) = 0;
   // OnEnumTextObj for the objects of an IQXTextObj::Kind whose names start with the prefix.
-  virtual Status EnumTextObj(int32_t type, WordBool onlyActiveText, const char16_t* namePrefix, int32_t param,
+  virtual Status EnumTextObj(int32_t type, WordBool onlyActiveText, WideArgument namePrefix, int32_t param,
                              int32_t* count) = 0;
   // Has no effect, and answers 0.
   virtual Status PtrCommand(int32_t id, int32_t param, int64_t pointer1, int64_t pointer2,
@@ -294,21 +292,21 @@ struct IQXEditor : IDispatch {
 
   // ---- Named documents, which both editors share. Their own are "@@FIRST@@" and "@@SECOND@@". ----
   // Appends a copy of the cursor's text block to a document, which is made when missing; see AppendToOption.
-  virtual Status RTFDataAppendTo(const char16_t* name, int32_t options) = 0;
+  virtual Status RTFDataAppendTo(WideArgument name, int32_t options) = 0;
   // Makes a document, or changes its caption.
-  virtual Status RTFDataAdd(const char16_t* name, const char16_t* caption) = 0;
+  virtual Status RTFDataAdd(WideArgument name, WideArgument caption) = 0;
   // This editor works on that document from now on.
-  virtual Status RTFDataSelect(const char16_t* name, WordBool* found) = 0;
+  virtual Status RTFDataSelect(WideArgument name, WordBool* found) = 0;
   // Deletes a document; "@@ALL@@" means all.
-  virtual Status RTFDataDelete(const char16_t* name) = 0;
+  virtual Status RTFDataDelete(WideArgument name) = 0;
 
   // The layout of a sheet of labels.
   virtual Status Get_LabelDef(IQXLabelDef** labels) = 0;
   // Loads bytes or a text, as LoadFromFile does.
-  virtual Status LoadFromVar(const HostVariant* data, WordBool insert, const char16_t* format,
+  virtual Status LoadFromVar(const HostVariant* data, WordBool insert, WideArgument format,
                              WordBool* done) = 0;
   // Saves as bytes. The result is empty when the selection is, and the number 0 after an error.
-  virtual Status SaveToVar(WordBool selectionOnly, const char16_t* format, HostVariant* data) = 0;
+  virtual Status SaveToVar(WordBool selectionOnly, WideArgument format, HostVariant* data) = 0;
   // A page as a metafile of canvas.h, for the host to free with vexa_MetafileFree; see PageImageOption.
   virtual Status GetPageAsMetafile(int32_t page, int32_t options, int64_t* handle) = 0;
   // Sizes and margins page by page.
@@ -322,35 +320,35 @@ struct IQXEditor : IDispatch {
   virtual Status Get_DefaultAttr(IQXAttrInterface** attributes) = 0;
   // Writes a page as a PNG file, black and white unless the options say otherwise; see PageFileOption. In
   // colour, white is transparent. Resolution 0 is 200. Answers 1, or -1.
-  virtual Status GetPageAsBitmap(int32_t page, const char16_t* fileName, int32_t dotsPerInch,
+  virtual Status GetPageAsBitmap(int32_t page, WideArgument fileName, int32_t dotsPerInch,
                                  int32_t dotsPerInchY, int32_t options, int32_t* result) = 0;
   // Saves the paragraph styles; as CSS when the extension is ".css". A failure is only logged.
-  virtual Status SaveStyleSheet(const char16_t* fileName) = 0;
+  virtual Status SaveStyleSheet(WideArgument fileName) = 0;
   // Loads them. Answers the number of CSS styles, else 1; -1 after an error.
-  virtual Status LoadStyleSheet(const char16_t* fileName, int32_t* result) = 0;
+  virtual Status LoadStyleSheet(WideArgument fileName, int32_t* result) = 0;
   // Keeps a list of the files that writers make for images; see AttachmentMode.
-  virtual Status PrepareAttachmentList(int32_t mode, const char16_t* folder, int32_t* count) = 0;
+  virtual Status PrepareAttachmentList(int32_t mode, WideArgument folder, int32_t* count) = 0;
   // An entry of that list, from 0.
   virtual Status GetAttachment(int32_t index, char16_t** fileName) = 0;
   // Saves and loads the styles of numbers and bullets. A failure is only logged.
-  virtual Status SaveNumberStyles(const char16_t* fileName) = 0;
-  virtual Status LoadNumberStyles(const char16_t* fileName) = 0;
+  virtual Status SaveNumberStyles(WideArgument fileName) = 0;
+  virtual Status LoadNumberStyles(WideArgument fileName) = 0;
   // These two have no effect.
-  virtual Status SetInitialPath(const char16_t* path) = 0;
+  virtual Status SetInitialPath(WideArgument path) = 0;
   virtual Status GetInitialPath(int32_t reserved, char16_t** path) = 0;
   // For text that is edited as XML tags. Mode 0 shows the tags ("on"), hides them ("off") or also forgets the
   // schema ("clear"). 1 and 2 load and save the schema's file, and 3 reads it from the text. 4 and 5 load and
   // save the document as tags. 6 checks tags against styles ("on" or "off"), and 7 reads styles from CSS.
   // Answers -2 after an error.
-  virtual Status SetXMLSchema(const char16_t* text, int32_t mode, int32_t* result) = 0;
+  virtual Status SetXMLSchema(WideArgument text, int32_t mode, int32_t* result) = 0;
   // The name of the schema's element at the cursor.
   virtual Status GetXMLTags(int32_t reserved, char16_t** name) = 0;
   // The same as the command kTextSyntax.
-  virtual Status ActivateSyntaxHighlighter(int32_t mode, const char16_t* text, int32_t* result) = 0;
+  virtual Status ActivateSyntaxHighlighter(int32_t mode, WideArgument text, int32_t* result) = 0;
   // Answers 0, since an editor without a window has no menu.
   virtual Status ShowContextMenu(int32_t reserved, int32_t* handled) = 0;
   // Any text allows downloads of linked files, and an empty one ends them.
-  virtual Status InitHTMLMode(int32_t reserved, const char16_t* text) = 0;
+  virtual Status InitHTMLMode(int32_t reserved, WideArgument text) = 0;
   // With dialog 1 and param 0 it chooses the dialogs of a preview: mode 0 all, 2 all but printing, else none.
   virtual Status UpdateDialog(int32_t dialog, int32_t param, int32_t mode, int32_t reserved1,
                               int32_t reserved2, int32_t* result) = 0;

@@ -35,21 +35,21 @@ struct IQXFieldContents : IDispatch {
   // Sizes are twips. Without them a picture fits into the place of the one that the template has in the
   // field, and has its own size where that has none; with one alone the other side follows. One that cannot
   // be read leaves the field empty, as the log tells. So do texts that cannot.
-  virtual Status LoadImage(const char16_t* fileName, int32_t width, int32_t height) = 0;
-  virtual Status LoadTextFromFile(const char16_t* fileName) = 0;  // in any format
+  virtual Status LoadImage(WideArgument fileName, int32_t width, int32_t height) = 0;
+  virtual Status LoadTextFromFile(WideArgument fileName) = 0;  // in any format
   virtual Status Get_FieldName(char16_t** value) = 0;
-  virtual Status Set_FieldName(const char16_t* value) = 0;
+  virtual Status Set_FieldName(WideArgument value) = 0;
   virtual Status Get_Command(char16_t** value) = 0;
-  virtual Status Set_Command(const char16_t* value) = 0;
+  virtual Status Set_Command(WideArgument value) = 0;
   virtual Status Get_EmbeddedText(char16_t** value) = 0;  // the text that it has now
   // Plain, unless it starts with "{\rtf", "<html>" or as the native format does.
-  virtual Status Set_StringValue(const char16_t* value) = 0;
+  virtual Status Set_StringValue(WideArgument value) = 0;
   virtual Status LoadPicture(IUnknown* picture, int32_t width, int32_t height) = 0;  // see picture.h
   virtual Status Get_EmbeddedObject(IQXTextObj** object) = 0;                        // inside the field
   virtual Status Get_FieldObject(IQXTextObj** object) = 0;                           // the field itself
-  virtual Status Get_Attr(IQXAttrInterface** attributes) = 0;                  // that the value will get
-  virtual Status DeleteThisField() = 0;                                        // only its value stays
-  virtual Status SetHyperlink(const char16_t* url, const char16_t* name) = 0;  // around the value
+  virtual Status Get_Attr(IQXAttrInterface** attributes) = 0;            // that the value will get
+  virtual Status DeleteThisField() = 0;                                  // only its value stays
+  virtual Status SetHyperlink(WideArgument url, WideArgument name) = 0;  // around the value
   // In place of the field's text, as the text cursor's AddTable makes it. For a condition it only tells that
   // there is a value, and a field whose condition does not hold stays as it is.
   virtual Status AddTable(int32_t colCount, int32_t rowCount, WordBool borders, int32_t cellEventTag,
@@ -60,12 +60,12 @@ struct IQXFieldContents : IDispatch {
   virtual Status Reserved2() = 0;
   virtual Status Reserved3() = 0;
   virtual Status Get_Param3(char16_t** value) = 0;  // free texts that stay with the field
-  virtual Status Set_Param3(const char16_t* value) = 0;
+  virtual Status Set_Param3(WideArgument value) = 0;
   virtual Status Get_IsFieldValid(WordBool* value) = 0;  // false when a formula, condition or link asks
   virtual Status Get_Param1(char16_t** value) = 0;
-  virtual Status Set_Param1(const char16_t* value) = 0;
+  virtual Status Set_Param1(WideArgument value) = 0;
   virtual Status Get_Param2(char16_t** value) = 0;
-  virtual Status Set_Param2(const char16_t* value) = 0;
+  virtual Status Set_Param2(WideArgument value) = 0;
   virtual Status Get_ReservedObj1(IUnknown** object) = 0;  // always null
   virtual Status Get_ReservedObj2(IUnknown** object) = 0;
 

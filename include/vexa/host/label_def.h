@@ -33,9 +33,9 @@ struct IQXLabelDef : IDispatch {
   virtual Status Get_Vertical(float* value) = 0;
   virtual Status Set_Vertical(float value) = 0;
   virtual Status Get_AsText(char16_t** value) = 0;  // name and geometry, for storing
-  virtual Status Set_AsText(const char16_t* value) = 0;
+  virtual Status Set_AsText(WideArgument value) = 0;
   virtual Status Get_Name(char16_t** value) = 0;
-  virtual Status Set_Name(const char16_t* value) = 0;
+  virtual Status Set_Name(WideArgument value) = 0;
   virtual Status Get_SheetWidth(float* value) = 0;
   virtual Status Set_SheetWidth(float value) = 0;
   virtual Status Get_SheetHeight(float* value) = 0;
@@ -47,7 +47,7 @@ struct IQXLabelDef : IDispatch {
   virtual Status Get_LabelHeight(float* value) = 0;
   virtual Status Set_LabelHeight(float value) = 0;
   virtual Status Get_Caption(char16_t** value) = 0;
-  virtual Status Set_Caption(const char16_t* value) = 0;
+  virtual Status Set_Caption(WideArgument value) = 0;
 
  protected:
   ~IQXLabelDef() = default;

@@ -26,14 +26,14 @@ struct IQXNumberStyle : IDispatch {
   };
 
   virtual Status Get_TextA(char16_t** value) = 0;  // after the number
-  virtual Status Set_TextA(const char16_t* value) = 0;
+  virtual Status Set_TextA(WideArgument value) = 0;
   virtual Status Get_TextB(char16_t** value) = 0;  // before it
-  virtual Status Set_TextB(const char16_t* value) = 0;
+  virtual Status Set_TextB(WideArgument value) = 0;
   // A Mode. Other values are ignored.
   virtual Status Get_Mode(int32_t* value) = 0;
   virtual Status Set_Mode(int32_t value) = 0;
   virtual Status Get_Font(char16_t** value) = 0;
-  virtual Status Set_Font(const char16_t* value) = 0;
+  virtual Status Set_Font(WideArgument value) = 0;
   virtual Status Get_Color(int32_t* value) = 0;  // 0x00BBGGRR; setting 0 means none, read as 0x1FFFFFFF
   virtual Status Set_Color(int32_t value) = 0;
   virtual Status Get_Size(float* value) = 0;  // points; 0 for none
@@ -45,7 +45,7 @@ struct IQXNumberStyle : IDispatch {
   virtual Status ADel(int32_t code) = 0;
   virtual Status DeleteStyle() = 0;                // ends this object too
   virtual Status Get_QXCSS(char16_t** value) = 0;  // all attributes as text
-  virtual Status Set_QXCSS(const char16_t* value) = 0;
+  virtual Status Set_QXCSS(WideArgument value) = 0;
   virtual Status SelectStyle() = 0;
   // Command 1 locks the style: bit 0 against clearing, bit 1 against loading; with bit 2 it is always saved.
   virtual Status Command(int32_t command, int32_t parameter) = 0;

@@ -26,7 +26,7 @@ struct IQXPageSizeList : IDispatch {
   virtual Status Set_LastPageMaxHeight(WordBool value) = 0;
   virtual Status Get_LastPageHeight(int32_t* height) = 0;  // of the text on the last page
   virtual Status Get_AsString(char16_t** value) = 0;       // the entries in hexadecimal, for storing
-  virtual Status Set_AsString(const char16_t* value) = 0;
+  virtual Status Set_AsString(WideArgument value) = 0;
 
  protected:
   ~IQXPageSizeList() = default;

@@ -24,10 +24,10 @@ struct IQXPrintParameter : IDispatch {
                             0x0E, 0xFA, 0x77, 0x10, 0x1B, 0x56, 0x58, 0xA6};
 
   virtual Status Get_Title(char16_t** value) = 0;  // of the job
-  virtual Status Set_Title(const char16_t* value) = 0;
+  virtual Status Set_Title(WideArgument value) = 0;
   // Only stored: for pages such as "1,3-5" see kTextPrint (editor_commands.h).
   virtual Status Get_PageList(char16_t** value) = 0;
-  virtual Status Set_PageList(const char16_t* value) = 0;
+  virtual Status Set_PageList(WideArgument value) = 0;
   virtual Status Get_PageSides(int32_t* value) = 0;  // 0 all, 1 even, 2 odd; others are ignored
   virtual Status Set_PageSides(int32_t value) = 0;
   virtual Status Get_DontUpdateDEVMode(WordBool* value) = 0;  // kPrintKeepPrinterDefaults

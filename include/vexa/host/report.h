@@ -52,21 +52,20 @@ struct IQXReport : IDispatch {
 
   virtual Status Clear() = 0;  // the definition
   // The alias and the parameters are only stored.
-  virtual Status AddGroup(const char16_t* name, const char16_t* alias, const char16_t* title,
-                          const char16_t* parentGroup, int32_t mode, const char16_t* dbParams) = 0;
+  virtual Status AddGroup(WideArgument name, WideArgument alias, WideArgument title, WideArgument parentGroup,
+                          int32_t mode, WideArgument dbParams) = 0;
   // The title heads its column, and the formula is the field's command. The rest is only stored.
-  virtual Status AddField(const char16_t* name, const char16_t* title, const char16_t* description,
-                          const char16_t* group, const char16_t* formula, const char16_t* format,
-                          const char16_t* parStyle, int32_t fieldType, int32_t mode, int32_t widthTW) = 0;
+  virtual Status AddField(WideArgument name, WideArgument title, WideArgument description, WideArgument group,
+                          WideArgument formula, WideArgument format, WideArgument parStyle, int32_t fieldType,
+                          int32_t mode, int32_t widthTW) = 0;
   // See IQXReportVar.
-  virtual Status AddVar(const char16_t* name, const char16_t* title, const char16_t* description,
-                        const char16_t* group, const char16_t* startFormula, const char16_t* format,
-                        const char16_t* parStyle, int32_t mode, const char16_t* loopFormula,
-                        const char16_t* getTextFormula, int32_t widthTW) = 0;
+  virtual Status AddVar(WideArgument name, WideArgument title, WideArgument description, WideArgument group,
+                        WideArgument startFormula, WideArgument format, WideArgument parStyle, int32_t mode,
+                        WideArgument loopFormula, WideArgument getTextFormula, int32_t widthTW) = 0;
   virtual Status Get_AsXML(char16_t** value) = 0;  // the whole definition
-  virtual Status Set_AsXML(const char16_t* value) = 0;
+  virtual Status Set_AsXML(WideArgument value) = 0;
   // A TemplateMode. A name that starts with "@" is no file.
-  virtual Status InitTemplate(const char16_t* fileName, int32_t mode) = 0;
+  virtual Status InitTemplate(WideArgument fileName, int32_t mode) = 0;
   virtual Status ShowTemplate() = 0;  // these two have no effect without a window
   virtual Status ShowResult() = 0;
   // 0, or 1 when it failed or was aborted. The result gets the template's page layout.
@@ -75,37 +74,37 @@ struct IQXReport : IDispatch {
   // in double quotes: then the count of columns says how many cells there are, and with 0 there is no row.
   // Cells of a footer are empty. A negative count makes a paragraph of each line. The low 16 bits of
   // radioAndSibling are the radio number, the high ones the sibling's.
-  virtual Status AddBand(const char16_t* group, const char16_t* title, int32_t kind, int32_t columnCount,
-                         const char16_t* fields, const char16_t* parStyle, int32_t radioAndSibling,
+  virtual Status AddBand(WideArgument group, WideArgument title, int32_t kind, int32_t columnCount,
+                         WideArgument fields, WideArgument parStyle, int32_t radioAndSibling,
                          int32_t mode) = 0;
-  virtual Status SaveToFile(const char16_t* fileName) = 0;  // the definition; a failure is only logged
-  virtual Status LoadFromFile(const char16_t* fileName, int32_t unused) = 0;
+  virtual Status SaveToFile(WideArgument fileName) = 0;  // the definition; a failure is only logged
+  virtual Status LoadFromFile(WideArgument fileName, int32_t unused) = 0;
   virtual Status InitGroup() = 0;  // only adds an error
   // Sets an attribute of the first element with that tag below the path; the empty path is the current
   // section.
-  virtual Status ModifyXML(const char16_t* path, const char16_t* tagName, const char16_t* paramName,
-                           const char16_t* paramValue) = 0;
+  virtual Status ModifyXML(WideArgument path, WideArgument tagName, WideArgument paramName,
+                           WideArgument paramValue) = 0;
   // It becomes the current one, and the group before it ends. The rest is only stored. Without a name, the
   // text is added as AddText does.
-  virtual Status AddSection(const char16_t* name, const char16_t* title, const char16_t* printText,
-                            const char16_t* parStyle, const char16_t* pageSize, int32_t mode) = 0;
-  virtual Status SelectSection(const char16_t* name) = 0;
+  virtual Status AddSection(WideArgument name, WideArgument title, WideArgument printText,
+                            WideArgument parStyle, WideArgument pageSize, int32_t mode) = 0;
+  virtual Status SelectSection(WideArgument name) = 0;
   // Only stored.
-  virtual Status DefinePageSize(const char16_t* name, int32_t width, int32_t height, int32_t topMargin,
+  virtual Status DefinePageSize(WideArgument name, int32_t width, int32_t height, int32_t topMargin,
                                 int32_t bottomMargin, int32_t leftMargin, int32_t rightMargin,
                                 int32_t mode) = 0;
   // To the group that was added last in this section, else to the section.
-  virtual Status AddText(const char16_t* html, const char16_t* parStyle) = 0;
+  virtual Status AddText(WideArgument html, WideArgument parStyle) = 0;
   virtual Status Get_ShowRepository(WordBool* value) = 0;      // false without a designer's window
   virtual Status Set_ShowRepository(WordBool value) = 0;       // no effect
   virtual Status Get_TemplateEditorStyle(int32_t* value) = 0;  // only stored
   virtual Status Set_TemplateEditorStyle(int32_t value) = 0;
   virtual Status Get_RepositoryCaption(char16_t** value) = 0;  // only stored
-  virtual Status Set_RepositoryCaption(const char16_t* value) = 0;
+  virtual Status Set_RepositoryCaption(WideArgument value) = 0;
   virtual Status SetProp() = 0;                      // no effect
   virtual Status Get_BandCount(int32_t* count) = 0;  // groups and bands at the top of the template
   virtual Status Band(int32_t index, IQXReportBand** band) = 0;
-  virtual Status FindGroup(const char16_t* alias, IQXReportBand** group) = 0;
+  virtual Status FindGroup(WideArgument alias, IQXReportBand** group) = 0;
   virtual Status Get_RecordSet(IUnknown** value) = 0;  // these two objects are only held for the host
   virtual Status Set_RecordSet(IUnknown* value) = 0;
   virtual Status Get_Database(IUnknown** value) = 0;
@@ -117,8 +116,8 @@ struct IQXReport : IDispatch {
   virtual Status GetErrorCount(int32_t* count) = 0;
   // Makes fields, bands and groups of <<Field>>, <<:HEADER>>, <<:DATA>>, <<:FOOTER>>, <<#Group>> and
   // <<#/Group>> in the first editor's body. 0, or -1 when a token is wrong; the log says why.
-  virtual Status ConvertTokens(const char16_t* unused1, const char16_t* unused2, const char16_t* unused3,
-                               const char16_t* unused4, int32_t* result) = 0;
+  virtual Status ConvertTokens(WideArgument unused1, WideArgument unused2, WideArgument unused3,
+                               WideArgument unused4, int32_t* result) = 0;
 
  protected:
   ~IQXReport() = default;

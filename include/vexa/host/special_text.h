@@ -62,7 +62,7 @@ struct IQXCharacterAttr : IDispatch {
   virtual Status Get_HotEffect(int32_t* value) = 0;
   virtual Status Set_HotEffect(int32_t value) = 0;
   // The marker text for a CodeText.
-  virtual Status SetCodeText(int32_t which, const char16_t* text) = 0;
+  virtual Status SetCodeText(int32_t which, WideArgument text) = 0;
 
  protected:
   ~IQXCharacterAttr() = default;

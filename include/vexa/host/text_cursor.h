@@ -157,36 +157,36 @@ struct IQXTextCursor : IDispatch {
 
   // Types the text. CR, FF, TAB, BS and DEL act as their keys do: a CR at the end of a paragraph begins one
   // in the default style, or in that which the style names as the next.
-  virtual Status InputText(const char16_t* text) = 0;
+  virtual Status InputText(WideArgument text) = 0;
   // A new paragraph with that style, by default behind the cursor's. See ParagraphMode.
-  virtual Status InputParagraph(int32_t mode, const char16_t* styleName) = 0;
+  virtual Status InputParagraph(int32_t mode, WideArgument styleName) = 0;
   // A text object of an IQXTextObj::Kind; see ObjectMode. An image's name is a class or a file extension.
-  virtual Status InputObject(int32_t kind, const char16_t* name, const char16_t* command, int32_t mode,
+  virtual Status InputObject(int32_t kind, WideArgument name, WideArgument command, int32_t mode,
                              int64_t* object) = 0;
   // Starts a table in a new paragraph; InputRowStart, InputCell and InputRowEnd fill it. A width above 0 is
   // in hundredths of a percent, and one below 0 in twips.
-  virtual Status InputTable(int32_t width, const char16_t* name) = 0;
+  virtual Status InputTable(int32_t width, WideArgument name) = 0;
   // Starts a row of that table; see RowMode.
   virtual Status InputRowStart(int32_t rowMode) = 0;
   // Adds a cell to that row and leaves the cursor at its end. The text looks as its style says.
-  virtual Status InputCell(const char16_t* text, const char16_t* styleName) = 0;
+  virtual Status InputCell(WideArgument text, WideArgument styleName) = 0;
   // Shares the width among the cells that have none, and puts the cursor on the table.
   virtual Status InputRowEnd() = 0;
   // Gives the paragraph a tab stop, as IQXParInterface::TabAdd does, and types a tab.
   virtual Status InputTabstop(WordBool clear, int32_t position, int32_t kind, int32_t fill) = 0;
   // See FootnoteMode. Without text the cursor goes into the note, until GotoBody.
-  virtual Status InputFootnote(int32_t mode, const char16_t* text, int64_t* object) = 0;
+  virtual Status InputFootnote(int32_t mode, WideArgument text, int64_t* object) = 0;
   // Without text the cursor goes into the box, until GotoBody. "CLEAR" makes an empty one. It stands at its
   // paragraph, as pictures with kImageAtParagraph do. Where that is shorter, those of the next ones cover it,
   // as in word processors: IQXTextObj::kWrapWholeLine or the cells of a table give each its room. Its words
   // are dark unless they have a colour, also on a loaded text's dark ground, where those of InputText are
   // light.
-  virtual Status InputTextbox(int32_t width, const char16_t* text, int64_t* object) = 0;
+  virtual Status InputTextbox(int32_t width, WideArgument text, int64_t* object) = 0;
   // A link round the selection, or round the text. If just the text of a link is selected, that gets the url.
-  virtual Status InputHyperlink(const char16_t* url, const char16_t* text, WordBool cursorInside,
+  virtual Status InputHyperlink(WideArgument url, WideArgument text, WordBool cursorInside,
                                 int64_t* object) = 0;
   // A bookmark round the selection, or round the text.
-  virtual Status InputBookmark(const char16_t* name, const char16_t* text, WordBool cursorInside,
+  virtual Status InputBookmark(WideArgument name, WideArgument text, WordBool cursorInside,
                                int64_t* object) = 0;
   // Starts a section at the cursor's paragraph and gives its page; see SectionMode.
   virtual Status InputSection(int32_t mode, IQXPageSize** pageSize) = 0;
@@ -196,18 +196,18 @@ struct IQXTextCursor : IDispatch {
   // kNamedPages, and "#3" for the third page with kGivenPage, which without a name means the cursor's page.
   // It is the whole document's, wherever the cursor stands. A section gets its own through BlockAdd of the
   // editor, with the number that GetProp(0) of its IQXPageSize answers.
-  virtual Status InputHeader(int32_t range, const char16_t* name, const char16_t* text) = 0;
+  virtual Status InputHeader(int32_t range, WideArgument name, WideArgument text) = 0;
   // The same for a footer.
-  virtual Status InputFooter(int32_t range, const char16_t* name, const char16_t* text) = 0;
+  virtual Status InputFooter(int32_t range, WideArgument name, WideArgument text) = 0;
   // An image from a file; see ImageMode.
-  virtual Status InputImage(const char16_t* fileName, int32_t mode, int64_t* object) = 0;
+  virtual Status InputImage(WideArgument fileName, int32_t mode, int64_t* object) = 0;
   // An image from an IQXPictureData or an IPicture. A size of 0 is the picture's own.
   virtual Status InputPicture(IUnknown* picture, int32_t width, int32_t height, int64_t* object) = 0;
   // An image from an IStream or an IQXStream.
-  virtual Status InputPictureStream(IUnknown* stream, const char16_t* extension, int32_t width,
-                                    int32_t height, int64_t* object) = 0;
+  virtual Status InputPictureStream(IUnknown* stream, WideArgument extension, int32_t width, int32_t height,
+                                    int64_t* object) = 0;
   // A merge field, which shows the display text until it is merged.
-  virtual Status InputField(const char16_t* fieldName, const char16_t* displayText, WordBool cursorInside,
+  virtual Status InputField(WideArgument fieldName, WideArgument displayText, WordBool cursorInside,
                             int64_t* object) = 0;
   // The cursor's position. Setting it removes the selection.
   virtual Status Get_CPPosition(int32_t* value) = 0;
@@ -234,9 +234,9 @@ struct IQXTextCursor : IDispatch {
   virtual Status Get_CPTableColNr(int32_t* value) = 0;
   virtual Status Set_CPTableColNr(int32_t value) = 0;
   // In any text of the document. "*NEXT*" is the next bookmark of any name.
-  virtual Status MoveToBookmark(const char16_t* name, WordBool* found) = 0;
+  virtual Status MoveToBookmark(WideArgument name, WordBool* found) = 0;
   // No name is the first table; also "{NESTEDTABLE}" and "{NEXTTABLE}".
-  virtual Status MoveToTable(const char16_t* name, WordBool* found) = 0;
+  virtual Status MoveToTable(WideArgument name, WordBool* found) = 0;
   // Selects between two positions, in either order.
   virtual Status SelectText(int32_t fromPos, int32_t toPos) = 0;
   // Selects the cursor's paragraph.
@@ -278,33 +278,32 @@ struct IQXTextCursor : IDispatch {
   virtual Status MarkerCollectAll() = 0;
   // A BandKind at the cursor. What is typed on its marker is not printed: begin its text with InputParagraph.
   // These four are for the editor that shows the report template.
-  virtual Status ReportInputBand(int32_t kind, const char16_t* name) = 0;
+  virtual Status ReportInputBand(int32_t kind, WideArgument name) = 0;
   // A report group of the selected paragraphs, or an empty one; see GroupOption. With kGroupEnter that has a
   // placeholder, which the next text, paragraph, table or band replaces.
-  virtual Status ReportInputGroup(const char16_t* name, int32_t options) = 0;
+  virtual Status ReportInputGroup(WideArgument name, int32_t options) = 0;
   // Makes a report group of the cursor's table: its first row is the header, the second one stands for each
   // record, and the others follow at the end. A single row stands for each record.
-  virtual Status ReportConvertTable(const char16_t* name) = 0;
+  virtual Status ReportConvertTable(WideArgument name) = 0;
   // Makes a report group of the body.
-  virtual Status ReportConvertText(const char16_t* name) = 0;
+  virtual Status ReportConvertText(WideArgument name) = 0;
   // Merges the selected cells of each row.
   virtual Status CombineCellHorz(WordBool* done) = 0;
   // Merges the selected cells of each column.
   virtual Status CombineCellVert(WordBool* done) = 0;
   // A whole table, with the cursor in its first cell. Its header and footer row are not in rowCount. Unless
   // the tag is 0, OnCreateNewCell gets it with each cell, and can end the table before rowCount is reached.
-  virtual Status AddTable(const char16_t* name, int32_t colCount, int32_t rowCount, WordBool borders,
+  virtual Status AddTable(WideArgument name, int32_t colCount, int32_t rowCount, WordBool borders,
                           int32_t cellEventTag, WordBool headerRow, WordBool footerRow) = 0;
   // Makes a Move, as the keys do. With select it extends the selection.
   virtual Status MovePosition(int32_t how, WordBool select) = 0;
   // DATE, TIME, PAGE, NEXTPAGE, PRIORPAGE, NUMPAGES, SECTIONPAGES, FORMCHECKBOX or a field of the host's. The
   // source is its format, as \@ "d. MMMM yyyy" of a date, \@ "HH:mm" of a time or \* ROMAN of a page.
-  virtual Status InputFieldObject(const char16_t* name, const char16_t* source, const char16_t* params,
+  virtual Status InputFieldObject(WideArgument name, WideArgument source, WideArgument params,
                                   int64_t* object) = 0;
   // Turns each name of that text between an opening and a closing mark, as in <name>, into a merge field. The
   // field's name is preText and that name.
-  virtual Status FieldsFromTokens(const char16_t* opening, const char16_t* closing,
-                                  const char16_t* preText) = 0;
+  virtual Status FieldsFromTokens(WideArgument opening, WideArgument closing, WideArgument preText) = 0;
   // The reference of the cursor's paragraph. Setting it goes to that paragraph's start.
   virtual Status Get_CPParPtr(int64_t* value) = 0;
   virtual Status Set_CPParPtr(int64_t value) = 0;
@@ -324,21 +323,21 @@ struct IQXTextCursor : IDispatch {
   // A match never reaches from one paragraph into the next, nor over letters that are hidden in the midst of
   // a word: in a stranger's text a word can be seen that no search finds. Hidden words are found like others,
   // so the first match need not be the one that is seen.
-  virtual Status FindText(const char16_t* text, WordBool fromStart, WordBool caseSensitive,
+  virtual Status FindText(WideArgument text, WordBool fromStart, WordBool caseSensitive,
                           WordBool moveCursorOnly, WordBool wholeWord, WordBool* found) = 0;
   // Replaces the next match in that text, or all that follow. Words that the new text shares with it keep
   // their links and merge fields; a field that is replaced together with words around it is gone.
-  virtual Status ReplaceText(const char16_t* text, const char16_t* newText, WordBool fromStart,
+  virtual Status ReplaceText(WideArgument text, WideArgument newText, WordBool fromStart,
                              WordBool caseSensitive, WordBool wholeWord, WordBool replaceAll) = 0;
   // Gives every occurrence of a whole word the attributes of that index.
-  virtual Status WordCharAttr(const char16_t* word, WordBool caseSensitive, WordBool displayedTextOnly,
+  virtual Status WordCharAttr(WideArgument word, WordBool caseSensitive, WordBool displayedTextOnly,
                               int32_t charAttrIndex) = 0;
   // Highlights every occurrence, or ends that.
-  virtual Status WordHighlight(const char16_t* word, WordBool caseSensitive, WordBool displayedTextOnly,
+  virtual Status WordHighlight(WideArgument word, WordBool caseSensitive, WordBool displayedTextOnly,
                                WordBool remove) = 0;
   // Raises OnEnumParOrStyle for every occurrence.
-  virtual Status WordEnum(const char16_t* word, WordBool caseSensitive, WordBool displayedTextOnly,
-                          int32_t tag, int32_t* count) = 0;
+  virtual Status WordEnum(WideArgument word, WordBool caseSensitive, WordBool displayedTextOnly, int32_t tag,
+                          int32_t* count) = 0;
   // Empties the text that the cursor is in.
   virtual Status Clear() = 0;
   // To the end of that text. Behind a table there, what is put in next starts a paragraph.
@@ -347,18 +346,18 @@ struct IQXTextCursor : IDispatch {
   virtual Status GotoStart() = 0;
   // Inserts HTML in place of the selection. Words outside of paragraphs, lists and tables look as the text
   // around them. These are as large as it unless they name a size, and look as in a web page otherwise.
-  virtual Status InputHTML(const char16_t* html) = 0;
+  virtual Status InputHTML(WideArgument html) = 0;
   // Types with the attributes of that index: 0 for the current ones, below 0 for none.
-  virtual Status InputString(const char16_t* text, int32_t charAttrIndex) = 0;
+  virtual Status InputString(WideArgument text, int32_t charAttrIndex) = 0;
   // A field whose html is written as it is when the document is saved as HTML. Elsewhere it shows the params.
   // Put it in after VEXA_CMD_RESTORE_TEXT or pasting, which leave only the params of all but harmless tags.
-  virtual Status InputCustomHTML(const char16_t* html, const char16_t* params) = 0;
+  virtual Status InputCustomHTML(WideArgument html, WideArgument params) = 0;
   // A field that shows the value of a formula, as docs/objects.md tells.
-  virtual Status InputCalculatedField(const char16_t* formula, const char16_t* params) = 0;
+  virtual Status InputCalculatedField(WideArgument formula, WideArgument params) = 0;
   // Copies a row without its text, puts the copy behind it and goes there; rowFromEnd 0 is the last row. An
   // empty name means the cursor's table, and so does "@@COPYTEXT@@", which copies the text too. Paragraphs
   // that were typed into its cells count as text.
-  virtual Status AppendRow(const char16_t* tableName, int32_t rowFromEnd, WordBool* done) = 0;
+  virtual Status AppendRow(WideArgument tableName, int32_t rowFromEnd, WordBool* done) = 0;
   // Copies the cursor's row.
   virtual Status InsertRow(WordBool before, WordBool* done) = 0;
   // To the next cell of the row.
@@ -431,7 +430,7 @@ struct IQXTextCursor : IDispatch {
   // Deletes the cursor's table.
   virtual Status TableDelete() = 0;
   // Gives a name to what a NameOf means, or to the paragraph of a reference.
-  virtual Status SetParName(int64_t what, const char16_t* name, WordBool* done) = 0;
+  virtual Status SetParName(int64_t what, WideArgument name, WordBool* done) = 0;
   // Reads that name.
   virtual Status GetParName(int64_t what, char16_t** name) = 0;
   // The number of pages.
@@ -444,12 +443,12 @@ struct IQXTextCursor : IDispatch {
   virtual Status ScrollToCP() = 0;
   // Attaches a file, shown as "PIN", "GRAPH", "CLIP", "TAG" or a picture file; see ImageMode. The parameters
   // are those of its note: "\"Contents=Two words\",Title=Me".
-  virtual Status InputEmbeddedData(const char16_t* iconOrPicture, int32_t mode, const char16_t* dataFile,
-                                   const char16_t* params, int64_t unused, int64_t* object) = 0;
+  virtual Status InputEmbeddedData(WideArgument iconOrPicture, int32_t mode, WideArgument dataFile,
+                                   WideArgument params, int64_t unused, int64_t* object) = 0;
   // To the first text object of that kind and name.
-  virtual Status MoveToObject(int32_t kind, const char16_t* name, WordBool* found) = 0;
+  virtual Status MoveToObject(int32_t kind, WideArgument name, WordBool* found) = 0;
   // To a merge field, of any name for an empty one; see FieldSearch and FieldOption.
-  virtual Status MoveToField(const char16_t* name, int32_t mode, int32_t options, WordBool* found) = 0;
+  virtual Status MoveToField(WideArgument name, int32_t mode, int32_t options, WordBool* found) = 0;
   // A ColumnSetting of the paragraph. Gives the old value; a value of 0 only reads it.
   virtual Status SetColumns(int32_t mode, int32_t value, int32_t* result) = 0;
   // Selects the cursor's cell. With add it joins the cells that were selected when the cursor moved on; one
@@ -476,8 +475,7 @@ struct IQXTextCursor : IDispatch {
   virtual Status MergeCellVert(int32_t count, WordBool* done) = 0;
   // A style or a text for cells that are chosen as for ASetCellProp; see CellStyleMode.
   virtual Status ASetCellStyle(int32_t topRows, WordBool oddRows, WordBool evenRows, int32_t bottomRows,
-                               int32_t firstCol, int32_t lastCol, const char16_t* styleName,
-                               int32_t mode) = 0;
+                               int32_t firstCol, int32_t lastCol, WideArgument styleName, int32_t mode) = 0;
   // Deletes every header.
   virtual Status ClearAllHeaders() = 0;
   // Deletes every footer.
@@ -489,8 +487,7 @@ struct IQXTextCursor : IDispatch {
   virtual Status Get_SelLength(int32_t* value) = 0;
   virtual Status Set_SelLength(int32_t value) = 0;
   // A pair of code objects. The options have no effect.
-  virtual Status InputCode(int32_t options, const char16_t* name, const char16_t* command,
-                           int64_t* object) = 0;
+  virtual Status InputCode(int32_t options, WideArgument name, WideArgument command, int64_t* object) = 0;
 
  protected:
   ~IQXTextCursor() = default;

@@ -98,22 +98,22 @@ struct IQXTextObj : IDispatch {
   virtual Status MoveCursor(int32_t mode) = 0;
   // The plain text between a pair, with a line feed for each paragraph end.
   virtual Status Get_EmbeddedText(char16_t** value) = 0;
-  virtual Status Set_EmbeddedText(const char16_t* value) = 0;
+  virtual Status Set_EmbeddedText(WideArgument value) = 0;
   // The name of its style.
   virtual Status Get_StyleName(char16_t** value) = 0;
-  virtual Status Set_StyleName(const char16_t* value) = 0;
+  virtual Status Set_StyleName(WideArgument value) = 0;
   // Its name.
   virtual Status Get_Name(char16_t** value) = 0;
-  virtual Status Set_Name(const char16_t* value) = 0;
+  virtual Status Set_Name(WideArgument value) = 0;
   // The target of a link, or the command of a field.
   virtual Status Get_Command(char16_t** value) = 0;
-  virtual Status Set_Command(const char16_t* value) = 0;
+  virtual Status Set_Command(WideArgument value) = 0;
   // Loads an image of the kind that the name's extension tells. A data container takes the bytes as its
   // file.
-  virtual Status LoadFromStream(const char16_t* name, IUnknown* stream, WordBool* done) = 0;
+  virtual Status LoadFromStream(WideArgument name, IUnknown* stream, WordBool* done) = 0;
   // The same from a file. In place of another picture it keeps its proportions, and takes no more room than
   // the first.
-  virtual Status LoadFromFile(const char16_t* fileName, WordBool* done) = 0;
+  virtual Status LoadFromFile(WideArgument fileName, WordBool* done) = 0;
   // Its width.
   virtual Status Get_Width(int32_t* value) = 0;
   virtual Status Set_Width(int32_t value) = 0;
@@ -140,7 +140,7 @@ struct IQXTextObj : IDispatch {
   virtual Status Select(int32_t mode) = 0;
   // Its parameters; what a field prints.
   virtual Status Get_Params(char16_t** value) = 0;
-  virtual Status Set_Params(const char16_t* value) = 0;
+  virtual Status Set_Params(WideArgument value) = 0;
   // Bits of ModeBit.
   virtual Status Get_Mode(int32_t* value) = 0;
   virtual Status Set_Mode(int32_t value) = 0;
@@ -151,12 +151,12 @@ struct IQXTextObj : IDispatch {
   // Puts the cursor into a footnote, or lets what is embedded edit itself.
   virtual Status Contents_Edit(WordBool* done) = 0;
   // Saves the embedded data; gives the name that it got, or null when it could not.
-  virtual Status Contents_SaveToFile(const char16_t* fileName, char16_t** usedName) = 0;
+  virtual Status Contents_SaveToFile(WideArgument fileName, char16_t** usedName) = 0;
   // The name that its data had in a document, or that the host has set; empty for a file that it loaded.
   virtual Status Get_Contents_Filename(char16_t** value) = 0;
-  virtual Status Set_Contents_Filename(const char16_t* value) = 0;
+  virtual Status Set_Contents_Filename(WideArgument value) = 0;
   // Sets a Prop. An id of 0 or less is line -id of the object's extra lines.
-  virtual Status SetProp(int32_t id, const char16_t* value) = 0;
+  virtual Status SetProp(int32_t id, WideArgument value) = 0;
   // Reads it.
   virtual Status GetProp(int32_t id, char16_t** value) = 0;
   // Scales by the percentage, or else until it covers the size; 0 leaves a side open.
@@ -172,16 +172,16 @@ struct IQXTextObj : IDispatch {
   // Stands for the object of a reference. Not for the editor's current and selected object.
   virtual Status SetPtr(int64_t object, WordBool* done) = 0;
   // The text of a pair, footnote or text box, in a format.
-  virtual Status GetEmbText(const char16_t* format, char16_t** text) = 0;
+  virtual Status GetEmbText(WideArgument format, char16_t** text) = 0;
   // Replaces it. That of a footnote or text box, and any without a format, is read as its content shows.
-  virtual Status SetEmbText(const char16_t* text, const char16_t* format) = 0;
+  virtual Status SetEmbText(WideArgument text, WideArgument format) = 0;
   // The reference of its paragraph.
   virtual Status GetParentParPtr(int64_t* paragraph) = 0;
   // Its offset there.
   virtual Status GetParentParPos(int32_t* pos) = 0;
   // All its settings as text.
   virtual Status Get_QXCSS(char16_t** value) = 0;
-  virtual Status Set_QXCSS(const char16_t* value) = 0;
+  virtual Status Set_QXCSS(WideArgument value) = 0;
   // The Kind; -1 without an object.
   virtual Status Get_ObjType(int32_t* value) = 0;
   // Has no effect but a line in the log.
@@ -196,13 +196,13 @@ struct IQXTextObj : IDispatch {
   // Shows what another object of the document embeds; 0 for nothing.
   virtual Status SetContentsID(int64_t contents, WordBool* done) = 0;
   // Keeps a value under a number, among the extra lines.
-  virtual Status SetFieldProp(int32_t id, const char16_t* value) = 0;
+  virtual Status SetFieldProp(int32_t id, WideArgument value) = 0;
   // Reads it.
   virtual Status GetFieldProp(int32_t id, char16_t** value, WordBool* found) = 0;
   // A Command.
-  virtual Status ObjCommand(int32_t id, int32_t number, const char16_t* text, WordBool* result) = 0;
+  virtual Status ObjCommand(int32_t id, int32_t number, WideArgument text, WordBool* result) = 0;
   // Lets what is embedded load other data.
-  virtual Status Contents_LoadFromFile(const char16_t* fileName, WordBool* done) = 0;
+  virtual Status Contents_LoadFromFile(WideArgument fileName, WordBool* done) = 0;
 
  protected:
   ~IQXTextObj() = default;

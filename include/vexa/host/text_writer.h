@@ -13,10 +13,10 @@ struct IQXTextWriter : IDispatch {
   // "HTML", "RTF", "UNICODE" or, for all others, "ANSI"
   virtual Status Get_Format(char16_t** value) = 0;
   virtual Status Get_SavePath(char16_t** value) = 0;  // the folder of the file
-  virtual Status Set_SavePath(const char16_t* value) = 0;
+  virtual Status Set_SavePath(WideArgument value) = 0;
   virtual Status Get_SaveName(char16_t** value) = 0;
-  virtual Status Set_SaveName(const char16_t* value) = 0;
-  virtual Status WriteString(const char16_t* text) = 0;            // in the writer's encoding
+  virtual Status Set_SaveName(WideArgument value) = 0;
+  virtual Status WriteString(WideArgument text) = 0;               // in the writer's encoding
   virtual Status WriteData(const void* data, int32_t length) = 0;  // the bytes as they are
 
  protected:

@@ -43,7 +43,7 @@ Status ExportPdfCreator::Get_UserWP(char16_t** value) {
   return Answer(value, [&] { return export_.UserPassword; });
 }
 
-Status ExportPdfCreator::Set_UserWP(const char16_t* value) {
+Status ExportPdfCreator::Set_UserWP(WideArgument value) {
   return Guard([&] { export_.UserPassword = TextOf(value); });
 }
 
@@ -51,7 +51,7 @@ Status ExportPdfCreator::Get_OwnerPW(char16_t** value) {
   return Answer(value, [&] { return export_.OwnerPassword; });
 }
 
-Status ExportPdfCreator::Set_OwnerPW(const char16_t* value) {
+Status ExportPdfCreator::Set_OwnerPW(WideArgument value) {
   return Guard([&] { export_.OwnerPassword = TextOf(value); });
 }
 
@@ -59,7 +59,7 @@ Status ExportPdfCreator::Get_PDFFile(char16_t** value) {
   return Answer(value, [&] { return export_.Filename; });
 }
 
-Status ExportPdfCreator::Set_PDFFile(const char16_t* value) {
+Status ExportPdfCreator::Set_PDFFile(WideArgument value) {
   return Guard([&] { export_.Filename = TextOf(value); });
 }
 
@@ -141,7 +141,7 @@ Status ExportPdfCreator::EndDoc() {
   return Guard([&] { export_.EndDoc(); });
 }
 
-Status ExportPdfCreator::SetProp(int32_t id, const char16_t* value) {
+Status ExportPdfCreator::SetProp(int32_t id, WideArgument value) {
   constexpr int32_t kType3FontsOfExport = 4;  // the converter's creator clears them with this number
   return Guard([&] {
     switch (id) {
@@ -155,21 +155,21 @@ Status ExportPdfCreator::SetProp(int32_t id, const char16_t* value) {
   });
 }
 
-Status ExportPdfCreator::SetProperty(const char16_t* name, const char16_t* value) {
+Status ExportPdfCreator::SetProperty(WideArgument name, WideArgument value) {
   return Guard([&] {
     if (SameText(TextOf(name), u"info")) export_.Info.Strings.emplace_back(TextOf(value));
     if (SameText(TextOf(name), u"exclude")) export_.ExcludedFonts.emplace_back(TextOf(value));
   });
 }
 
-Status ExportPdfCreator::GetProperty(const char16_t* name, char16_t** value) {
+Status ExportPdfCreator::GetProperty(WideArgument name, char16_t** value) {
   return Answer(value, [&]() -> std::u16string {
     if (SameText(TextOf(name), u"error")) return error_;
     return SameText(TextOf(name), u"exclude") ? CommaTextOf(export_.ExcludedFonts) : u"<null>";
   });
 }
 
-Status ExportPdfCreator::PreparePDFAttachment(const char16_t* name, int32_t index, int32_t, int32_t* result) {
+Status ExportPdfCreator::PreparePDFAttachment(WideArgument name, int32_t index, int32_t, int32_t* result) {
   if (!result) return RefuseWithoutResult();
   *result = -1;
   return Guard([&] {

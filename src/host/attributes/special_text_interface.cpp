@@ -153,7 +153,7 @@ Status TQXSpecialTextAttrInt::Set_HotEffect(int32_t value) {
   return Edit([&] { Look().SetHotEffect(static_cast<TQXTextEffect>(std::max(value, 0) & 0xFF)); });
 }
 
-Status TQXSpecialTextAttrInt::SetCodeText(int32_t which, const char16_t* text) {
+Status TQXSpecialTextAttrInt::SetCodeText(int32_t which, WideArgument text) {
   return Edit([&] {
     TCharacterAttr::Code& code = Look().code;
     if (which == kSingleObject) code.singularText = WideView(text);

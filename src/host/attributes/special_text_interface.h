@@ -45,7 +45,7 @@ class TQXSpecialTextAttrInt final : public HostSettings<IQXCharacterAttr> {
   Status Set_HotTextColor(int32_t value) override;
   Status Get_HotEffect(int32_t* value) override;
   Status Set_HotEffect(int32_t value) override;
-  Status SetCodeText(int32_t which, const char16_t* text) override;
+  Status SetCodeText(int32_t which, WideArgument text) override;
 
  private:
   TQXRTFDataCollectionBase* EditedDocument() const override;

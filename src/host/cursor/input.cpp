@@ -51,7 +51,7 @@ void TQXTextCursor::NoteTypedLines(uint32_t start) {
     line->Include(paprTypedInCell);
 }
 
-Status TQXTextCursor::InputText(const char16_t* text) {
+Status TQXTextCursor::InputText(WideArgument text) {
   return Type([&] {
     const uint32_t start = TypingStart();
     editor_.InputStringW(TypedBehindTable(Cursor(), WideView(text)));
@@ -60,7 +60,7 @@ Status TQXTextCursor::InputText(const char16_t* text) {
   });
 }
 
-Status TQXTextCursor::InputString(const char16_t* text, int32_t charAttrIndex) {
+Status TQXTextCursor::InputString(WideArgument text, int32_t charAttrIndex) {
   return Type([&] {
     if (charAttrIndex > static_cast<int>(kCharAttrIndexMask)) throw Error("Unknown attribute index");
     const uint32_t index = HostAttrIndex(*editor_.RTFProps(), std::max(charAttrIndex, 0));
@@ -73,7 +73,7 @@ Status TQXTextCursor::InputString(const char16_t* text, int32_t charAttrIndex) {
   });
 }
 
-Status TQXTextCursor::InputHTML(const char16_t* html) {
+Status TQXTextCursor::InputHTML(WideArgument html) {
   return Type([&] {
     const TParagraph* around = editor_.Table();
     const uint32_t start = TypingStart();
@@ -177,7 +177,7 @@ TParagraph* TQXTextCursor::NewParagraph(int mode) {
                                                     : ParagraphHere();
 }
 
-Status TQXTextCursor::InputParagraph(int32_t mode, const char16_t* styleName) {
+Status TQXTextCursor::InputParagraph(int32_t mode, WideArgument styleName) {
   return Add([&] {
     Pin(nullptr);
     const Colour ground = GroundOf(*editor_.ActivePar());
@@ -261,11 +261,11 @@ void TQXTextCursor::InputMarginText(TQXPagePropertyKind kind, int range, std::u1
   }
 }
 
-Status TQXTextCursor::InputHeader(int32_t range, const char16_t* name, const char16_t* text) {
+Status TQXTextCursor::InputHeader(int32_t range, WideArgument name, WideArgument text) {
   return Edit([&] { InputMarginText(qxIsHeader, range, WideView(name), WideView(text)); });
 }
 
-Status TQXTextCursor::InputFooter(int32_t range, const char16_t* name, const char16_t* text) {
+Status TQXTextCursor::InputFooter(int32_t range, WideArgument name, WideArgument text) {
   return Edit([&] { InputMarginText(qxIsFooter, range, WideView(name), WideView(text)); });
 }
 
@@ -277,7 +277,7 @@ Status TQXTextCursor::ClearAllFooters() {
   return Edit([&] { RemoveMarginTexts(Document(), qxIsFooter); });
 }
 
-Status TQXTextCursor::InputFootnote(int32_t mode, const char16_t* text, int64_t* object) {
+Status TQXTextCursor::InputFootnote(int32_t mode, WideArgument text, int64_t* object) {
   return Mark(object, [&] {
     const bool enters = mode & kNoteEnter || WideView(text).empty();
     const uint32_t attr = Document().DefaultAttr()->CharAttr();
@@ -297,7 +297,7 @@ Status TQXTextCursor::InputFootnote(int32_t mode, const char16_t* text, int64_t*
   });
 }
 
-Status TQXTextCursor::InputTextbox(int32_t width, const char16_t* text, int64_t* object) {
+Status TQXTextCursor::InputTextbox(int32_t width, WideArgument text, int64_t* object) {
   return Type(object, [&] {
     const KeptTypingAttr kept(Document());
     editor_.CheckHasBody();

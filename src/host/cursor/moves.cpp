@@ -59,7 +59,7 @@ Status TQXTextCursor::CPMovePrevPar(WordBool* moved) {
   });
 }
 
-Status TQXTextCursor::MoveToBookmark(const char16_t* name, WordBool* found) {
+Status TQXTextCursor::MoveToBookmark(WideArgument name, WordBool* found) {
   return Move(found, [&] {
     const bool moved = WideView(name) == u"*NEXT*" ? editor_.BookmarkMoveToNext({}, true)
                                                    : editor_.BookmarkMoveTo(WideView(name), true);
@@ -70,7 +70,7 @@ Status TQXTextCursor::MoveToBookmark(const char16_t* name, WordBool* found) {
   });
 }
 
-Status TQXTextCursor::MoveToTable(const char16_t* name, WordBool* found) {
+Status TQXTextCursor::MoveToTable(WideArgument name, WordBool* found) {
   return Move(found, [&] {
     if (!editor_.MoveToTable(WideView(name))) return false;
     GoToCell(editor_.TableCell());
@@ -94,7 +94,7 @@ Status TQXTextCursor::CPMoveNextBand(WordBool* moved) {
 
 // ---- Objects ----
 
-Status TQXTextCursor::MoveToObject(int32_t kind, const char16_t* name, WordBool* found) {
+Status TQXTextCursor::MoveToObject(int32_t kind, WideArgument name, WordBool* found) {
   return Move(found, [&] {
     const TQXTextObjType type = kind <= 0                            ? qxobjTextObject
                                 : kind == IQXTextObj::kDataContainer ? qxobjImage
@@ -221,7 +221,7 @@ bool TQXTextCursor::GoToTextBox(std::u16string_view name, int mode, int options)
   return true;
 }
 
-Status TQXTextCursor::MoveToField(const char16_t* name, int32_t mode, int32_t options, WordBool* found) {
+Status TQXTextCursor::MoveToField(WideArgument name, int32_t mode, int32_t options, WordBool* found) {
   return Move(found, [&] {
     return options & kFieldTextBox ? GoToTextBox(WideView(name), mode, options)
                                    : GoToMergeField(WideView(name), mode, options);

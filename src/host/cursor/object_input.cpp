@@ -73,7 +73,7 @@ TQXTextObj* TQXTextCursor::InputPair(TQXTextObjType type, std::u16string_view na
   return opening.Get();
 }
 
-Status TQXTextCursor::InputHyperlink(const char16_t* url, const char16_t* text, WordBool cursorInside,
+Status TQXTextCursor::InputHyperlink(WideArgument url, WideArgument text, WordBool cursorInside,
                                      int64_t* object) {
   return MarkSelected(object, [&] {
     if (!editor_.IsSelected())
@@ -84,20 +84,20 @@ Status TQXTextCursor::InputHyperlink(const char16_t* url, const char16_t* text, 
   });
 }
 
-Status TQXTextCursor::InputBookmark(const char16_t* name, const char16_t* text, WordBool cursorInside,
+Status TQXTextCursor::InputBookmark(WideArgument name, WideArgument text, WordBool cursorInside,
                                     int64_t* object) {
   return MarkSelected(object, [&] {
     return Pin(InputPair(qxobjBookmark, WideView(name), {}, WideView(text), cursorInside));
   });
 }
 
-Status TQXTextCursor::InputCode(int32_t /*options*/, const char16_t* name, const char16_t* command,
+Status TQXTextCursor::InputCode(int32_t /*options*/, WideArgument name, WideArgument command,
                                 int64_t* object) {
   return Type(object, [&] { return Pin(editor_.InputCode(qxobjCode, WideView(name), WideView(command))); });
 }
 
-Status TQXTextCursor::InputField(const char16_t* fieldName, const char16_t* displayText,
-                                 WordBool cursorInside, int64_t* object) {
+Status TQXTextCursor::InputField(WideArgument fieldName, WideArgument displayText, WordBool cursorInside,
+                                 int64_t* object) {
   return Type(object, [&] {
     TQXTextObj* field = editor_.InputMergeField(WideView(fieldName), WideView(displayText));
     if (field && cursorInside) editor_.CPMoveBack();
@@ -105,12 +105,11 @@ Status TQXTextCursor::InputField(const char16_t* fieldName, const char16_t* disp
   });
 }
 
-Status TQXTextCursor::FieldsFromTokens(const char16_t* opening, const char16_t* closing,
-                                       const char16_t* preText) {
+Status TQXTextCursor::FieldsFromTokens(WideArgument opening, WideArgument closing, WideArgument preText) {
   return Edit([&] { editor_.ReplaceTokens(WideView(opening), WideView(closing), WideView(preText)); });
 }
 
-Status TQXTextCursor::InputObject(int32_t kind, const char16_t* name, const char16_t* command, int32_t mode,
+Status TQXTextCursor::InputObject(int32_t kind, WideArgument name, WideArgument command, int32_t mode,
                                   int64_t* object) {
   return Type(object, [&] {
     const TQXTextObjType type = kind <= 0 ? qxobjTextObject : HostEnum(kind, qxobjCondition);
@@ -137,7 +136,7 @@ TQXTextObj* TQXTextCursor::InputNamedField(std::u16string_view name, std::u16str
   return field;
 }
 
-Status TQXTextCursor::InputFieldObject(const char16_t* name, const char16_t* source, const char16_t* params,
+Status TQXTextCursor::InputFieldObject(WideArgument name, WideArgument source, WideArgument params,
                                        int64_t* object) {
   return Type(object, [&] {
     return Pin(InputNamedField(KnownNameOf(WideView(name), {FieldTrait::InCapitals}), WideView(source),
@@ -145,11 +144,11 @@ Status TQXTextCursor::InputFieldObject(const char16_t* name, const char16_t* sou
   });
 }
 
-Status TQXTextCursor::InputCustomHTML(const char16_t* html, const char16_t* params) {
+Status TQXTextCursor::InputCustomHTML(WideArgument html, WideArgument params) {
   return Type([&] { InputNamedField(u"HTMLCODE", WideView(html), WideView(params)); });
 }
 
-Status TQXTextCursor::InputCalculatedField(const char16_t* formula, const char16_t* params) {
+Status TQXTextCursor::InputCalculatedField(WideArgument formula, WideArgument params) {
   return Type([&] {
     InputNamedField(u"CALC", WideView(formula), WideView(params));
     editor_.RecalcText(true, true);
@@ -166,7 +165,7 @@ TQXTextObj* TQXTextCursor::InsertSized(std::unique_ptr<TQXObject> image, int wid
                                        {.width = width, .height = height, .staysInLine = staysInLine});
 }
 
-Status TQXTextCursor::InputImage(const char16_t* fileName, int32_t mode, int64_t* object) {
+Status TQXTextCursor::InputImage(WideArgument fileName, int32_t mode, int64_t* object) {
   return Type(object, [&] {
     Pin(nullptr);
     if (FileExists(WideView(fileName))) {
@@ -194,7 +193,7 @@ Status TQXTextCursor::InputPicture(IUnknown* picture, int32_t width, int32_t hei
   });
 }
 
-Status TQXTextCursor::InputPictureStream(IUnknown* stream, const char16_t* extension, int32_t width,
+Status TQXTextCursor::InputPictureStream(IUnknown* stream, WideArgument extension, int32_t width,
                                          int32_t height, int64_t* object) {
   return Type(object, [&] {
     Pin(nullptr);
@@ -210,8 +209,8 @@ Status TQXTextCursor::InputPictureStream(IUnknown* stream, const char16_t* exten
   });
 }
 
-Status TQXTextCursor::InputEmbeddedData(const char16_t* iconOrPicture, int32_t mode, const char16_t* dataFile,
-                                        const char16_t* params, int64_t /*unused*/, int64_t* object) {
+Status TQXTextCursor::InputEmbeddedData(WideArgument iconOrPicture, int32_t mode, WideArgument dataFile,
+                                        WideArgument params, int64_t /*unused*/, int64_t* object) {
   return Type(object, [&] {
     Pin(nullptr);
     auto container = std::make_unique<TQXODataContainer>(&Document());

@@ -39,7 +39,7 @@ bool HasSelectionToTake(const TQXDllRichText& editor) {
 
 }  // namespace
 
-Status TQXTextCursor::ReportInputBand(int32_t kind, const char16_t* name) {
+Status TQXTextCursor::ReportInputBand(int32_t kind, WideArgument name) {
   const auto add = [&] {
     const TQXMrgStyle style = HostEnum(kind & 0xFF, qxmFooter);
     TParagraph* marker = NamedBand(ReportEngineOf(editor_).AddBand(style, false), WideView(name));
@@ -48,7 +48,7 @@ Status TQXTextCursor::ReportInputBand(int32_t kind, const char16_t* name) {
   return (kind & 0xFF) == kBandGroup && HasSelectionToTake(editor_) ? MarkSelected(add) : Add(add);
 }
 
-Status TQXTextCursor::ReportInputGroup(const char16_t* name, int32_t options) {
+Status TQXTextCursor::ReportInputGroup(WideArgument name, int32_t options) {
   const auto add = [&] {
     const bool enter = options & kGroupEnter;
     const TQXMrgGroupCreate where = HostEnum(options & kGroupPlacementBits, qxatInsideEnd);
@@ -61,14 +61,14 @@ Status TQXTextCursor::ReportInputGroup(const char16_t* name, int32_t options) {
                                                                                         : Add(add);
 }
 
-Status TQXTextCursor::ReportConvertTable(const char16_t* name) {
+Status TQXTextCursor::ReportConvertTable(WideArgument name) {
   return Add([&] {
     if (editor_.InTable())
       GoTo(NamedBand(ReportEngineOf(editor_).ConvertTableIntoGroup(editor_.Table()), WideView(name)));
   });
 }
 
-Status TQXTextCursor::ReportConvertText(const char16_t* name) {
+Status TQXTextCursor::ReportConvertText(WideArgument name) {
   return Add([&] { GoTo(NamedBand(ReportEngineOf(editor_).ConvertLetterIntoTemplate(), WideView(name))); });
 }
 

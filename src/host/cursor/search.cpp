@@ -88,7 +88,7 @@ void TellOccurrences(TQXDllRichText& editor, const HostEvents& host, const Whole
 
 }  // namespace
 
-Status TQXTextCursor::FindText(const char16_t* text, WordBool fromStart, WordBool caseSensitive,
+Status TQXTextCursor::FindText(WideArgument text, WordBool fromStart, WordBool caseSensitive,
                                WordBool moveCursorOnly, WordBool wholeWord, WordBool* found) {
   const auto find = [&] {
     editor_.CheckHasBody();
@@ -112,7 +112,7 @@ Status TQXTextCursor::FindText(const char16_t* text, WordBool fromStart, WordBoo
   return moveCursorOnly ? Move(found, find) : Read(found, find);
 }
 
-Status TQXTextCursor::ReplaceText(const char16_t* text, const char16_t* newText, WordBool fromStart,
+Status TQXTextCursor::ReplaceText(WideArgument text, WideArgument newText, WordBool fromStart,
                                   WordBool caseSensitive, WordBool wholeWord, WordBool replaceAll) {
   return Edit([&] {
     editor_.CheckHasBody();
@@ -126,7 +126,7 @@ Status TQXTextCursor::ReplaceText(const char16_t* text, const char16_t* newText,
   });
 }
 
-Status TQXTextCursor::WordCharAttr(const char16_t* word, WordBool caseSensitive, WordBool displayedTextOnly,
+Status TQXTextCursor::WordCharAttr(WideArgument word, WordBool caseSensitive, WordBool displayedTextOnly,
                                    int32_t charAttrIndex) {
   return Edit([&] {
     if (static_cast<uint32_t>(charAttrIndex) > kCharAttrIndexMask) throw Error("Unknown attribute index");
@@ -136,7 +136,7 @@ Status TQXTextCursor::WordCharAttr(const char16_t* word, WordBool caseSensitive,
   });
 }
 
-Status TQXTextCursor::WordHighlight(const char16_t* word, WordBool caseSensitive, WordBool displayedTextOnly,
+Status TQXTextCursor::WordHighlight(WideArgument word, WordBool caseSensitive, WordBool displayedTextOnly,
                                     WordBool remove) {
   return Read([&] {
     WholeWord(WideView(word), caseSensitive, displayedTextOnly)
@@ -145,7 +145,7 @@ Status TQXTextCursor::WordHighlight(const char16_t* word, WordBool caseSensitive
   });
 }
 
-Status TQXTextCursor::WordEnum(const char16_t* word, WordBool caseSensitive, WordBool displayedTextOnly,
+Status TQXTextCursor::WordEnum(WideArgument word, WordBool caseSensitive, WordBool displayedTextOnly,
                                int32_t tag, int32_t* count) {
   return Read(count, [&] {
     int told = 0;

@@ -250,8 +250,7 @@ Status TQXTextCursor::ASetCellProp(int32_t topRows, WordBool oddRows, WordBool e
 }
 
 Status TQXTextCursor::ASetCellStyle(int32_t topRows, WordBool oddRows, WordBool evenRows, int32_t bottomRows,
-                                    int32_t firstCol, int32_t lastCol, const char16_t* styleName,
-                                    int32_t mode) {
+                                    int32_t firstCol, int32_t lastCol, WideArgument styleName, int32_t mode) {
   return Edit([&] {
     const CellBands bands{topRows, bottomRows, oddRows, evenRows, firstCol, lastCol};
     const bool named = TableAtCursor() && !WideView(styleName).empty() && mode < kStyleIsText;

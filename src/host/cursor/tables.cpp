@@ -80,7 +80,7 @@ TParagraph* TQXTextCursor::TableAtCursor() const {
 
 // ---- Row by row ----
 
-Status TQXTextCursor::InputTable(int32_t width, const char16_t* name) {
+Status TQXTextCursor::InputTable(int32_t width, WideArgument name) {
   return Add([&] {
     afterAddTable_ = false;
     Pin(nullptr);
@@ -114,7 +114,7 @@ Status TQXTextCursor::InputRowStart(int32_t rowMode) {
   });
 }
 
-Status TQXTextCursor::InputCell(const char16_t* text, const char16_t* styleName) {
+Status TQXTextCursor::InputCell(WideArgument text, WideArgument styleName) {
   return Add([&] {
     Pin(nullptr);
     TParagraph* row = open_.row.Get();
@@ -151,7 +151,7 @@ Status TQXTextCursor::InputRowEnd() {
 
 // ---- At once, and by copying rows ----
 
-Status TQXTextCursor::AddTable(const char16_t* name, int32_t colCount, int32_t rowCount, WordBool borders,
+Status TQXTextCursor::AddTable(WideArgument name, int32_t colCount, int32_t rowCount, WordBool borders,
                                int32_t cellEventTag, WordBool headerRow, WordBool footerRow) {
   return Add([&] {
     afterAddTable_ = true;
@@ -184,7 +184,7 @@ TParagraph* TQXTextCursor::CopyRow(TParagraph& row, bool withText, bool before) 
   return &copy;
 }
 
-Status TQXTextCursor::AppendRow(const char16_t* tableName, int32_t rowFromEnd, WordBool* done) {
+Status TQXTextCursor::AppendRow(WideArgument tableName, int32_t rowFromEnd, WordBool* done) {
   return Add(done, [&] {
     const bool withText = WideView(tableName) == u"@@COPYTEXT@@";
     const TParagraph* table =
@@ -349,7 +349,7 @@ TParagraph* TQXTextCursor::ParagraphToName(int64_t what) const {
   }
 }
 
-Status TQXTextCursor::SetParName(int64_t what, const char16_t* name, WordBool* done) {
+Status TQXTextCursor::SetParName(int64_t what, WideArgument name, WordBool* done) {
   return Edit(done, [&] {
     TParagraph* par = ParagraphToName(what);
     if (!par) return false;

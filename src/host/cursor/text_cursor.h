@@ -19,29 +19,27 @@ class TQXTextCursor final : public HostObject<IQXTextCursor> {
   const ClassInfo& Class() const override { return kClass; }
   static inline const ClassInfo kClass{"TQXTextCursor"};
 
-  Status InputText(const char16_t* text) override;
-  Status InputParagraph(int32_t mode, const char16_t* styleName) override;
-  Status InputObject(int32_t kind, const char16_t* name, const char16_t* command, int32_t mode,
+  Status InputText(WideArgument text) override;
+  Status InputParagraph(int32_t mode, WideArgument styleName) override;
+  Status InputObject(int32_t kind, WideArgument name, WideArgument command, int32_t mode,
                      int64_t* object) override;
-  Status InputTable(int32_t width, const char16_t* name) override;
+  Status InputTable(int32_t width, WideArgument name) override;
   Status InputRowStart(int32_t rowMode) override;
-  Status InputCell(const char16_t* text, const char16_t* styleName) override;
+  Status InputCell(WideArgument text, WideArgument styleName) override;
   Status InputRowEnd() override;
   Status InputTabstop(WordBool clear, int32_t position, int32_t kind, int32_t fill) override;
-  Status InputFootnote(int32_t mode, const char16_t* text, int64_t* object) override;
-  Status InputTextbox(int32_t width, const char16_t* text, int64_t* object) override;
-  Status InputHyperlink(const char16_t* url, const char16_t* text, WordBool cursorInside,
-                        int64_t* object) override;
-  Status InputBookmark(const char16_t* name, const char16_t* text, WordBool cursorInside,
-                       int64_t* object) override;
+  Status InputFootnote(int32_t mode, WideArgument text, int64_t* object) override;
+  Status InputTextbox(int32_t width, WideArgument text, int64_t* object) override;
+  Status InputHyperlink(WideArgument url, WideArgument text, WordBool cursorInside, int64_t* object) override;
+  Status InputBookmark(WideArgument name, WideArgument text, WordBool cursorInside, int64_t* object) override;
   Status InputSection(int32_t mode, IQXPageSize** pageSize) override;
-  Status InputHeader(int32_t range, const char16_t* name, const char16_t* text) override;
-  Status InputFooter(int32_t range, const char16_t* name, const char16_t* text) override;
-  Status InputImage(const char16_t* fileName, int32_t mode, int64_t* object) override;
+  Status InputHeader(int32_t range, WideArgument name, WideArgument text) override;
+  Status InputFooter(int32_t range, WideArgument name, WideArgument text) override;
+  Status InputImage(WideArgument fileName, int32_t mode, int64_t* object) override;
   Status InputPicture(IUnknown* picture, int32_t width, int32_t height, int64_t* object) override;
-  Status InputPictureStream(IUnknown* stream, const char16_t* extension, int32_t width, int32_t height,
+  Status InputPictureStream(IUnknown* stream, WideArgument extension, int32_t width, int32_t height,
                             int64_t* object) override;
-  Status InputField(const char16_t* fieldName, const char16_t* displayText, WordBool cursorInside,
+  Status InputField(WideArgument fieldName, WideArgument displayText, WordBool cursorInside,
                     int64_t* object) override;
   Status Get_CPPosition(int32_t* value) override;
   Status Set_CPPosition(int32_t value) override;
@@ -59,8 +57,8 @@ class TQXTextCursor final : public HostObject<IQXTextCursor> {
   Status Set_CPTableRowNr(int32_t value) override;
   Status Get_CPTableColNr(int32_t* value) override;
   Status Set_CPTableColNr(int32_t value) override;
-  Status MoveToBookmark(const char16_t* name, WordBool* found) override;
-  Status MoveToTable(const char16_t* name, WordBool* found) override;
+  Status MoveToBookmark(WideArgument name, WordBool* found) override;
+  Status MoveToTable(WideArgument name, WordBool* found) override;
   Status SelectText(int32_t fromPos, int32_t toPos) override;
   Status SelectParagraph() override;
   Status SelectLine() override;
@@ -80,18 +78,18 @@ class TQXTextCursor final : public HostObject<IQXTextCursor> {
   Status MarkerSelect(int32_t fromMarker, int32_t toMarker) override;
   Status MarkerCPPosition(int32_t marker) override;
   Status MarkerCollectAll() override;
-  Status ReportInputBand(int32_t kind, const char16_t* name) override;
-  Status ReportInputGroup(const char16_t* name, int32_t options) override;
-  Status ReportConvertTable(const char16_t* name) override;
-  Status ReportConvertText(const char16_t* name) override;
+  Status ReportInputBand(int32_t kind, WideArgument name) override;
+  Status ReportInputGroup(WideArgument name, int32_t options) override;
+  Status ReportConvertTable(WideArgument name) override;
+  Status ReportConvertText(WideArgument name) override;
   Status CombineCellHorz(WordBool* done) override;
   Status CombineCellVert(WordBool* done) override;
-  Status AddTable(const char16_t* name, int32_t colCount, int32_t rowCount, WordBool borders,
+  Status AddTable(WideArgument name, int32_t colCount, int32_t rowCount, WordBool borders,
                   int32_t cellEventTag, WordBool headerRow, WordBool footerRow) override;
   Status MovePosition(int32_t how, WordBool select) override;
-  Status InputFieldObject(const char16_t* name, const char16_t* source, const char16_t* params,
+  Status InputFieldObject(WideArgument name, WideArgument source, WideArgument params,
                           int64_t* object) override;
-  Status FieldsFromTokens(const char16_t* opening, const char16_t* closing, const char16_t* preText) override;
+  Status FieldsFromTokens(WideArgument opening, WideArgument closing, WideArgument preText) override;
   Status Get_CPParPtr(int64_t* value) override;
   Status Set_CPParPtr(int64_t value) override;
   Status Get_CPObjPtr(int64_t* value) override;
@@ -100,24 +98,24 @@ class TQXTextCursor final : public HostObject<IQXTextCursor> {
   Status InputPagebreak() override;
   Status Get_CPStylePtr(int64_t* value) override;
   Status Set_CPStylePtr(int64_t value) override;
-  Status FindText(const char16_t* text, WordBool fromStart, WordBool caseSensitive, WordBool moveCursorOnly,
+  Status FindText(WideArgument text, WordBool fromStart, WordBool caseSensitive, WordBool moveCursorOnly,
                   WordBool wholeWord, WordBool* found) override;
-  Status ReplaceText(const char16_t* text, const char16_t* newText, WordBool fromStart,
-                     WordBool caseSensitive, WordBool wholeWord, WordBool replaceAll) override;
-  Status WordCharAttr(const char16_t* word, WordBool caseSensitive, WordBool displayedTextOnly,
+  Status ReplaceText(WideArgument text, WideArgument newText, WordBool fromStart, WordBool caseSensitive,
+                     WordBool wholeWord, WordBool replaceAll) override;
+  Status WordCharAttr(WideArgument word, WordBool caseSensitive, WordBool displayedTextOnly,
                       int32_t charAttrIndex) override;
-  Status WordHighlight(const char16_t* word, WordBool caseSensitive, WordBool displayedTextOnly,
+  Status WordHighlight(WideArgument word, WordBool caseSensitive, WordBool displayedTextOnly,
                        WordBool remove) override;
-  Status WordEnum(const char16_t* word, WordBool caseSensitive, WordBool displayedTextOnly, int32_t tag,
+  Status WordEnum(WideArgument word, WordBool caseSensitive, WordBool displayedTextOnly, int32_t tag,
                   int32_t* count) override;
   Status Clear() override;
   Status GotoEnd() override;
   Status GotoStart() override;
-  Status InputHTML(const char16_t* html) override;
-  Status InputString(const char16_t* text, int32_t charAttrIndex) override;
-  Status InputCustomHTML(const char16_t* html, const char16_t* params) override;
-  Status InputCalculatedField(const char16_t* formula, const char16_t* params) override;
-  Status AppendRow(const char16_t* tableName, int32_t rowFromEnd, WordBool* done) override;
+  Status InputHTML(WideArgument html) override;
+  Status InputString(WideArgument text, int32_t charAttrIndex) override;
+  Status InputCustomHTML(WideArgument html, WideArgument params) override;
+  Status InputCalculatedField(WideArgument formula, WideArgument params) override;
+  Status AppendRow(WideArgument tableName, int32_t rowFromEnd, WordBool* done) override;
   Status InsertRow(WordBool before, WordBool* done) override;
   Status CPMoveNextCell(WordBool* moved) override;
   Status CPMovePrevCell(WordBool* moved) override;
@@ -153,16 +151,16 @@ class TQXTextCursor final : public HostObject<IQXTextCursor> {
   Status TableClear(int32_t skipTop, int32_t skipBottom, int32_t maxRows, WordBool skipProtected,
                     WordBool onlyMergeFieldCells, int32_t firstCol, int32_t skipRightCols) override;
   Status TableDelete() override;
-  Status SetParName(int64_t what, const char16_t* name, WordBool* done) override;
+  Status SetParName(int64_t what, WideArgument name, WordBool* done) override;
   Status GetParName(int64_t what, char16_t** name) override;
   Status Get_PageCount(int32_t* value) override;
   Status Get_CPPageLineNr(int32_t* value) override;
   Status CPOpenObj(int32_t kind, IQXTextObj** object) override;
   Status ScrollToCP() override;
-  Status InputEmbeddedData(const char16_t* iconOrPicture, int32_t mode, const char16_t* dataFile,
-                           const char16_t* params, int64_t unused, int64_t* object) override;
-  Status MoveToObject(int32_t kind, const char16_t* name, WordBool* found) override;
-  Status MoveToField(const char16_t* name, int32_t mode, int32_t options, WordBool* found) override;
+  Status InputEmbeddedData(WideArgument iconOrPicture, int32_t mode, WideArgument dataFile,
+                           WideArgument params, int64_t unused, int64_t* object) override;
+  Status MoveToObject(int32_t kind, WideArgument name, WordBool* found) override;
+  Status MoveToField(WideArgument name, int32_t mode, int32_t options, WordBool* found) override;
   Status SetColumns(int32_t mode, int32_t value, int32_t* result) override;
   Status SelectCell(WordBool add) override;
   Status EnumOpenObj(int32_t kind, int32_t param, int32_t* count) override;
@@ -175,14 +173,14 @@ class TQXTextCursor final : public HostObject<IQXTextCursor> {
   Status MergeCellHorz(int32_t count, WordBool* done) override;
   Status MergeCellVert(int32_t count, WordBool* done) override;
   Status ASetCellStyle(int32_t topRows, WordBool oddRows, WordBool evenRows, int32_t bottomRows,
-                       int32_t firstCol, int32_t lastCol, const char16_t* styleName, int32_t mode) override;
+                       int32_t firstCol, int32_t lastCol, WideArgument styleName, int32_t mode) override;
   Status ClearAllHeaders() override;
   Status ClearAllFooters() override;
   Status Get_SelStart(int32_t* value) override;
   Status Set_SelStart(int32_t value) override;
   Status Get_SelLength(int32_t* value) override;
   Status Set_SelLength(int32_t value) override;
-  Status InputCode(int32_t options, const char16_t* name, const char16_t* command, int64_t* object) override;
+  Status InputCode(int32_t options, WideArgument name, WideArgument command, int64_t* object) override;
 
  private:
   // The table that is being built row by row.

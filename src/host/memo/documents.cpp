@@ -65,7 +65,7 @@ Status TQXMemo::AppendOtherText(int32_t mode) {
   });
 }
 
-Status TQXMemo::RTFDataAppendTo(const char16_t* name, int32_t options) {
+Status TQXMemo::RTFDataAppendTo(WideArgument name, int32_t options) {
   return Read([&] {
     TQXRTFDataCollection* target = Link().FindRTFData(WideView(name));
     if (!target) target = Link().AddRTFData(WideView(name), u"-Varnesk#");
@@ -75,11 +75,11 @@ Status TQXMemo::RTFDataAppendTo(const char16_t* name, int32_t options) {
   });
 }
 
-Status TQXMemo::RTFDataAdd(const char16_t* name, const char16_t* caption) {
+Status TQXMemo::RTFDataAdd(WideArgument name, WideArgument caption) {
   return Read([&] { Link().AddRTFData(WideView(name), WideView(caption)); });
 }
 
-Status TQXMemo::RTFDataSelect(const char16_t* name, WordBool* found) {
+Status TQXMemo::RTFDataSelect(WideArgument name, WordBool* found) {
   return Read(found, [&] {
     RequireEditable();
     if (!Link().SetSelectedRTFData(editor_.IsSecond() ? qxSecondEditor : qxFirstEditor, WideView(name)))
@@ -90,7 +90,7 @@ Status TQXMemo::RTFDataSelect(const char16_t* name, WordBool* found) {
   });
 }
 
-Status TQXMemo::RTFDataDelete(const char16_t* name) {
+Status TQXMemo::RTFDataDelete(WideArgument name) {
   return Read([&] {
     RequireEditable();
     Link().DeleteRTFdata(WideView(name));

@@ -74,7 +74,7 @@ Status TQXMemo::Get_Text(char16_t** value) {
                                                                                : Read(value, read);
 }
 
-Status TQXMemo::Set_Text(const char16_t* value) {
+Status TQXMemo::Set_Text(WideArgument value) {
   return Load([&] {
     editor_.SetUNICODE(WideView(value));
     editor_.CheckHasBody();
@@ -85,7 +85,7 @@ Status TQXMemo::Get_TextReadFormat(char16_t** value) {
   return Read(value, [&] { return editor_.TextLoadFormat(); });
 }
 
-Status TQXMemo::Set_TextReadFormat(const char16_t* value) {
+Status TQXMemo::Set_TextReadFormat(WideArgument value) {
   return Read([&] { editor_.SetTextLoadFormat(WideView(value)); });
 }
 
@@ -93,12 +93,11 @@ Status TQXMemo::Get_TextWriteFormat(char16_t** value) {
   return Read(value, [&] { return editor_.TextSaveFormat(); });
 }
 
-Status TQXMemo::Set_TextWriteFormat(const char16_t* value) {
+Status TQXMemo::Set_TextWriteFormat(WideArgument value) {
   return Read([&] { editor_.SetTextSaveFormat(WideView(value)); });
 }
 
-Status TQXMemo::LoadFromFile(const char16_t* fileName, WordBool insert, const char16_t* format,
-                             WordBool* done) {
+Status TQXMemo::LoadFromFile(WideArgument fileName, WordBool insert, WideArgument format, WordBool* done) {
   return LoadOrInsert(done, insert, [&] {
     return Transfer(WideView(fileName), [&] {
       return ReportLoad(editor_.LoadFromFile(WideView(fileName), !insert, WideView(format)));
@@ -106,7 +105,7 @@ Status TQXMemo::LoadFromFile(const char16_t* fileName, WordBool insert, const ch
   });
 }
 
-Status TQXMemo::SaveToFile(const char16_t* fileName, WordBool selectionOnly, const char16_t* format,
+Status TQXMemo::SaveToFile(WideArgument fileName, WordBool selectionOnly, WideArgument format,
                            WordBool* done) {
   return ReadLaidOut(done, [&] {
     return MaySave(selectionOnly) && Transfer(WideView(fileName), [&] {
@@ -115,7 +114,7 @@ Status TQXMemo::SaveToFile(const char16_t* fileName, WordBool selectionOnly, con
   });
 }
 
-Status TQXMemo::LoadFromStream(IUnknown* stream, WordBool insert, const char16_t* format, WordBool* done) {
+Status TQXMemo::LoadFromStream(IUnknown* stream, WordBool insert, WideArgument format, WordBool* done) {
   return LoadOrInsert(done, insert, [&] {
     return stream && Transfer({}, [&] {
              TQXOleStream source(stream);
@@ -126,8 +125,7 @@ Status TQXMemo::LoadFromStream(IUnknown* stream, WordBool insert, const char16_t
   });
 }
 
-Status TQXMemo::SaveToStream(IUnknown* stream, WordBool selectionOnly, const char16_t* format,
-                             WordBool* done) {
+Status TQXMemo::SaveToStream(IUnknown* stream, WordBool selectionOnly, WideArgument format, WordBool* done) {
   return ReadLaidOut(done, [&] {
     return stream && MaySave(selectionOnly) && Transfer({}, [&] {
              TQXOleStream target(stream);
@@ -137,14 +135,13 @@ Status TQXMemo::SaveToStream(IUnknown* stream, WordBool selectionOnly, const cha
   });
 }
 
-Status TQXMemo::LoadFromString(const char16_t* text, WordBool insert, const char16_t* format,
-                               WordBool* done) {
+Status TQXMemo::LoadFromString(WideArgument text, WordBool insert, WideArgument format, WordBool* done) {
   return LoadOrInsert(done, insert, [&] {
     return ReportLoad(editor_.LoadFromString(WideView(text), WideView(format), !insert));
   });
 }
 
-Status TQXMemo::SaveToString(WordBool selectionOnly, const char16_t* format, char16_t** text) {
+Status TQXMemo::SaveToString(WordBool selectionOnly, WideArgument format, char16_t** text) {
   return ReadLaidOut(text, [&] {
     return MaySave(selectionOnly) ? editor_.SaveToString(WideView(format), selectionOnly != 0)
                                   : std::u16string();
@@ -166,15 +163,14 @@ bool TQXMemo::LoadVariant(const HostVariant& data, bool insert, std::u16string_v
   }
 }
 
-Status TQXMemo::LoadFromVar(const HostVariant* data, WordBool insert, const char16_t* format,
-                            WordBool* done) {
+Status TQXMemo::LoadFromVar(const HostVariant* data, WordBool insert, WideArgument format, WordBool* done) {
   return LoadOrInsert(done, insert, [&] {
     if (data && data->kind == HostVariant::kReference) data = data->variant;
     return data && LoadVariant(*data, insert != 0, WideView(format));
   });
 }
 
-Status TQXMemo::SaveToVar(WordBool selectionOnly, const char16_t* format, HostVariant* data) {
+Status TQXMemo::SaveToVar(WordBool selectionOnly, WideArgument format, HostVariant* data) {
   if (!data) return RefuseWithoutResult();
   *data = {.kind = HostVariant::kInt32};
   return ReadLaidOut([&] {
@@ -191,7 +187,7 @@ Status TQXMemo::SaveToVar(WordBool selectionOnly, const char16_t* format, HostVa
 
 // ---- Style sheets ----
 
-Status TQXMemo::SaveStyleSheet(const char16_t* fileName) {
+Status TQXMemo::SaveStyleSheet(WideArgument fileName) {
   return Read([&] {
     if (NamesCssFile(WideView(fileName)))
       editor_.SaveCSSFile(WideView(fileName));
@@ -200,7 +196,7 @@ Status TQXMemo::SaveStyleSheet(const char16_t* fileName) {
   });
 }
 
-Status TQXMemo::LoadStyleSheet(const char16_t* fileName, int32_t* result) {
+Status TQXMemo::LoadStyleSheet(WideArgument fileName, int32_t* result) {
   return Read(result, [&] {
     int count = -1;
     Logged(u"", [&] {
@@ -217,17 +213,17 @@ Status TQXMemo::LoadStyleSheet(const char16_t* fileName, int32_t* result) {
   });
 }
 
-Status TQXMemo::SaveNumberStyles(const char16_t* fileName) {
+Status TQXMemo::SaveNumberStyles(WideArgument fileName) {
   return Read([&] { editor_.RTFProps()->NumberStyles().SaveToFile(WideView(fileName)); });
 }
 
-Status TQXMemo::LoadNumberStyles(const char16_t* fileName) {
+Status TQXMemo::LoadNumberStyles(WideArgument fileName) {
   return Edit([&] { editor_.RTFProps()->NumberStyles().LoadFromFile(WideView(fileName), false); });
 }
 
 // ---- Attachments ----
 
-Status TQXMemo::PrepareAttachmentList(int32_t mode, const char16_t* folder, int32_t* count) {
+Status TQXMemo::PrepareAttachmentList(int32_t mode, WideArgument folder, int32_t* count) {
   return Read(count, [&] {
     TStringList& files = Doc().state.attachmentList;
     switch (mode) {

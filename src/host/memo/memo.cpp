@@ -161,22 +161,22 @@ Status TQXMemo::GetNumberStyle(int32_t id, int32_t style, int32_t level, IQXNumb
 
 // ---- Text blocks ----
 
-Status TQXMemo::FindHeader(int32_t range, const char16_t* name, int32_t* id) {
+Status TQXMemo::FindHeader(int32_t range, WideArgument name, int32_t* id) {
   return Read(id, [&] { return IdOfBlock(Doc().Find(qxIsHeader, HostBlockRange(range), WideView(name))); });
 }
 
-Status TQXMemo::FindFooter(int32_t range, const char16_t* name, int32_t* id) {
+Status TQXMemo::FindFooter(int32_t range, WideArgument name, int32_t* id) {
   return Read(id, [&] { return IdOfBlock(Doc().Find(qxIsFooter, HostBlockRange(range), WideView(name))); });
 }
 
-Status TQXMemo::BlockFind(int32_t kind, int32_t range, const char16_t* name, int32_t sectionId,
+Status TQXMemo::BlockFind(int32_t kind, int32_t range, WideArgument name, int32_t sectionId,
                           IQXDataBlock** block) {
   return Read(block, [&] {
     return FaceOfBlock(Doc().Find(HostBlockKind(kind), HostBlockRange(range), WideView(name), sectionId));
   });
 }
 
-Status TQXMemo::BlockAdd(int32_t kind, int32_t range, const char16_t* name, int32_t sectionId,
+Status TQXMemo::BlockAdd(int32_t kind, int32_t range, WideArgument name, int32_t sectionId,
                          IQXDataBlock** block) {
   return Read(block, [&] {
     if (!Doc().Find(HostBlockKind(kind), HostBlockRange(range), WideView(name), sectionId))
@@ -203,22 +203,22 @@ Status TQXMemo::SelectFirstParGlobal(WordBool* found) {
 
 // ---- Values of the document ----
 
-Status TQXMemo::GetRTFVariable(const char16_t* name, char16_t** value) {
+Status TQXMemo::GetRTFVariable(WideArgument name, char16_t** value) {
   return Read(value, [&] { return editor_.RTFVariables()->GetString(WideView(name)); });
 }
 
-Status TQXMemo::SetRTFVariable(const char16_t* name, const char16_t* value) {
+Status TQXMemo::SetRTFVariable(WideArgument name, WideArgument value) {
   return Read([&] {
     editor_.RTFVariables()->SetString(WideView(name), WideView(value));
     NoteEdit(&Doc());
   });
 }
 
-Status TQXMemo::SelectStyle(const char16_t* name) {
+Status TQXMemo::SelectStyle(WideArgument name) {
   return Read([&] { editor_.RTFProps()->ParStyles().SelectFor(Doc().DocumentBit(), WideView(name)); });
 }
 
-Status TQXMemo::DeleteStyle(const char16_t* name) {
+Status TQXMemo::DeleteStyle(WideArgument name) {
   return Edit([&] { editor_.RTFProps()->ParStyles().DeleteFor(Doc().DocumentBit(), WideView(name)); });
 }
 
@@ -226,7 +226,7 @@ Status TQXMemo::Get_LastFileName(char16_t** value) {
   return Read(value, [&] { return editor_.LastFileName(); });
 }
 
-Status TQXMemo::Set_LastFileName(const char16_t* value) {
+Status TQXMemo::Set_LastFileName(WideArgument value) {
   return Read([&] { editor_.SetLastFileName(WideView(value)); });
 }
 
@@ -242,7 +242,7 @@ Status TQXMemo::PtrCommand(int32_t, int32_t, int64_t, int64_t, int64_t* result) 
   return Read(result, [&] { return 0; });
 }
 
-Status TQXMemo::SetInitialPath(const char16_t*) {
+Status TQXMemo::SetInitialPath(WideArgument) {
   return kStatusOk;
 }
 
@@ -256,7 +256,7 @@ Status TQXMemo::Get_SelText(char16_t** value) {
   return Read(value, [&] { return editor_.TextCursor()->GetSelTextW(); });
 }
 
-Status TQXMemo::Set_SelText(const char16_t* value) {
+Status TQXMemo::Set_SelText(WideArgument value) {
   return Type([&] { editor_.InputStringW(WideView(value)); });
 }
 
@@ -304,7 +304,7 @@ Status TQXMemo::DeleteLeadingSpace(WordBool emptyFieldsToo, WordBool inFirstPar)
   });
 }
 
-Status TQXMemo::MergeText(const char16_t* fieldName) {
+Status TQXMemo::MergeText(WideArgument fieldName) {
   return Load([&] {
     Doc().state.loadError.clear();
     editor_.MergeTextEx(WideView(fieldName), {}, mergeObjType_, mergeOptions_);
@@ -359,7 +359,7 @@ Status TQXMemo::DebugShowParProps() {
 
 // ---- What needs a window or a printer ----
 
-Status TQXMemo::qxaProcess(const char16_t* text) {
+Status TQXMemo::qxaProcess(WideArgument text) {
   return Read([&] { ReportUnavailable(u"qxaProcess(" + std::u16string(WideView(text)) + u")"); });
 }
 

@@ -27,15 +27,15 @@ class TQXMemo final : public HostObject<IQXEditor> {
   std::u16string CommandStr(int id, int number, std::u16string_view text);  // text_commands.cpp; never throws
 
   Status Get_TextCursor(IQXTextCursor** cursor) override;
-  Status FindHeader(int32_t range, const char16_t* name, int32_t* id) override;
-  Status FindFooter(int32_t range, const char16_t* name, int32_t* id) override;
+  Status FindHeader(int32_t range, WideArgument name, int32_t* id) override;
+  Status FindFooter(int32_t range, WideArgument name, int32_t* id) override;
   Status GetXY(int32_t kind, int32_t* x, int32_t* y) override;
-  Status SavePageAsMetafile(int32_t page, const char16_t* fileName, int32_t options, int32_t reserved,
+  Status SavePageAsMetafile(int32_t page, WideArgument fileName, int32_t options, int32_t reserved,
                             WordBool* done) override;
-  Status GetRTFVariable(const char16_t* name, char16_t** value) override;
-  Status SetRTFVariable(const char16_t* name, const char16_t* value) override;
-  Status SelectStyle(const char16_t* name) override;
-  Status DeleteStyle(const char16_t* name) override;
+  Status GetRTFVariable(WideArgument name, char16_t** value) override;
+  Status SetRTFVariable(WideArgument name, WideArgument value) override;
+  Status SelectStyle(WideArgument name) override;
+  Status DeleteStyle(WideArgument name) override;
   Status Get_CurrPar(IQXParInterface** paragraph) override;
   Status Get_CurrParAttr(IQXAttrInterface** attributes) override;
   Status Get_CurrAttr(IQXAttrInterface** attributes) override;
@@ -43,24 +43,21 @@ class TQXMemo final : public HostObject<IQXEditor> {
   Status Get_CurrStyle(IQXParInterface** style) override;
   Status Get_CurrStyleAttr(IQXAttrInterface** attributes) override;
   Status Get_Text(char16_t** value) override;
-  Status Set_Text(const char16_t* value) override;
+  Status Set_Text(WideArgument value) override;
   Status Get_SelText(char16_t** value) override;
-  Status Set_SelText(const char16_t* value) override;
+  Status Set_SelText(WideArgument value) override;
   Status Get_TextReadFormat(char16_t** value) override;
-  Status Set_TextReadFormat(const char16_t* value) override;
+  Status Set_TextReadFormat(WideArgument value) override;
   Status Get_TextWriteFormat(char16_t** value) override;
-  Status Set_TextWriteFormat(const char16_t* value) override;
+  Status Set_TextWriteFormat(WideArgument value) override;
   Status SetBProp(int32_t group, int32_t id, int32_t value, int32_t* before) override;
-  Status LoadFromFile(const char16_t* fileName, WordBool insert, const char16_t* format,
-                      WordBool* done) override;
-  Status SaveToFile(const char16_t* fileName, WordBool selectionOnly, const char16_t* format,
+  Status LoadFromFile(WideArgument fileName, WordBool insert, WideArgument format, WordBool* done) override;
+  Status SaveToFile(WideArgument fileName, WordBool selectionOnly, WideArgument format,
                     WordBool* done) override;
-  Status LoadFromStream(IUnknown* stream, WordBool insert, const char16_t* format, WordBool* done) override;
-  Status SaveToStream(IUnknown* stream, WordBool selectionOnly, const char16_t* format,
-                      WordBool* done) override;
-  Status LoadFromString(const char16_t* text, WordBool insert, const char16_t* format,
-                        WordBool* done) override;
-  Status SaveToString(WordBool selectionOnly, const char16_t* format, char16_t** text) override;
+  Status LoadFromStream(IUnknown* stream, WordBool insert, WideArgument format, WordBool* done) override;
+  Status SaveToStream(IUnknown* stream, WordBool selectionOnly, WideArgument format, WordBool* done) override;
+  Status LoadFromString(WideArgument text, WordBool insert, WideArgument format, WordBool* done) override;
+  Status SaveToString(WordBool selectionOnly, WideArgument format, char16_t** text) override;
   Status ReformatAll(WordBool initializeAll, WordBool repaint) override;
   Status Clear(WordBool bodyOnly, WordBool keepStyles) override;
   Status Get_PageSize(IQXPageSize** page) override;
@@ -76,28 +73,28 @@ class TQXMemo final : public HostObject<IQXEditor> {
   Status DeleteParWithCondition(int32_t mode) override;
   Status DeleteTrailingSpaces(WordBool emptyFieldsToo) override;
   Status DeleteLeadingSpace(WordBool emptyFieldsToo, WordBool inFirstPar) override;
-  Status MergeText(const char16_t* fieldName) override;
+  Status MergeText(WideArgument fieldName) override;
   Status Get_LastFileName(char16_t** value) override;
-  Status Set_LastFileName(const char16_t* value) override;
+  Status Set_LastFileName(WideArgument value) override;
   Status Tables_WidthPC(WordBool enable) override;
   Status Tables_WidthFixed() override;
-  Status qxaProcess(const char16_t* text) override;
+  Status qxaProcess(WideArgument text) override;
   Status SetIProp(int32_t id, int32_t value, int32_t* result) override;
   Status TextCommand(int32_t id, int32_t param1, int32_t param2, int32_t* result) override;
   Status DebugShowParProps() override;
-  Status BlockFind(int32_t kind, int32_t range, const char16_t* name, int32_t sectionId,
+  Status BlockFind(int32_t kind, int32_t range, WideArgument name, int32_t sectionId,
                    IQXDataBlock** block) override;
-  Status BlockAdd(int32_t kind, int32_t range, const char16_t* name, int32_t sectionId,
+  Status BlockAdd(int32_t kind, int32_t range, WideArgument name, int32_t sectionId,
                   IQXDataBlock** block) override;
   Status BlockAppend(int32_t kind, IQXDataBlock** block) override;
   Status Get_PrintParameter(IQXPrintParameter** parameters) override;
   Status Get_ActiveText(IQXDataBlock** block) override;
-  Status TextCommandStr(int32_t id, int32_t param, const char16_t* text, char16_t** result) override;
+  Status TextCommandStr(int32_t id, int32_t param, WideArgument text, char16_t** result) override;
   Status EnumParagraphs(WordBool onlyDisplayedText, int32_t param) override;
   Status EnumSelParagraphs(int32_t reserved, WordBool textOnly, int32_t param, int32_t* count) override;
   Status EnumParStyles(int32_t param) override;
   Status EnumDataBlocks(int32_t param) override;
-  Status EnumTextObj(int32_t type, WordBool onlyActiveText, const char16_t* namePrefix, int32_t param,
+  Status EnumTextObj(int32_t type, WordBool onlyActiveText, WideArgument namePrefix, int32_t param,
                      int32_t* count) override;
   Status PtrCommand(int32_t id, int32_t param, int64_t pointer1, int64_t pointer2, int64_t* result) override;
   Status EnumParSiblings(WordBool fromFirst, int32_t param) override;
@@ -110,34 +107,33 @@ class TQXMemo final : public HostObject<IQXEditor> {
   Status Print() override;
   Status PrintPages(int32_t fromPage, int32_t toPage) override;
   Status GetNumberStyle(int32_t id, int32_t style, int32_t level, IQXNumberStyle** found) override;
-  Status RTFDataAppendTo(const char16_t* name, int32_t options) override;
-  Status RTFDataAdd(const char16_t* name, const char16_t* caption) override;
-  Status RTFDataSelect(const char16_t* name, WordBool* found) override;
-  Status RTFDataDelete(const char16_t* name) override;
+  Status RTFDataAppendTo(WideArgument name, int32_t options) override;
+  Status RTFDataAdd(WideArgument name, WideArgument caption) override;
+  Status RTFDataSelect(WideArgument name, WordBool* found) override;
+  Status RTFDataDelete(WideArgument name) override;
   Status Get_LabelDef(IQXLabelDef** labels) override;
-  Status LoadFromVar(const HostVariant* data, WordBool insert, const char16_t* format,
-                     WordBool* done) override;
-  Status SaveToVar(WordBool selectionOnly, const char16_t* format, HostVariant* data) override;
+  Status LoadFromVar(const HostVariant* data, WordBool insert, WideArgument format, WordBool* done) override;
+  Status SaveToVar(WordBool selectionOnly, WideArgument format, HostVariant* data) override;
   Status GetPageAsMetafile(int32_t page, int32_t options, int64_t* handle) override;
   Status Get_PageSizeList(IQXPageSizeList** list) override;
   Status Get_TextAttr(IQXAttrInterface** attributes) override;
   Status SelectFirstParGlobal(WordBool* found) override;
   Status Get_DefaultAttr(IQXAttrInterface** attributes) override;
-  Status GetPageAsBitmap(int32_t page, const char16_t* fileName, int32_t dotsPerInch, int32_t dotsPerInchY,
+  Status GetPageAsBitmap(int32_t page, WideArgument fileName, int32_t dotsPerInch, int32_t dotsPerInchY,
                          int32_t options, int32_t* result) override;
-  Status SaveStyleSheet(const char16_t* fileName) override;
-  Status LoadStyleSheet(const char16_t* fileName, int32_t* result) override;
-  Status PrepareAttachmentList(int32_t mode, const char16_t* folder, int32_t* count) override;
+  Status SaveStyleSheet(WideArgument fileName) override;
+  Status LoadStyleSheet(WideArgument fileName, int32_t* result) override;
+  Status PrepareAttachmentList(int32_t mode, WideArgument folder, int32_t* count) override;
   Status GetAttachment(int32_t index, char16_t** fileName) override;
-  Status SaveNumberStyles(const char16_t* fileName) override;
-  Status LoadNumberStyles(const char16_t* fileName) override;
-  Status SetInitialPath(const char16_t* path) override;
+  Status SaveNumberStyles(WideArgument fileName) override;
+  Status LoadNumberStyles(WideArgument fileName) override;
+  Status SetInitialPath(WideArgument path) override;
   Status GetInitialPath(int32_t reserved, char16_t** path) override;
-  Status SetXMLSchema(const char16_t* text, int32_t mode, int32_t* result) override;
+  Status SetXMLSchema(WideArgument text, int32_t mode, int32_t* result) override;
   Status GetXMLTags(int32_t reserved, char16_t** name) override;
-  Status ActivateSyntaxHighlighter(int32_t mode, const char16_t* text, int32_t* result) override;
+  Status ActivateSyntaxHighlighter(int32_t mode, WideArgument text, int32_t* result) override;
   Status ShowContextMenu(int32_t reserved, int32_t* handled) override;
-  Status InitHTMLMode(int32_t reserved, const char16_t* text) override;
+  Status InitHTMLMode(int32_t reserved, WideArgument text) override;
   Status UpdateDialog(int32_t dialog, int32_t param, int32_t mode, int32_t reserved1, int32_t reserved2,
                       int32_t* result) override;
   Status SetWYSIWYGMode(int32_t mode) override;

@@ -115,7 +115,7 @@ int TQXMemo::ChangeSchema(std::u16string_view text, int mode) {
   }
 }
 
-Status TQXMemo::SetXMLSchema(const char16_t* text, int32_t mode, int32_t* result) {
+Status TQXMemo::SetXMLSchema(WideArgument text, int32_t mode, int32_t* result) {
   return Read(result, [&] {
     int outcome = -2;
     Logged(u"", [&] {
@@ -134,11 +134,11 @@ Status TQXMemo::GetXMLTags(int32_t, char16_t** name) {
   });
 }
 
-Status TQXMemo::ActivateSyntaxHighlighter(int32_t mode, const char16_t* text, int32_t* result) {
+Status TQXMemo::ActivateSyntaxHighlighter(int32_t mode, WideArgument text, int32_t* result) {
   return Read(result, [&] { return StrToIntDef(CommandStr(kTextSyntax, mode, WideView(text)), -1); });
 }
 
-Status TQXMemo::InitHTMLMode(int32_t, const char16_t* text) {
+Status TQXMemo::InitHTMLMode(int32_t, WideArgument text) {
   return Read([&] { SwitchDownloads(!WideView(text).empty(), WideView(text)); });
 }
 

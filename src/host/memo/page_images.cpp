@@ -103,7 +103,7 @@ bool SaveImageFile(std::u16string_view fileName, const std::optional<std::vector
   return bytes.has_value();
 }
 
-Status TQXMemo::SavePageAsMetafile(int32_t page, const char16_t* fileName, int32_t options, int32_t,
+Status TQXMemo::SavePageAsMetafile(int32_t page, WideArgument fileName, int32_t options, int32_t,
                                    WordBool* done) {
   return Read(done, [&] {
     RequireEditable();
@@ -120,7 +120,7 @@ Status TQXMemo::GetPageAsMetafile(int32_t page, int32_t options, int64_t* handle
   });
 }
 
-Status TQXMemo::GetPageAsBitmap(int32_t page, const char16_t* fileName, int32_t dotsPerInch,
+Status TQXMemo::GetPageAsBitmap(int32_t page, WideArgument fileName, int32_t dotsPerInch,
                                 int32_t dotsPerInchY, int32_t options, int32_t* result) {
   return Read(result, [&] {
     constexpr int kAnyColour = 0x30, kPaintingBits = 0x1F0, kPaintingShift = 8;

@@ -407,7 +407,7 @@ std::u16string TQXMemo::CommandStr(int id, int number, std::u16string_view text)
   }
 }
 
-Status TQXMemo::TextCommandStr(int32_t id, int32_t param, const char16_t* text, char16_t** result) {
+Status TQXMemo::TextCommandStr(int32_t id, int32_t param, WideArgument text, char16_t** result) {
   return Read(result, [&] { return CommandStr(id, param, WideView(text)); });
 }
 

@@ -115,7 +115,7 @@ Status TQXMemo::EnumDataBlocks(int32_t param) {
   });
 }
 
-Status TQXMemo::EnumTextObj(int32_t type, WordBool onlyActiveText, const char16_t* namePrefix, int32_t param,
+Status TQXMemo::EnumTextObj(int32_t type, WordBool onlyActiveText, WideArgument namePrefix, int32_t param,
                             int32_t* count) {
   return Read(count, [&] {
     std::vector<int32_t> references;

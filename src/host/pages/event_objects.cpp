@@ -113,7 +113,7 @@ Status TQXTextWriterInt::Get_SavePath(char16_t** value) {
   return Answer(value, [&] { return writer ? writer->save.path : u""; });
 }
 
-Status TQXTextWriterInt::Set_SavePath(const char16_t* value) {
+Status TQXTextWriterInt::Set_SavePath(WideArgument value) {
   return Guard([&] {
     if (writer) writer->save.path = WideView(value);
   });
@@ -123,13 +123,13 @@ Status TQXTextWriterInt::Get_SaveName(char16_t** value) {
   return Answer(value, [&] { return writer ? writer->save.name : u""; });
 }
 
-Status TQXTextWriterInt::Set_SaveName(const char16_t* value) {
+Status TQXTextWriterInt::Set_SaveName(WideArgument value) {
   return Guard([&] {
     if (writer) writer->save.name = WideView(value);
   });
 }
 
-Status TQXTextWriterInt::WriteString(const char16_t* text) {
+Status TQXTextWriterInt::WriteString(WideArgument text) {
   return Guard([&] {
     if (writer) writer->WriteString(WideView(text));
   });

@@ -43,10 +43,10 @@ class TQXTextWriterInt final : public QXDispatch<IQXTextWriter> {
 
   Status Get_Format(char16_t** value) override;
   Status Get_SavePath(char16_t** value) override;
-  Status Set_SavePath(const char16_t* value) override;
+  Status Set_SavePath(WideArgument value) override;
   Status Get_SaveName(char16_t** value) override;
-  Status Set_SaveName(const char16_t* value) override;
-  Status WriteString(const char16_t* text) override;
+  Status Set_SaveName(WideArgument value) override;
+  Status WriteString(WideArgument text) override;
   Status WriteData(const void* data, int32_t length) override;
 };
 

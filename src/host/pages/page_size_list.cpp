@@ -139,7 +139,7 @@ Status TQXPageSizeList::Get_AsString(char16_t** value) {
   });
 }
 
-Status TQXPageSizeList::Set_AsString(const char16_t* value) {
+Status TQXPageSizeList::Set_AsString(WideArgument value) {
   return Edit([&] {
     const std::u16string_view digits = WideView(value);
     sizes_.resize(digits.size() / kDigitsOfEntry);

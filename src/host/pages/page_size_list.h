@@ -41,7 +41,7 @@ class TQXPageSizeList final : public HostSettings<IQXPageSizeList> {
   Status Set_LastPageMaxHeight(WordBool value) override;
   Status Get_LastPageHeight(int32_t* height) override;
   Status Get_AsString(char16_t** value) override;
-  Status Set_AsString(const char16_t* value) override;
+  Status Set_AsString(WideArgument value) override;
 
  private:
   TQXRTFDataCollectionBase* EditedDocument() const override;

@@ -11,7 +11,7 @@ Status TQXPrintParameterInt::Get_Title(char16_t** value) {
   return Read(value, [&] { return editor_.PrintParameter()->printTitle; });
 }
 
-Status TQXPrintParameterInt::Set_Title(const char16_t* value) {
+Status TQXPrintParameterInt::Set_Title(WideArgument value) {
   return Edit([&] { editor_.PrintParameter()->printTitle = WideView(value); });
 }
 
@@ -19,7 +19,7 @@ Status TQXPrintParameterInt::Get_PageList(char16_t** value) {
   return Read(value, [&] { return editor_.PrintParameter()->pageList; });
 }
 
-Status TQXPrintParameterInt::Set_PageList(const char16_t* value) {
+Status TQXPrintParameterInt::Set_PageList(WideArgument value) {
   return Edit([&] { editor_.PrintParameter()->pageList = WideView(value); });
 }
 

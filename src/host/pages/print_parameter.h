@@ -15,9 +15,9 @@ class TQXPrintParameterInt final : public HostObject<IQXPrintParameter> {
   static inline const ClassInfo kClass{"TQXPrintParameterInt"};
 
   Status Get_Title(char16_t** value) override;
-  Status Set_Title(const char16_t* value) override;
+  Status Set_Title(WideArgument value) override;
   Status Get_PageList(char16_t** value) override;
-  Status Set_PageList(const char16_t* value) override;
+  Status Set_PageList(WideArgument value) override;
   Status Get_PageSides(int32_t* value) override;
   Status Set_PageSides(int32_t value) override;
   Status Get_DontUpdateDEVMode(WordBool* value) override;

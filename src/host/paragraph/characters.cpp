@@ -83,7 +83,7 @@ void ClosePair(TQXTextObj& opening, TQXTextObj& closing) {
 
 }  // namespace
 
-Status TQXParStyleInterface::SetText(const char16_t* text, int32_t attr) {
+Status TQXParStyleInterface::SetText(WideArgument text, int32_t attr) {
   return Edit([&] {
     ChangeTexts([&](TParagraph& par) {
       if (par.IsTable()) return;
@@ -94,11 +94,11 @@ Status TQXParStyleInterface::SetText(const char16_t* text, int32_t attr) {
   });
 }
 
-Status TQXParStyleInterface::AppendText(const char16_t* text, int32_t attr) {
+Status TQXParStyleInterface::AppendText(WideArgument text, int32_t attr) {
   return InsertText(INT32_MAX, text, attr);
 }
 
-Status TQXParStyleInterface::InsertText(int32_t pos, const char16_t* text, int32_t attr) {
+Status TQXParStyleInterface::InsertText(int32_t pos, WideArgument text, int32_t attr) {
   return Edit([&] {
     ChangeTexts([&](TParagraph& par) {
       if (!par.IsTable()) par.Insert(pos, WithLineBreaks(WideView(text)), ResolveCharAttr(par, pos, attr));
@@ -115,7 +115,7 @@ Status TQXParStyleInterface::DeleteChar(int32_t pos, int32_t count) {
   });
 }
 
-Status TQXParStyleInterface::ReplaceText(int32_t pos, int32_t length, const char16_t* text) {
+Status TQXParStyleInterface::ReplaceText(int32_t pos, int32_t length, WideArgument text) {
   return Edit([&] {
     ChangeText([&](TParagraph& par) {
       const TextSpan part = BeforeReplacing(RequireText(par), pos, length);
@@ -139,7 +139,7 @@ Status TQXParStyleInterface::GetSubText(int32_t pos, int32_t length, char16_t** 
   return Read(text, u"", [&](TParagraph& par) { return par.GetSubText(pos, length); });
 }
 
-Status TQXParStyleInterface::HasText(const char16_t* text, WordBool matchCase, WordBool* found) {
+Status TQXParStyleInterface::HasText(WideArgument text, WordBool matchCase, WordBool* found) {
   return Read(found, false, [&](TParagraph& par) { return par.HasTextW(WideView(text), true, !matchCase); });
 }
 
@@ -161,7 +161,7 @@ Status TQXParStyleInterface::SetChar(int32_t index, char16_t character) {
 
 // ---- In a format ----
 
-Status TQXParStyleInterface::LoadFromFile(const char16_t* fileName, const char16_t* format, int32_t mode) {
+Status TQXParStyleInterface::LoadFromFile(WideArgument fileName, WideArgument format, int32_t mode) {
   return Edit([&] {
     TQXParLoadOptions options;
     options.Put(qxloadpar_ClearIndents, mode & kFileNoIndents);
@@ -175,7 +175,7 @@ Status TQXParStyleInterface::LoadFromFile(const char16_t* fileName, const char16
   });
 }
 
-Status TQXParStyleInterface::LoadFromString(const char16_t* text, const char16_t* format, int32_t mode) {
+Status TQXParStyleInterface::LoadFromString(WideArgument text, WideArgument format, int32_t mode) {
   return Edit([&] {
     TQXParLoadOptions options;
     options.Put(qxloadpar_AsChildrenPar, !(mode & kStringNotAsChildren));
@@ -189,7 +189,7 @@ Status TQXParStyleInterface::LoadFromString(const char16_t* text, const char16_t
   });
 }
 
-Status TQXParStyleInterface::SaveToString(const char16_t* format, WordBool childrenOnly, char16_t** text) {
+Status TQXParStyleInterface::SaveToString(WideArgument format, WordBool childrenOnly, char16_t** text) {
   return ReadLaidOut(text, u"",
                      [&](TParagraph& par) { return par.SaveToString(childrenOnly, WideView(format)); });
 }
@@ -284,8 +284,8 @@ Status TQXParStyleInterface::CharObj(int32_t index, IQXTextObj** object) {
 }
 
 Status TQXParStyleInterface::InsertNewObject(int32_t pos, int32_t type, WordBool pairwise,
-                                             int64_t openingObject, int32_t attr, const char16_t* name,
-                                             const char16_t* source, int32_t* object) {
+                                             int64_t openingObject, int32_t attr, WideArgument name,
+                                             WideArgument source, int32_t* object) {
   return Edit(object, 0, [&](TParagraph& par) {
     BeginChange(par);
     const bool known = type >= qxobjMergeField && type <= qxobjCondition;

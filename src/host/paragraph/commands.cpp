@@ -269,7 +269,7 @@ int TQXParStyleInterface::RunStrCommand(TParagraph& par, int command, int param,
   }
 }
 
-Status TQXParStyleInterface::ParStrCommand(int32_t command, int32_t param, const char16_t* text,
+Status TQXParStyleInterface::ParStrCommand(int32_t command, int32_t param, WideArgument text,
                                            int32_t* result) {
   const auto run = [&]() -> int {
     TQXRTFProps* props = RTFProps();

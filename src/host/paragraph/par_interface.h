@@ -74,24 +74,24 @@ class TQXParStyleInterface : public TQXAbstractCharParAttrInterface, public Host
 
   // ---- For the host ----
 
-  Status SetText(const char16_t* text, int32_t attr) override;
-  Status AppendText(const char16_t* text, int32_t attr) override;
-  Status InsertText(int32_t pos, const char16_t* text, int32_t attr) override;
+  Status SetText(WideArgument text, int32_t attr) override;
+  Status AppendText(WideArgument text, int32_t attr) override;
+  Status InsertText(int32_t pos, WideArgument text, int32_t attr) override;
   Status DeleteChar(int32_t pos, int32_t count) override;
   Status ParASet(int32_t code, int32_t value) override;
   Status ParAGet(int32_t code, int32_t* value, WordBool* defined) override;
   Status ParADel(int32_t code) override;
   Status Get_StyleName(char16_t** value) override;
-  Status Set_StyleName(const char16_t* value) override;
+  Status Set_StyleName(WideArgument value) override;
   Status Get_CellName(char16_t** value) override;
-  Status Set_CellName(const char16_t* value) override;
+  Status Set_CellName(WideArgument value) override;
   Status Get_CellCommand(char16_t** value) override;
-  Status Set_CellCommand(const char16_t* value) override;
+  Status Set_CellCommand(WideArgument value) override;
   Status ParAAddBits(int32_t code, int32_t bits) override;
   Status ParADelBits(int32_t code, int32_t bits) override;
   Status TabClear() override;
   Status TabAdd(int32_t pos, int32_t kind, int32_t fill, int32_t color) override;
-  Status LoadFromFile(const char16_t* fileName, const char16_t* format, int32_t mode) override;
+  Status LoadFromFile(WideArgument fileName, WideArgument format, int32_t mode) override;
   Status ParAInc(int32_t code, int32_t offset, int32_t minValue) override;
   Status TabDelete(int32_t pos) override;
   Status ParAClear(int32_t mode) override;
@@ -100,14 +100,14 @@ class TQXParStyleInterface : public TQXAbstractCharParAttrInterface, public Host
   Status DeleteParEnd() override;
   Status DeleteParagraph() override;
   Status Get_ParQXCSS(char16_t** value) override;
-  Status Set_ParQXCSS(const char16_t* value) override;
+  Status Set_ParQXCSS(WideArgument value) override;
   Status GetText(char16_t** text) override;
   Status Get_CharCount(int32_t* value) override;
   Status GetChar(int32_t index, char16_t* character) override;
   Status GetCharAttr(int32_t index, int32_t* attr) override;
   Status SetCharAttr(int32_t index, int32_t attr) override;
   Status SetChar(int32_t index, char16_t character) override;
-  Status ParStrCommand(int32_t command, int32_t param, const char16_t* text, int32_t* result) override;
+  Status ParStrCommand(int32_t command, int32_t param, WideArgument text, int32_t* result) override;
   Status Get_Alignment(int32_t* value) override;
   Status Set_Alignment(int32_t value) override;
   Status Get_IndentFirst(int32_t* value) override;
@@ -151,8 +151,8 @@ class TQXParStyleInterface : public TQXAbstractCharParAttrInterface, public Host
   Status Set_IsNewPage(WordBool value) override;
   Status CharAttr(int32_t index, IQXAttrInterface** attributes) override;
   Status CharObj(int32_t index, IQXTextObj** object) override;
-  Status LoadFromString(const char16_t* text, const char16_t* format, int32_t mode) override;
-  Status SaveToString(const char16_t* format, WordBool childrenOnly, char16_t** text) override;
+  Status LoadFromString(WideArgument text, WideArgument format, int32_t mode) override;
+  Status SaveToString(WideArgument format, WordBool childrenOnly, char16_t** text) override;
   Status ClearCharAttr() override;
   Status AppendChild(int64_t* paragraph) override;
   Status AppendNext(int64_t* paragraph) override;
@@ -160,15 +160,15 @@ class TQXParStyleInterface : public TQXAbstractCharParAttrInterface, public Host
   Status SetParType(int32_t type) override;
   Status GetAllText(WordBool withNumberText, char16_t** text) override;
   Status GetSubText(int32_t pos, int32_t length, char16_t** text) override;
-  Status ReplaceText(int32_t pos, int32_t length, const char16_t* text) override;
+  Status ReplaceText(int32_t pos, int32_t length, WideArgument text) override;
   Status InsertNewObject(int32_t pos, int32_t type, WordBool pairwise, int64_t openingObject, int32_t attr,
-                         const char16_t* name, const char16_t* source, int32_t* object) override;
-  Status HasText(const char16_t* text, WordBool matchCase, WordBool* found) override;
+                         WideArgument name, WideArgument source, int32_t* object) override;
+  Status HasText(WideArgument text, WordBool matchCase, WordBool* found) override;
   Status Get_IsHidden(WordBool* value) override;
   Status Set_IsHidden(WordBool value) override;
   Status ReplaceCharAttr(int32_t pos, int32_t count, int32_t attr) override;
   Status Get_ParCSS(char16_t** value) override;
-  Status Set_ParCSS(const char16_t* value) override;
+  Status Set_ParCSS(WideArgument value) override;
   Status Get_IsProtected(WordBool* value) override;
   Status Set_IsProtected(WordBool value) override;
   Status Get_IsColMerge(WordBool* value) override;
@@ -179,9 +179,9 @@ class TQXParStyleInterface : public TQXAbstractCharParAttrInterface, public Host
   Status Set_IsHeaderRow(WordBool value) override;
   Status Get_IsFooterRow(WordBool* value) override;
   Status Set_IsFooterRow(WordBool value) override;
-  Status ConvertFontnameToIndex(const char16_t* name, int32_t* index) override;
+  Status ConvertFontnameToIndex(WideArgument name, int32_t* index) override;
   Status ConvertColorToIndex(int32_t color, int32_t* index) override;
-  Status ConvertTextToValue(const char16_t* text, int32_t* index) override;
+  Status ConvertTextToValue(WideArgument text, int32_t* index) override;
   Status ConvertIndexToFontname(int32_t index, char16_t** name) override;
   Status ConvertIndexToColor(int32_t index, int32_t* color) override;
   Status ConvertIndexToText(int32_t index, char16_t** text) override;

@@ -76,7 +76,7 @@ Status TQXParStyleInterface::Get_ParQXCSS(char16_t** value) {
   return Read(value, [&] { return AttributeText(Dest()); });
 }
 
-Status TQXParStyleInterface::Set_ParQXCSS(const char16_t* value) {
+Status TQXParStyleInterface::Set_ParQXCSS(WideArgument value) {
   return Edit([&] { ChangeStyles([&](TQXTextStyle& style) { style.ASetQXSS(WideView(value)); }); });
 }
 
@@ -84,7 +84,7 @@ Status TQXParStyleInterface::Get_ParCSS(char16_t** value) {
   return Read(value, [&] { return AttributeText(Dest() ? Dest() : ProcessChars()); });
 }
 
-Status TQXParStyleInterface::Set_ParCSS(const char16_t* value) {
+Status TQXParStyleInterface::Set_ParCSS(WideArgument value) {
   return Edit([&] {
     ChangeStyle(Dest() ? Dest() : ProcessChars(),
                 [&](TQXTextStyle& style) { style.ASetQXSS(WideView(value)); });
@@ -97,7 +97,7 @@ Status TQXParStyleInterface::Get_StyleName(char16_t** value) {
   return Read(value, [&] { return Dest() ? Dest()->ABaseStyleName() : u""; });
 }
 
-Status TQXParStyleInterface::Set_StyleName(const char16_t* value) {
+Status TQXParStyleInterface::Set_StyleName(WideArgument value) {
   return Edit([&] { ChangeStyles([&](TQXTextStyle& style) { style.SetABaseStyleName(WideView(value)); }); });
 }
 
@@ -105,7 +105,7 @@ Status TQXParStyleInterface::Get_CellName(char16_t** value) {
   return Read(value, [&] { return Dest() ? Dest()->QXATName() : u""; });
 }
 
-Status TQXParStyleInterface::Set_CellName(const char16_t* value) {
+Status TQXParStyleInterface::Set_CellName(WideArgument value) {
   return Edit([&] {
     ChangeStyles([&](TQXTextStyle& style) { style.ASetStringProp(attr::PAR_NAME, WideView(value)); });
   });
@@ -115,7 +115,7 @@ Status TQXParStyleInterface::Get_CellCommand(char16_t** value) {
   return Read(value, [&] { return Dest() ? Dest()->AGetDefStringProp(attr::PAR_COMMAND, {}) : u""; });
 }
 
-Status TQXParStyleInterface::Set_CellCommand(const char16_t* value) {
+Status TQXParStyleInterface::Set_CellCommand(WideArgument value) {
   return Edit([&] {
     ChangeStyles([&](TQXTextStyle& style) { style.ASetStringProp(attr::PAR_COMMAND, WideView(value)); });
   });
@@ -352,7 +352,7 @@ Status TQXParStyleInterface::TabGet(int32_t index, int32_t* pos, int32_t* kind, 
 
 // ---- The document's tables ----
 
-Status TQXParStyleInterface::ConvertFontnameToIndex(const char16_t* name, int32_t* index) {
+Status TQXParStyleInterface::ConvertFontnameToIndex(WideArgument name, int32_t* index) {
   return Read(index, [&] { return RTFProps() ? RTFProps()->AddFontName(WideView(name)) : 0; });
 }
 
@@ -360,7 +360,7 @@ Status TQXParStyleInterface::ConvertColorToIndex(int32_t color, int32_t* index) 
   return Read(index, [&] { return RTFProps() ? RTFProps()->AddColor(static_cast<Colour>(color)) : 0; });
 }
 
-Status TQXParStyleInterface::ConvertTextToValue(const char16_t* text, int32_t* index) {
+Status TQXParStyleInterface::ConvertTextToValue(WideArgument text, int32_t* index) {
   return Read(index, [&] { return RTFProps() ? RTFProps()->AStringToNumber(WideView(text)) : 0; });
 }
 

@@ -49,7 +49,7 @@ class TQXMMInsertTextContentsOLE::Face final : public QXDispatch<IQXFieldContent
     }
   }
 
-  Status LoadImage(const char16_t* fileName, int32_t width, int32_t height) override {
+  Status LoadImage(WideArgument fileName, int32_t width, int32_t height) override {
     return Load(u"Exception LoadImage = ", [&] {
       std::unique_ptr<TQXObject> image =
           QXCreateObjectFromFile(contents_.DataCollection(), WideView(fileName), false);
@@ -86,13 +86,13 @@ class TQXMMInsertTextContentsOLE::Face final : public QXDispatch<IQXFieldContent
     });
   }
 
-  Status LoadTextFromFile(const char16_t* fileName) override {
+  Status LoadTextFromFile(WideArgument fileName) override {
     return Load(u"Exception LoadTextFromFile = ", [&] { contents_.LoadTextFromFile(WideView(fileName)); });
   }
-  Status Set_StringValue(const char16_t* value) override {
+  Status Set_StringValue(WideArgument value) override {
     return Guard([&] { contents_.SetStringValue(WideView(value)); });
   }
-  Status SetHyperlink(const char16_t* url, const char16_t* name) override {
+  Status SetHyperlink(WideArgument url, WideArgument name) override {
     return Guard([&] {
       contents_.hyperlink = WideView(url);
       contents_.hyperlinkName = WideView(name);
@@ -116,14 +116,14 @@ class TQXMMInsertTextContentsOLE::Face final : public QXDispatch<IQXFieldContent
   Status Get_FieldName(char16_t** value) override {
     return Answer(value, [&] { return Start() ? Start()->Name() : contents_.name; });
   }
-  Status Set_FieldName(const char16_t* value) override {
+  Status Set_FieldName(WideArgument value) override {
     return Guard(
         [&] { Start() ? Start()->SetName(WideView(value)) : void(contents_.name = WideView(value)); });
   }
   Status Get_Command(char16_t** value) override {
     return Answer(value, [&] { return Start() ? Start()->Source() : contents_.command; });
   }
-  Status Set_Command(const char16_t* value) override {
+  Status Set_Command(WideArgument value) override {
     return Guard(
         [&] { Start() ? Start()->SetSource(WideView(value)) : void(contents_.command = WideView(value)); });
   }
@@ -144,11 +144,11 @@ class TQXMMInsertTextContentsOLE::Face final : public QXDispatch<IQXFieldContent
   }
 
   Status Get_Param1(char16_t** value) override { return GetParam(u"1", value); }
-  Status Set_Param1(const char16_t* value) override { return SetParam(u"1", value); }
+  Status Set_Param1(WideArgument value) override { return SetParam(u"1", value); }
   Status Get_Param2(char16_t** value) override { return GetParam(u"2", value); }
-  Status Set_Param2(const char16_t* value) override { return SetParam(u"2", value); }
+  Status Set_Param2(WideArgument value) override { return SetParam(u"2", value); }
   Status Get_Param3(char16_t** value) override { return GetParam(u"3", value); }
-  Status Set_Param3(const char16_t* value) override { return SetParam(u"3", value); }
+  Status Set_Param3(WideArgument value) override { return SetParam(u"3", value); }
   Status Reserved1() override { return kStatusOk; }
   Status Reserved2() override { return kStatusOk; }
   Status Reserved3() override { return kStatusOk; }
@@ -191,7 +191,7 @@ class TQXMMInsertTextContentsOLE::Face final : public QXDispatch<IQXFieldContent
     return Answer(value, [&] { return Start() && Start()->Extra() ? Start()->Extra()->Value(number) : u""; });
   }
 
-  Status SetParam(std::u16string_view number, const char16_t* value) {
+  Status SetParam(std::u16string_view number, WideArgument value) {
     return Guard([&] {
       if (!Start()) return;
       TStringList& lines = *Start()->MakeExtra();

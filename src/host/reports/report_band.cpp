@@ -96,19 +96,19 @@ Status TQXDLLReportBand::Read(Result* result, Work work, int withoutBand) const 
 Status TQXDLLReportBand::Get_Name(char16_t** value) {
   return Read(value, &TQXBand::name);
 }
-Status TQXDLLReportBand::Set_Name(const char16_t* value) {
+Status TQXDLLReportBand::Set_Name(WideArgument value) {
   return Change([&](TQXBand& band) { band.name = WideView(value); });
 }
 Status TQXDLLReportBand::Get_Alias(char16_t** value) {
   return Read(value, &TQXBand::alias);
 }
-Status TQXDLLReportBand::Set_Alias(const char16_t* value) {
+Status TQXDLLReportBand::Set_Alias(WideArgument value) {
   return Change([&](TQXBand& band) { band.alias = WideView(value); });
 }
 Status TQXDLLReportBand::Get_DisplayName(char16_t** value) {
   return Read(value, &TQXBand::displayName);
 }
-Status TQXDLLReportBand::Set_DisplayName(const char16_t* value) {
+Status TQXDLLReportBand::Set_DisplayName(WideArgument value) {
   return Change([&](TQXBand& band) { band.displayName = WideView(value); });
 }
 Status TQXDLLReportBand::Get_GroupRadioNr(int32_t* value) {
@@ -176,7 +176,7 @@ Status TQXDLLReportBand::Set_Options(int32_t value) {
 Status TQXDLLReportBand::Get_DBParams(char16_t** value) {
   return Answer(value, [&] { return dbParams_; });
 }
-Status TQXDLLReportBand::Set_DBParams(const char16_t* value) {
+Status TQXDLLReportBand::Set_DBParams(WideArgument value) {
   return Guard([&] { dbParams_ = WideView(value); });
 }
 
@@ -347,7 +347,7 @@ Status TQXDLLReportBand::GetVar(int32_t index, IQXReportVar** variable) {
   });
 }
 
-Status TQXDLLReportBand::FindVar(const char16_t* signedName, IQXReportVar** variable) {
+Status TQXDLLReportBand::FindVar(WideArgument signedName, IQXReportVar** variable) {
   return Read(variable, [&](TQXBand& band) -> IQXReportVar* {
     std::u16string_view name = WideView(signedName);
     const bool add = name.starts_with(u'+'), remove = name.starts_with(u'-');

@@ -44,9 +44,9 @@ class TQXDLLReportBand final : public QXDispatch<IQXReportBand> {
   Subject Bind(Subject subject);  // returns the one before
 
   Status Get_Name(char16_t** value) override;
-  Status Set_Name(const char16_t* value) override;
+  Status Set_Name(WideArgument value) override;
   Status Get_Alias(char16_t** value) override;
-  Status Set_Alias(const char16_t* value) override;
+  Status Set_Alias(WideArgument value) override;
   Status Get_State(int32_t* state) override;
   Status Get_Depth(int32_t* depth) override;
   Status Get_Count(int32_t* count) override;
@@ -62,13 +62,13 @@ class TQXDLLReportBand final : public QXDispatch<IQXReportBand> {
   Status SetParPtr() override;
   Status AddTable(int32_t colCount, int32_t rowCount, WordBool borders, int32_t tag) override;
   Status Get_DBParams(char16_t** value) override;
-  Status Set_DBParams(const char16_t* value) override;
+  Status Set_DBParams(WideArgument value) override;
   Status Get_ParAttr(IQXAttrInterface** attributes) override;
   Status Get_Mode(int32_t* value) override;
   Status Set_Mode(int32_t value) override;
   Status VarCount(int32_t* count) override;
   Status GetVar(int32_t index, IQXReportVar** variable) override;
-  Status FindVar(const char16_t* name, IQXReportVar** variable) override;
+  Status FindVar(WideArgument name, IQXReportVar** variable) override;
   Status Get_ParentGroupName(char16_t** name) override;
   Status Get_ParentParentGroup(char16_t** name) override;
   Status Get_ParentGroupCount(int32_t* count) override;
@@ -83,7 +83,7 @@ class TQXDLLReportBand final : public QXDispatch<IQXReportBand> {
   Status Band(int32_t index, IQXReportBand** band) override;
   Status ParentGroup(IQXReportBand** group) override;
   Status Get_DisplayName(char16_t** value) override;
-  Status Set_DisplayName(const char16_t* value) override;
+  Status Set_DisplayName(WideArgument value) override;
   Status Get_Options(int32_t* value) override;
   Status Set_Options(int32_t value) override;
   Status Get_RecordSet(IUnknown** value) override;

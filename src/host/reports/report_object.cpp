@@ -18,27 +18,27 @@ Status ReportObject::Clear() {
   return Guard([&] { definition_.Clear(); });
 }
 
-Status ReportObject::AddGroup(const char16_t* name, const char16_t* alias, const char16_t* title,
-                              const char16_t* parentGroup, int32_t mode, const char16_t* dbParams) {
+Status ReportObject::AddGroup(WideArgument name, WideArgument alias, WideArgument title,
+                              WideArgument parentGroup, int32_t mode, WideArgument dbParams) {
   return Guard([&] {
     definition_.AddGroup(
         {WideView(name), WideView(alias), WideView(title), WideView(parentGroup), mode, WideView(dbParams)});
   });
 }
 
-Status ReportObject::AddField(const char16_t* name, const char16_t* title, const char16_t* description,
-                              const char16_t* group, const char16_t* formula, const char16_t* format,
-                              const char16_t* parStyle, int32_t fieldType, int32_t mode, int32_t widthTW) {
+Status ReportObject::AddField(WideArgument name, WideArgument title, WideArgument description,
+                              WideArgument group, WideArgument formula, WideArgument format,
+                              WideArgument parStyle, int32_t fieldType, int32_t mode, int32_t widthTW) {
   return Guard([&] {
     definition_.AddField({WideView(name), WideView(title), WideView(description), WideView(group),
                           WideView(formula), WideView(format), WideView(parStyle), fieldType, mode, widthTW});
   });
 }
 
-Status ReportObject::AddVar(const char16_t* name, const char16_t* title, const char16_t* description,
-                            const char16_t* group, const char16_t* startFormula, const char16_t* format,
-                            const char16_t* parStyle, int32_t mode, const char16_t* loopFormula,
-                            const char16_t* getTextFormula, int32_t widthTW) {
+Status ReportObject::AddVar(WideArgument name, WideArgument title, WideArgument description,
+                            WideArgument group, WideArgument startFormula, WideArgument format,
+                            WideArgument parStyle, int32_t mode, WideArgument loopFormula,
+                            WideArgument getTextFormula, int32_t widthTW) {
   return Guard([&] {
     definition_.AddVar({WideView(name), WideView(title), WideView(description), WideView(group),
                         WideView(startFormula), WideView(format), WideView(parStyle), mode,
@@ -46,8 +46,8 @@ Status ReportObject::AddVar(const char16_t* name, const char16_t* title, const c
   });
 }
 
-Status ReportObject::AddBand(const char16_t* group, const char16_t* title, int32_t kind, int32_t columnCount,
-                             const char16_t* fields, const char16_t* parStyle, int32_t radioAndSibling,
+Status ReportObject::AddBand(WideArgument group, WideArgument title, int32_t kind, int32_t columnCount,
+                             WideArgument fields, WideArgument parStyle, int32_t radioAndSibling,
                              int32_t mode) {
   return Guard([&] {
     definition_.AddBand({WideView(group), WideView(title), kind, columnCount, WideView(fields),
@@ -55,22 +55,22 @@ Status ReportObject::AddBand(const char16_t* group, const char16_t* title, int32
   });
 }
 
-Status ReportObject::AddSection(const char16_t* name, const char16_t* title, const char16_t* printText,
-                                const char16_t* parStyle, const char16_t* pageSize, int32_t mode) {
+Status ReportObject::AddSection(WideArgument name, WideArgument title, WideArgument printText,
+                                WideArgument parStyle, WideArgument pageSize, int32_t mode) {
   return Guard([&] {
     definition_.AddSection(
         {WideView(name), WideView(title), WideView(printText), WideView(parStyle), WideView(pageSize), mode});
   });
 }
 
-Status ReportObject::AddText(const char16_t* html, const char16_t* parStyle) {
+Status ReportObject::AddText(WideArgument html, WideArgument parStyle) {
   return Guard([&] { definition_.AddText(WideView(html), WideView(parStyle)); });
 }
-Status ReportObject::SelectSection(const char16_t* name) {
+Status ReportObject::SelectSection(WideArgument name) {
   return Guard([&] { definition_.SelectSection(WideView(name)); });
 }
 
-Status ReportObject::DefinePageSize(const char16_t* name, int32_t width, int32_t height, int32_t topMargin,
+Status ReportObject::DefinePageSize(WideArgument name, int32_t width, int32_t height, int32_t topMargin,
                                     int32_t bottomMargin, int32_t leftMargin, int32_t rightMargin,
                                     int32_t mode) {
   return Guard([&] {
@@ -79,8 +79,8 @@ Status ReportObject::DefinePageSize(const char16_t* name, int32_t width, int32_t
   });
 }
 
-Status ReportObject::ModifyXML(const char16_t* path, const char16_t* tagName, const char16_t* paramName,
-                               const char16_t* paramValue) {
+Status ReportObject::ModifyXML(WideArgument path, WideArgument tagName, WideArgument paramName,
+                               WideArgument paramValue) {
   return Guard([&] {
     definition_.ModifyXML(WideView(path), WideView(tagName), WideView(paramName), WideView(paramValue));
   });
@@ -89,13 +89,13 @@ Status ReportObject::ModifyXML(const char16_t* path, const char16_t* tagName, co
 Status ReportObject::Get_AsXML(char16_t** value) {
   return Answer(value, [&] { return definition_.AsXML(); });
 }
-Status ReportObject::Set_AsXML(const char16_t* value) {
+Status ReportObject::Set_AsXML(WideArgument value) {
   return Guard([&] { definition_.SetAsXML(WideView(value)); });
 }
-Status ReportObject::SaveToFile(const char16_t* fileName) {
+Status ReportObject::SaveToFile(WideArgument fileName) {
   return Guard([&] { definition_.SaveToFile(WideView(fileName)); });
 }
-Status ReportObject::LoadFromFile(const char16_t* fileName, int32_t) {
+Status ReportObject::LoadFromFile(WideArgument fileName, int32_t) {
   return Guard([&] { definition_.LoadDefinition(WideView(fileName)); });
 }
 Status ReportObject::InitGroup() {
@@ -114,15 +114,14 @@ Status ReportObject::GetErrorCount(int32_t* count) {
 
 // ---- The template and the run ----
 
-Status ReportObject::InitTemplate(const char16_t* fileName, int32_t mode) {
+Status ReportObject::InitTemplate(WideArgument fileName, int32_t mode) {
   return Guard([&] {
     BusyText::Refuse(engine_.GetSource());
     definition_.InitTemplate(WideView(fileName), mode);
   });
 }
 
-Status ReportObject::ConvertTokens(const char16_t*, const char16_t*, const char16_t*, const char16_t*,
-                                   int32_t* result) {
+Status ReportObject::ConvertTokens(WideArgument, WideArgument, WideArgument, WideArgument, int32_t* result) {
   if (!result) return RefuseWithoutResult();
   *result = -1;
   return Guard([&] {
@@ -166,7 +165,7 @@ Status ReportObject::Band(int32_t index, IQXReportBand** band) {
   });
 }
 
-Status ReportObject::FindGroup(const char16_t* alias, IQXReportBand** group) {
+Status ReportObject::FindGroup(WideArgument alias, IQXReportBand** group) {
   return Answer(group, [&] { return BandInterface(GetBandObj(engine_.FindGroup(WideView(alias)))); });
 }
 
@@ -194,7 +193,7 @@ Status ReportObject::Get_RepositoryCaption(char16_t** value) {
   return Answer(value, [&] { return repositoryCaption_; });
 }
 
-Status ReportObject::Set_RepositoryCaption(const char16_t* value) {
+Status ReportObject::Set_RepositoryCaption(WideArgument value) {
   return Guard([&] {
     repositoryCaption_ = WideView(value);
     if (definition_.editorForm) definition_.editorForm->SetCaption(repositoryCaption_);

@@ -11,29 +11,29 @@ class ReportVariableObject final : public QXDispatch<IQXReportVar> {
   static inline const ClassInfo kClass{"TQXBandVar"};
 
   Status Get_Name(char16_t** value) override { return Read(value, variable_.name); }
-  Status Set_Name(const char16_t* value) override { return Write(variable_.name, WideView(value)); }
+  Status Set_Name(WideArgument value) override { return Write(variable_.name, WideView(value)); }
   Status Get_Title(char16_t** value) override { return Read(value, variable_.title); }
-  Status Set_Title(const char16_t* value) override { return Write(variable_.title, WideView(value)); }
+  Status Set_Title(WideArgument value) override { return Write(variable_.title, WideView(value)); }
   Status Get_Description(char16_t** value) override { return Read(value, variable_.description); }
-  Status Set_Description(const char16_t* value) override {
+  Status Set_Description(WideArgument value) override {
     return Write(variable_.description, WideView(value));
   }
   Status Get_StartFormula(char16_t** value) override { return Read(value, variable_.startFormula); }
-  Status Set_StartFormula(const char16_t* value) override {
+  Status Set_StartFormula(WideArgument value) override {
     return Write(variable_.startFormula, WideView(value));
   }
   Status Get_LoopFormula(char16_t** value) override { return Read(value, variable_.loopFormula); }
-  Status Set_LoopFormula(const char16_t* value) override {
+  Status Set_LoopFormula(WideArgument value) override {
     return Write(variable_.loopFormula, WideView(value));
   }
   Status Get_GetTextFormula(char16_t** value) override { return Read(value, variable_.getTextFormula); }
-  Status Set_GetTextFormula(const char16_t* value) override {
+  Status Set_GetTextFormula(WideArgument value) override {
     return Write(variable_.getTextFormula, WideView(value));
   }
   Status Get_Format(char16_t** value) override { return Read(value, variable_.format); }
-  Status Set_Format(const char16_t* value) override { return Write(variable_.format, WideView(value)); }
+  Status Set_Format(WideArgument value) override { return Write(variable_.format, WideView(value)); }
   Status Get_ParStyle(char16_t** value) override { return Read(value, variable_.parStyle); }
-  Status Set_ParStyle(const char16_t* value) override { return Write(variable_.parStyle, WideView(value)); }
+  Status Set_ParStyle(WideArgument value) override { return Write(variable_.parStyle, WideView(value)); }
   Status Get_Mode(int32_t* value) override { return Read(value, variable_.mode); }
   Status Set_Mode(int32_t value) override { return Write(variable_.mode, value); }
   Status Get_WidthTW(int32_t* value) override { return Read(value, variable_.widthTW); }
@@ -45,14 +45,14 @@ class ReportVariableObject final : public QXDispatch<IQXReportVar> {
   Status Get_Text(char16_t** value) override {
     return Answer(value, [&] { return variable_.Text(); });
   }
-  Status Set_Text(const char16_t* value) override {
+  Status Set_Text(WideArgument value) override {
     return Guard([&] { variable_.SetText(WideView(value)); });
   }
 
   Status ElementsClear() override {
     return Guard([&] { variable_.ElementsClear(); });
   }
-  Status ElementsAdd(const char16_t* text, double value, int32_t colour) override {
+  Status ElementsAdd(WideArgument text, double value, int32_t colour) override {
     return Guard([&] { variable_.ElementsAdd(WideView(text), value, static_cast<Colour>(colour)); });
   }
   Status ElementsCount(int32_t* count) override { return Read(count, variable_.ElementsCount()); }

@@ -104,7 +104,7 @@ Status TQXCurrObjInterface::Get_EmbeddedText(char16_t** value) {
               [](TQXTextObj& object) { return object.Has(qxobjUsedPairwise) ? object.EmbeddedText() : u""; });
 }
 
-Status TQXCurrObjInterface::Set_EmbeddedText(const char16_t* value) {
+Status TQXCurrObjInterface::Set_EmbeddedText(WideArgument value) {
   return Edit([&](TQXTextObj& object) {
     RequireIdle(object.DataCollection());
     if (object.Has(qxobjUsedPairwise)) object.SetEmbeddedText(WideView(value));
@@ -123,7 +123,7 @@ Status TQXCurrObjInterface::Clear() {
   });
 }
 
-Status TQXCurrObjInterface::GetEmbText(const char16_t* format, char16_t** text) {
+Status TQXCurrObjInterface::GetEmbText(WideArgument format, char16_t** text) {
   return Read(text, [&](TQXTextObj& object) -> std::u16string {
     const std::u16string written = FormatForText(WideView(format));
     if (TQXRTFDataBlock* block = OwnTextOf(object))
@@ -137,7 +137,7 @@ Status TQXCurrObjInterface::GetEmbText(const char16_t* format, char16_t** text) 
   });
 }
 
-Status TQXCurrObjInterface::SetEmbText(const char16_t* text, const char16_t* format) {
+Status TQXCurrObjInterface::SetEmbText(WideArgument text, WideArgument format) {
   return Edit([&](TQXTextObj& object) {
     RequireIdle(object.DataCollection());
     if (TQXRTFDataBlock* block = OwnTextOf(object))
@@ -151,7 +151,7 @@ Status TQXCurrObjInterface::SetEmbText(const char16_t* text, const char16_t* for
 
 // ---- The embedded object ----
 
-Status TQXCurrObjInterface::LoadFromStream(const char16_t* name, IUnknown* stream, WordBool* done) {
+Status TQXCurrObjInterface::LoadFromStream(WideArgument name, IUnknown* stream, WordBool* done) {
   return Edit(done, [&](TQXTextObj& object) {
     TQXOleStream source(stream);
     auto* container = As<TQXODataContainer>(object.ObjRef());
@@ -162,7 +162,7 @@ Status TQXCurrObjInterface::LoadFromStream(const char16_t* name, IUnknown* strea
   });
 }
 
-Status TQXCurrObjInterface::LoadFromFile(const char16_t* fileName, WordBool* done) {
+Status TQXCurrObjInterface::LoadFromFile(WideArgument fileName, WordBool* done) {
   return Edit(done, [&](TQXTextObj& object) {
     auto* container = As<TQXODataContainer>(object.ObjRef());
     if (!container) return LoadInPlace(object, [&] { return object.LoadObjFromFile(WideView(fileName)); });
@@ -171,7 +171,7 @@ Status TQXCurrObjInterface::LoadFromFile(const char16_t* fileName, WordBool* don
   });
 }
 
-Status TQXCurrObjInterface::Contents_LoadFromFile(const char16_t* fileName, WordBool* done) {
+Status TQXCurrObjInterface::Contents_LoadFromFile(WideArgument fileName, WordBool* done) {
   return Edit(done, [&] {
     TQXTextObj* object = GetObj();
     TQXObject* embedded = ObjRefOf(object);
@@ -179,7 +179,7 @@ Status TQXCurrObjInterface::Contents_LoadFromFile(const char16_t* fileName, Word
   });
 }
 
-Status TQXCurrObjInterface::Contents_SaveToFile(const char16_t* fileName, char16_t** usedName) {
+Status TQXCurrObjInterface::Contents_SaveToFile(WideArgument fileName, char16_t** usedName) {
   return Read(usedName, [&] {
     TQXObject* embedded = ObjRefOf(GetObj());
     return embedded ? embedded->SaveToFile(WideView(fileName)) : u"";
@@ -207,7 +207,7 @@ Status TQXCurrObjInterface::Get_Contents_Filename(char16_t** value) {
   });
 }
 
-Status TQXCurrObjInterface::Set_Contents_Filename(const char16_t* value) {
+Status TQXCurrObjInterface::Set_Contents_Filename(WideArgument value) {
   return Edit([&] {
     if (TQXObject* embedded = ObjRefOf(GetObj())) embedded->SetFileName(WideView(value));
   });

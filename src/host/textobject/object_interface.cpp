@@ -154,7 +154,7 @@ Status TQXCurrObjInterface::ShowHint() {
   return Read([&] { LogAndDebug(u"ShowHint is not available in non visual mode"); });
 }
 
-Status TQXCurrObjInterface::ObjCommand(int32_t id, int32_t number, const char16_t* text, WordBool* result) {
+Status TQXCurrObjInterface::ObjCommand(int32_t id, int32_t number, WideArgument text, WordBool* result) {
   if (id == kSetExtraLines || id == kDeleteLater)
     return Edit(result, [&](TQXTextObj& object) {
       TQXTextObj* opening = OpeningOf(object);

@@ -127,7 +127,7 @@ Status TQXCurrObjInterface::Get_StyleName(char16_t** value) {
   return Read(value, [](TQXTextObj& object) { return object.StyleName(); });
 }
 
-Status TQXCurrObjInterface::Set_StyleName(const char16_t* value) {
+Status TQXCurrObjInterface::Set_StyleName(WideArgument value) {
   return Edit([&](TQXTextObj& object) { object.SetStyleName(WideView(value)); });
 }
 
@@ -135,7 +135,7 @@ Status TQXCurrObjInterface::Get_Name(char16_t** value) {
   return Read(value, [](TQXTextObj& object) { return object.Name(); });
 }
 
-Status TQXCurrObjInterface::Set_Name(const char16_t* value) {
+Status TQXCurrObjInterface::Set_Name(WideArgument value) {
   return Edit([&](TQXTextObj& object) { object.SetName(WideView(value)); });
 }
 
@@ -143,7 +143,7 @@ Status TQXCurrObjInterface::Get_Command(char16_t** value) {
   return Read(value, [&] { return GetObj() ? GetObj()->Source() : thisSource_; });
 }
 
-Status TQXCurrObjInterface::Set_Command(const char16_t* value) {
+Status TQXCurrObjInterface::Set_Command(WideArgument value) {
   return Edit([&] {
     if (TQXTextObj* object = GetObj()) {
       object->SetSource(WideView(value));
@@ -160,7 +160,7 @@ Status TQXCurrObjInterface::Get_Params(char16_t** value) {
   });
 }
 
-Status TQXCurrObjInterface::Set_Params(const char16_t* value) {
+Status TQXCurrObjInterface::Set_Params(WideArgument value) {
   return Edit([&](TQXTextObj& object) {
     // While an event is handled the text stays; the pages show the parameters in its place.
     if (!IsFieldAroundResult(object) || BusyText::Holds(object.DataCollection()))
@@ -182,7 +182,7 @@ Status TQXCurrObjInterface::Get_QXCSS(char16_t** value) {
   return Read(value, [](TQXTextObj& object) { return FromUtf8(TextFormWithPlace(object, true)); });
 }
 
-Status TQXCurrObjInterface::Set_QXCSS(const char16_t* value) {
+Status TQXCurrObjInterface::Set_QXCSS(WideArgument value) {
   return Edit([&](TQXTextObj& object) {
     object.ASetQXSS(ToUtf8(WideView(value)));
     TakePlaceInCell(object);
@@ -304,7 +304,7 @@ Status TQXCurrObjInterface::Set_Mode(int32_t value) {
   });
 }
 
-Status TQXCurrObjInterface::SetProp(int32_t id, const char16_t* value) {
+Status TQXCurrObjInterface::SetProp(int32_t id, WideArgument value) {
   return Edit([&](TQXTextObj& object) {
     const std::u16string_view text = WideView(value);
     if (id <= 0) return SetExtraLine(object, -int64_t{id}, text);
@@ -343,7 +343,7 @@ Status TQXCurrObjInterface::GetProp(int32_t id, char16_t** value) {
   return id == kParagraphLines || id == kChildrenLines ? ReadLaidOut(value, read) : Read(value, read);
 }
 
-Status TQXCurrObjInterface::SetFieldProp(int32_t id, const char16_t* value) {
+Status TQXCurrObjInterface::SetFieldProp(int32_t id, WideArgument value) {
   return Edit([&](TQXTextObj& object) {
     TStringList& lines = *object.MakeExtra();
     std::u16string text = IntToStr16(id) + u"=";

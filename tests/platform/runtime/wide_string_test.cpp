@@ -14,5 +14,10 @@ TEST(WideString, KeepsItsLength) {
   EXPECT_EQ(WideView(nullptr), u"");
 }
 
+// A literal or c_str() has no length before it, and would crash a method that takes it for one.
+static_assert(std::is_convertible_v<WideString, WideArgument>);
+static_assert(std::is_convertible_v<std::nullptr_t, WideArgument>);
+static_assert(!std::is_convertible_v<const char16_t*, WideArgument>);
+
 }  // namespace
 }  // namespace vexa

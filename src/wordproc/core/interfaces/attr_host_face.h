@@ -14,7 +14,7 @@ class AttrHostFace final : public QXDispatch<IQXAttrInterface> {
   const ClassInfo& Class() const override { return kClass; }
   static inline const ClassInfo kClass{"TQXAbstractCharAttrInterface"};
 
-  Status ColorToNr(const char16_t* colorName, int32_t* nr) override {
+  Status ColorToNr(WideArgument colorName, int32_t* nr) override {
     return Answer(nr, [&] { return source_.ColorToNr(WideView(colorName)); });
   }
   Status NrToColor(int32_t nr, char16_t** colorName) override {
@@ -32,7 +32,7 @@ class AttrHostFace final : public QXDispatch<IQXAttrInterface> {
   Status ExcludeStyles(uint16_t styles) override {
     return Guard([&] { source_.ExcludeStyles(WrtStyle::FromBits(styles)); });
   }
-  Status SetFontface(const char16_t* fontName) override {
+  Status SetFontface(WideArgument fontName) override {
     return Guard([&] { source_.SetFontName(WideView(fontName)); });
   }
   Status GetFontface(char16_t** fontName, WordBool* defined) override {
@@ -107,13 +107,13 @@ class AttrHostFace final : public QXDispatch<IQXAttrInterface> {
   Status GetCharStyleSheetName(char16_t** name, WordBool* defined) override {
     return Read(name, defined, [&] { return source_.GetCharStyleSheetName(); });
   }
-  Status SetCharStyleSheetName(const char16_t* name) override {
+  Status SetCharStyleSheetName(WideArgument name) override {
     return Guard([&] { source_.SetCharStyleSheetName(WideView(name)); });
   }
   Status GetQXCSS(char16_t** text) override {
     return Answer(text, [&] { return FromUtf8(source_.AGetQXSS()); });
   }
-  Status SetQXCSS(const char16_t* text) override {
+  Status SetQXCSS(WideArgument text) override {
     return Guard([&] { source_.ASetQXSS(WideView(text), {}); });
   }
   Status AttrSet(int32_t code, int32_t value) override {

@@ -91,7 +91,7 @@ Status TQXDataBlockInt::Set_ReadOnly(WordBool value) {
   return Read([&] { Block().SetReadonly(value != 0); });
 }
 
-Status TQXDataBlockInt::Set_Name(const char16_t* value) {
+Status TQXDataBlockInt::Set_Name(WideArgument value) {
   return Edit([&] { Block().SetName(WideView(value)); });
 }
 
@@ -106,7 +106,7 @@ Status TQXDataBlockInt::Set_WorkOnText(WordBool value) {
   });
 }
 
-Status TQXDataBlockInt::Set_Text(const char16_t* value) {
+Status TQXDataBlockInt::Set_Text(WideArgument value) {
   return Edit([&] { Block().RtfText().SetHostText(WideView(value)); });
 }
 

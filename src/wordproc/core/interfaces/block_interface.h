@@ -33,12 +33,12 @@ class TQXDataBlockInt : public HostObject<IQXDataBlock> {
   Status Get_Range(int32_t* value) override;
   Status Set_Range(int32_t value) override;
   Status Get_Name(char16_t** value) override;
-  Status Set_Name(const char16_t* value) override;
+  Status Set_Name(WideArgument value) override;
   Status Get_SectionID(int32_t* value) override;
   Status Set_SectionID(int32_t value) override;
   Status Get_WorkOnText(WordBool* value) override;
   Status Set_WorkOnText(WordBool value) override;
-  Status Set_Text(const char16_t* value) override;
+  Status Set_Text(WideArgument value) override;
   Status Delete() override;
   Status AppendParagraph(IQXParInterface** paragraph) override;
   Status Get_IsEmpty(WordBool* value) override;

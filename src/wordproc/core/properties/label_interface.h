@@ -82,13 +82,13 @@ class LabelDefObject final : public HostSettings<IQXLabelDef> {
   Status Get_AsText(char16_t** value) override {
     return Read(value, [&] { return labels_.AsText(); });
   }
-  Status Set_AsText(const char16_t* value) override {
+  Status Set_AsText(WideArgument value) override {
     return Edit([&] { labels_.SetAsText(WideView(value)); });
   }
   Status Get_Name(char16_t** value) override {
     return Read(value, [&] { return labels_.Name(); });
   }
-  Status Set_Name(const char16_t* value) override {
+  Status Set_Name(WideArgument value) override {
     return Edit([&] { labels_.SetName(WideView(value)); });
   }
   Status Get_SheetWidth(float* value) override {
@@ -124,7 +124,7 @@ class LabelDefObject final : public HostSettings<IQXLabelDef> {
   Status Get_Caption(char16_t** value) override {
     return Read(value, [&] { return labels_.Caption(); });
   }
-  Status Set_Caption(const char16_t* value) override {
+  Status Set_Caption(WideArgument value) override {
     return Edit([&] { labels_.SetCaption(WideView(value)); });
   }
 

@@ -77,7 +77,7 @@ Status TQXComNumberStyle::Get_QXCSS(char16_t** value) {
   return Read(value, [&] { return style_.TextStyle().StyleString(); });
 }
 
-Status TQXComNumberStyle::Set_QXCSS(const char16_t* value) {
+Status TQXComNumberStyle::Set_QXCSS(WideArgument value) {
   return Edit([&] { style_.TextStyle().SetStyleString(WideView(value)); });
 }
 

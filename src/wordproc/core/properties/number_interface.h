@@ -16,19 +16,19 @@ class TQXComNumberStyle final : public HostObject<IQXNumberStyle> {
   Status Get_TextA(char16_t** value) override {
     return Read(value, [&] { return style_.TextA(); });
   }
-  Status Set_TextA(const char16_t* value) override {
+  Status Set_TextA(WideArgument value) override {
     return Edit([&] { style_.SetTextA(WideView(value)); });
   }
   Status Get_TextB(char16_t** value) override {
     return Read(value, [&] { return style_.TextB(); });
   }
-  Status Set_TextB(const char16_t* value) override {
+  Status Set_TextB(WideArgument value) override {
     return Edit([&] { style_.SetTextB(WideView(value)); });
   }
   Status Get_Font(char16_t** value) override {
     return Read(value, [&] { return style_.Font(); });
   }
-  Status Set_Font(const char16_t* value) override {
+  Status Set_Font(WideArgument value) override {
     return Edit([&] { style_.SetFont(WideView(value)); });
   }
   Status Get_LegalNumbering(WordBool* value) override {
@@ -63,7 +63,7 @@ class TQXComNumberStyle final : public HostObject<IQXNumberStyle> {
   Status AGet(int32_t code, int32_t* value, WordBool* found) override;
   Status ADel(int32_t code) override;
   Status Get_QXCSS(char16_t** value) override;
-  Status Set_QXCSS(const char16_t* value) override;
+  Status Set_QXCSS(WideArgument value) override;
   Status SelectStyle() override;
   Status Command(int32_t command, int32_t parameter) override;
   Status DeleteStyle() override;
