@@ -314,6 +314,7 @@ class TQXCurrTextStyleInterface final : public TQXParStyleInterface {
   const ClassInfo& Class() const override { return kClass; }
   static inline const ClassInfo kClass{"TQXCurrTextStyleInterface"};
 
+  void BindTo(TQXTextStyle* style) override;  // selects it
   TQXTextStyle* Dest() const override;
   TParagraph* ProcessChars() const override { return nullptr; }
   TQXRTFProps* RTFProps() const override;

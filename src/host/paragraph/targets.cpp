@@ -249,6 +249,12 @@ void TQXCurrParStyleInterface::DoDeleteParagraph() {
 
 // ---- The selected style ----
 
+void TQXCurrTextStyleInterface::BindTo(TQXTextStyle* style) {
+  TQXRTFStyleCollection& styles = RTFProps()->ParStyles();
+  if (const TQXRTFStyleElement* element = styles.GetStyle(styles.GetID(style)))
+    styles.SelectFor(editor_->RTFData()->DocumentBit(), element->Name());
+}
+
 TQXTextStyle* TQXCurrTextStyleInterface::Dest() const {
   const TQXRTFStyleElement* element = RTFProps()->ParStyles().SelectedFor(editor_->RTFData()->DocumentBit());
   return element ? &element->TextStyle() : nullptr;
