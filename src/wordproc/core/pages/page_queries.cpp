@@ -14,8 +14,9 @@ bool IsReachable(const QueriedLine& line) {
   return !line.Has(lineflag::Inactive) && (!line.Has(lineflag::Box) || line.Has(lineflag::Cell));
 }
 
+// The frame of a cell that goes on would lead to the page before, where the cell begins.
 bool IsTextLine(const QueriedLine& line, bool ignoreBands = false) {
-  return line.par && IsReachable(line) && !line.par->IsTable() &&
+  return line.par && IsReachable(line) && !line.Has(lineflag::ContinuedCell) && !line.par->IsTable() &&
          !(ignoreBands && kReportBandTypes.Has(line.par->ParagraphType()));
 }
 
