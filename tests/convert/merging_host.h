@@ -50,8 +50,8 @@ struct MergingHost : testing::Test, EventHandler {
                        WordBool&) override {
     if (!cellText.empty()) cell->AppendText(WideText(cellText), 0);
   }
-  void OnReadFormulaVar(std::u16string_view, IQXReportBand*, int32_t runCount, double& value) override {
-    value = 10 * runCount;
+  void OnReadFormulaVar(std::u16string_view name, IQXReportBand*, int32_t runCount, double& value) override {
+    if (name == u"bonus") value = 10 * runCount;
   }
 
   const int32_t environment = VEXA_Initialize();

@@ -100,6 +100,7 @@ class EventHandler : public IQXDLLIntEvents {
   // What the flag means depends on the state.
   virtual void OnReportState(std::u16string_view /*name*/, int32_t /*state*/, IQXReportBand*,
                              WordBool& /*flag*/) {}
+  // A name in a formula. The value is that of the report's variable of this name, or 0.
   virtual void OnReadFormulaVar(std::u16string_view /*name*/, IQXReportBand*, int32_t /*runCount*/,
                                 double& /*value*/) {}
 

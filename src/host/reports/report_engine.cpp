@@ -127,7 +127,9 @@ void TQXDLLSuperMerge::DoReadVariable(TQXEvalType& variable) {
   const HostEvents host = link_.ParentEvents();
   if (!host || variable.Name().empty() || variable.HasOwnValue()) return;
   TQXTextCombineStack* level = Stack();
-  double value = 0;
+  // The report's own variables have their value already, and the host may say otherwise.
+  const TQXBandVar* known = FindVariable(level ? level->GroupBand() : nullptr, variable.Name());
+  double value = known ? known->Value() : 0;
   WithEventBand({[=] { return level ? level->Band() : nullptr; }},
                 [&] { host.ReadFormulaVar(variable.Name(), CurrBand(), level ? level->Count() : 0, value); });
   variable.Answer(value);
