@@ -2,6 +2,7 @@
 #include <ctime>
 
 #include "convert/merging_host.h"
+#include "platform/graphics/recording_context.h"
 #include "platform/images/formats.h"
 #include "platform/runtime/little_endian.h"
 #include "platform/runtime/scope_exit.h"
@@ -396,6 +397,18 @@ TEST_F(MergingHost, AFieldChangesBetweenLinksPicturesAndTables) {
   EXPECT_GT(PlaceOf(table, "b").top, PlaceOf(table, "a").top + 3 * 12);
   const std::string plain = letter([](auto& field) { field.Set_StringValue(WideString(u"x").Get()); });
   EXPECT_EQ(PlaceOf(plain, "b").top, PlaceOf(plain, "a").top);
+}
+
+TEST_F(MergingHost, AFieldShowsAMetafile) {
+  const std::string file = folder.Path("chart.emf");
+  RecordingContext chart(2540, 2540);
+  chart.TextOut(0, 0, u"sales");
+  WriteFile(file, std::string(ByteText(chart.TakeBytes())));
+  Load("a <f> b");
+  Command(VEXA_CMD_TOKENS_TO_FIELDS);
+  onField = [&](auto, IQXFieldContents& field) { field.LoadImage(WideText(FromUtf8(file)), 0, 0); };
+  Command(VEXA_CMD_MERGE);
+  EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)), "a sales b ");
 }
 
 TEST_F(MergingHost, AFieldBeginsWithWhatItsTemplateHasInEachLetter) {
