@@ -7,7 +7,9 @@
 #include "support/hosts.h"
 #include "support/pdf_readers.h"
 #include "vexa/host/picture.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/properties/style_sheet.h"
 
 namespace vexa {
 namespace {
@@ -448,6 +450,23 @@ TEST(HostCursor, HtmlIsAsLargeAsTheTextAroundIt) {
     const TQXCharAttr own = par.RTFProps()->Attributes().GetCharAttr(par.CharAttr(par.CharCount() - 1));
     const std::optional<int> size = own.Get(attr::CharFontSize);
     EXPECT_EQ(size ? size : par.AGetInherited(attr::CharFontSize), 1400) << html;
+  }
+}
+
+TEST(HostCursor, HtmlBetweenStyledParagraphsLooksAsTheyDoAndChangesNone) {
+  TestHost host;
+  TQXRTFStyleCollection& styles = host.Editor().RTFProps()->ParStyles();
+  styles.Add(u"Body")->TextStyle().ASet(attr::CharFontSize, 1400);
+  styles.Add(u"Head")->TextStyle().ASet(attr::CharFontSize, 2000);
+  host.Editor().RTFData()->DefaultAttr()->SetCA({});
+  host.Cursor().InputParagraph(0, Wide("Body"));
+  host.Cursor().InputHTML(Wide("<p>a</p><p>b</p>"));
+  host.Cursor().InputParagraph(0, Wide("Head"));
+  host.Cursor().InputText(Wide("c"));
+  for (const auto& [text, size] : {std::pair(u"a", 1400), {u"b", 1400}, {u"c", 2000}}) {
+    const TParagraph& par = *host.Editor().RTFData()->FindParWithText(text);
+    const TQXCharAttr own = par.RTFProps()->Attributes().GetCharAttr(par.CharAttr(0));
+    EXPECT_EQ(WholeLook(own, par).Value(attr::CharFontSize), size) << ToUtf8(text);
   }
 }
 
