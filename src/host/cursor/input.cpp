@@ -6,7 +6,6 @@
 #include "host/paragraph/tree_edits.h"
 #include "host/references/host_values.h"
 #include "platform/runtime/numbers.h"
-#include "platform/runtime/restored.h"
 #include "platform/runtime/scope_exit.h"
 #include "platform/text/unicode.h"
 #include "vexa/host/paragraph.h"
@@ -262,7 +261,6 @@ void TQXTextCursor::InputMarginText(TQXPagePropertyKind kind, int range, std::u1
                                     std::u16string_view text) {
   Pin(nullptr);
   const ScopeExit leaveGround([&, ground = GroundOf(*editor_.ActivePar())] { Cursor().LeaveGround(ground); });
-  const Restored likeText(Document().state.typingAttr);
   const KeptTypingAttr kept(Document());
   const bool meansThisPage = range == kGivenPage && name.empty();
   const std::u16string page = meansThisPage ? u"#" + IntToStr16(editor_.CPPage() + 1) : std::u16string(name);

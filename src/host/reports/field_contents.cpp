@@ -34,7 +34,6 @@ class TQXMMInsertTextContentsOLE::Face final : public QXDispatch<IQXFieldContent
     const Restored asking(editor_, &editor);
     const Restored<IQXFieldContents*> current(editor.OwnerObj().eventField, this);
     // What the host puts in looks as the field, until it chooses another look.
-    const Restored likeText(contents_.DataCollection()->state.typingAttr);
     const KeptTypingAttr look(*contents_.DataCollection(), contents_.MergeAttr().CA());
     const ScopeExit unbind([&] {
       for (const auto& object : {fieldObject_.get(), embeddedObject_.get()})

@@ -1,6 +1,8 @@
-// Keeps the attributes for typing, whatever is typed, loaded or deleted in the scope.
+// Keeps the attributes for typing, and whether they come from the text, whatever is typed, loaded or deleted
+// in the scope.
 #pragma once
 
+#include "platform/runtime/restored.h"
 #include "wordproc/core/cursor/text_place.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/stored_attr.h"
@@ -11,10 +13,10 @@ namespace vexa {
 
 class KeptTypingAttr {
  public:
-  explicit KeptTypingAttr(const TQXRTFDataCollectionBase& document)
-      : typing_(*document.DefaultAttr()), kept_(typing_.CA()) {}
+  explicit KeptTypingAttr(TQXRTFDataCollectionBase& document)
+      : typing_(*document.DefaultAttr()), kept_(typing_.CA()), ofText_(document.state.typingAttr) {}
   // Text without attributes of its own gets these meanwhile.
-  KeptTypingAttr(const TQXRTFDataCollectionBase& document, const TQXCharAttr& meanwhile)
+  KeptTypingAttr(TQXRTFDataCollectionBase& document, const TQXCharAttr& meanwhile)
       : KeptTypingAttr(document) {
     typing_.SetCA(meanwhile);
   }
@@ -29,6 +31,7 @@ class KeptTypingAttr {
  private:
   TQXOwnedCharAttrInterface& typing_;
   const TQXCharAttr kept_;
+  const Restored<std::optional<DocumentState::TypingAttr>> ofText_;
 };
 
 }  // namespace vexa
