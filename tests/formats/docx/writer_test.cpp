@@ -112,6 +112,8 @@ TEST(DocxWriter, ReferencesAndRestartsHoldInOtherPrograms) {
     EXPECT_NE(lists.find(xml), lists.npos) << lists;
   }
   EXPECT_EQ(Par(*LoadBytes(savedLevel("0", "04Note"), u"DOCX")).GetNumberText().text, u"Note");
+  EXPECT_NE(PartOf(savedLevel("1", "04Note"), "word/numbering.xml").find(R"(<w:suff w:val="space"/>)"),
+            std::string::npos);
 }
 
 TEST(DocxWriter, ANumberSaysWhatThePageShowsOfTheLevelsAbove) {

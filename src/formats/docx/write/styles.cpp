@@ -261,6 +261,7 @@ void TQXDOCXWriter::WriteListLevel(const TQXRTFNumberingStyle& style, int index)
   const int first = level.AGetDef(attr::IndentFirst, -room);
   out.WriteIfFilled(qxdocx_pPr, [&] {
     if (showsNothing && !level.AHasAttrib(attr::IndentLeft) && !level.AHasAttrib(attr::IndentFirst)) return;
+    out.WriteIfFilled(qxdocx_tabs, [&] { WriteTabs(level); });
     out.WriteProperty(qxdocx_ind, WAttributes("left", level.AGetDef(attr::IndentLeft, room))(
                                       first < 0 ? "hanging" : "firstLine", std::abs(first)));
   });

@@ -408,6 +408,7 @@ void TQXRTFWriterEx::WriteListLevel(const TQXRTFNumberingStyle& style, int level
     Put("\\fi", -style.Indent());  // as other programs say it
     Put("\\li", style.Indent());
   }
+  Put(FormatOf(values, false)[kTabs]);
   if (start) Put("\\levelstartat", *start);
 
   const std::u16string text = LevelTextOf(style, level);
