@@ -215,10 +215,8 @@ void TQXPDFPage::AddIndexLink(const TQXRect& R, LinkTarget& place, std::u16strin
 
 TQXPDFLink* TQXPDFPage::AddWidget(const TQXRect& R, std::string_view FieldText) {
   TQXPDFLink* widget = PlaceAnnotation(std::make_unique<TQXPDFLink>(Owner), this);
-  const double height = std::trunc(Owner->CurrentPageSize72.cy);  // as the text beside the field counts
-  widget->FValueStr = "/Type /Annot\r\n/Subtype /Widget\r\n/Rect [" + IntToStr(R.left) + "\r\n" +
-                      IntToStr(Round(height - R.bottom)) + " " + IntToStr(R.right) + " " +
-                      IntToStr(Round(height - R.top)) + "]\n/P " + AsReferenceString() + " \r/F 4 \r";
+  widget->FValueStr = "/Type /Annot\r\n/Subtype /Widget\r\n" + AnnotationRect(*Owner, R) + "\n/P " +
+                      AsReferenceString() + " \r/F 4 \r";
   widget->FValueStr += FieldText;
   ++Owner->FieldNo;
   return widget;

@@ -169,7 +169,7 @@ TEST(Annotations, TakeTheirPlaceFromPoints) {
   TQXPDFLink* widget = pdf.CurrentPage->AddWidget({10, 100, 110, 120}, "/FT/Tx");
   widget->FPopup = static_cast<TQXPDFLink*>(pdf.FAllAnnots[0].get());
   std::string page = pdf.CurrentPage->AsReferenceString();
-  EXPECT_EQ(widget->AsString(), "/Type /Annot\r\n/Subtype /Widget\r\n/Rect [10\r\n672 110 692]\n/P " + page +
+  EXPECT_EQ(widget->AsString(), "/Type /Annot\r\n/Subtype /Widget\r\n/Rect [10 672 110 692]\n/P " + page +
                                     " \r/F 4 \r/FT/Tx/Popup " + widget->FPopup->AsReferenceString() + "\n");
   pdf.EndPage();
   pdf.EndDoc();
