@@ -524,14 +524,18 @@ TQXRTFDataBlock* TQXRTFDataCollectionBase::LoadFromStreamWithReader(
     parsed = reader.Parse(stream);
     if (parsed) reader.BlockDone(*parsed);
     if (parsed) {
-      // Web pages take the size from all words, and give it only to some. What a host adds is not for it to
-      // hide.
       constexpr int kOnePoint = 100;
-      TQXCharAttr plain = ansiTextAttr_->CA();
-      if (!onlyBody && plain.GetDef(attr::CharFontSize, kOnePoint) < kOnePoint) {
-        reader.load.plainText = plain;
+      const TQXCharAttr ofFile = ansiTextAttr_->CA();
+      TQXCharAttr plain = ofFile;
+      if (reader.load.isInserted && !isFirstBody)
+        plain = plainText;  // the text around it looks as before
+      else if (!onlyBody && plain.GetDef(attr::CharFontSize, kOnePoint) < kOnePoint)
+        // Web pages take the size from all words, and give it only to some. What a host adds is not for it to
+        // hide.
         plain.Set(attr::CharFontSize,
                   plainText.GetDef(attr::CharFontSize, QXStoredFontSize(QXDefaultFontSize)));
+      if (plain != ofFile) {
+        reader.load.plainText = ofFile;
         ansiTextAttr_->SetCA(plain);
       }
       const std::unordered_set<int> emptied =
