@@ -628,21 +628,28 @@ TEST(HostEditor, PlainFormatsKeepAllLetters) {
   }
 }
 
-// As a fax has them.
+// How many dots of a small page with the text are black, as a fax has them.
+int InkOf(const std::string& text, int across, int down) {
+  Session s(R"(\paperw2880\paperh1440\margl200\margr200\margt200\margb200\fs60\b )" + text);
+  Ask(s.editor, &Ed::GetPageAsBitmap, 0, Wide(s.folder.Path("p.png")), across, down, kPageFilePng);
+  const std::string bytes = ReadFile(s.folder.Path("p.png"));
+  const TBitmap page = ReadPngBitmap(std::vector<uint8_t>(bytes.begin(), bytes.end()));
+  int dark = 0;
+  for (int x = 3; x < page.Width() - 3; ++x)
+    for (int y = 3; y < page.Height() - 3; ++y) dark += GreenOf(page.Pixel(x, y)) < 128;
+  return dark;
+}
+
 TEST(HostEditor, PagePicturesKeepTheirShapesWithOblongDots) {
-  Session s(R"(\paperw2880\paperh1440\margl200\margr200\margt200\margb200\fs60\b Hello)");
-  auto ink = [&](int across, int down) {
-    Ask(s.editor, &Ed::GetPageAsBitmap, 0, Wide(s.folder.Path("p.png")), across, down, kPageFilePng);
-    const std::string bytes = ReadFile(s.folder.Path("p.png"));
-    const TBitmap page = ReadPngBitmap(std::vector<uint8_t>(bytes.begin(), bytes.end()));
-    int dark = 0;
-    for (int x = 3; x < page.Width() - 3; ++x)
-      for (int y = 3; y < page.Height() - 3; ++y) dark += GreenOf(page.Pixel(x, y)) < 128;
-    return dark;
-  };
-  const double square = ink(100, 100);
-  EXPECT_NEAR(ink(100, 200) / square, 2, 0.2);
-  EXPECT_NEAR(ink(200, 100) / square, 2, 0.2);
+  const double square = InkOf("Hello", 100, 100);
+  EXPECT_NEAR(InkOf("Hello", 100, 200) / square, 2, 0.2);
+  EXPECT_NEAR(InkOf("Hello", 200, 100) / square, 2, 0.2);
+}
+
+TEST(HostEditor, PagePicturesInBlackAndWhiteShowWordsWithoutTheirHighlight) {
+  const std::string colours = R"({\colortbl;\red255\green0\blue0;\red255\green255\blue255;})";
+  for (const char* text : {R"({\highlight1 Hello})", R"({\highlight1\cf2 Hello})"})
+    EXPECT_EQ(InkOf(colours + text, 100, 100), InkOf("Hello", 100, 100)) << text;
 }
 
 // A PDF takes some pictures by name, which a bitmap can't.

@@ -24,7 +24,8 @@ TQXPagePaintState::TQXPagePaintState(TQXRTFEnginePaint& painting, TCanvas& onCan
       unit(std::max(1, resolution.y / QXScreenPixelsPerInch)),
       zoom(Desktop() ? engine.CurrentZooming() : 1),
       activeBlock(data.Cursor()->RTFData()),
-      noPrinterBackground(Has(qxpOutputToPrinter) && engine.painting.disableBackgroundOnBWPrinter) {
+      noPrinterBackground(Has(qxpAllFontsAreBlack) ||
+                          (Has(qxpOutputToPrinter) && engine.painting.disableBackgroundOnBWPrinter)) {
   if (engine.EditOptions().Has(qxObjectSelecting) && !Has(qxpOutputToPrinter) && !ForPdf() &&
       (!engine.Has(qxHideSelectionNonFocussed) || Has(qxpShowFocusOptional)))
     selectedObject = data.Cursor()->SelectedObject();

@@ -91,7 +91,8 @@ Colour LinePainter::ColourOf(const Run& run) const {
   if ((run.selected || highlighted_) && state_.Desktop() && !InvertsSelection() &&
       colors.highLightTextColor != kNoColour && colors.highLightTextColor != colors.textColor)
     return colors.highLightTextColor;
-  if (lacksGround_ && run.look.textColor == kPaintWhite && !run.look.useBackgroundColor) return kPaintBlack;
+  const bool lacksGround = run.look.useBackgroundColor ? state_.noPrinterBackground : lacksGround_;
+  if (lacksGround && run.look.textColor == kPaintWhite) return kPaintBlack;
   return state_.FontColour(run.look.textColor);
 }
 
