@@ -46,6 +46,15 @@ Colour Mixed(Colour ground, Colour ink, int percentOfInk) {
              part(BlueOf(ground), BlueOf(ink)));
 }
 
+// How much ink the ground of a pattern has, in percent. Its lines are not drawn, so that the words on it must
+// be read on an even tint.
+int ShareOfInk(std::string_view pattern) {
+  constexpr int kThinLines = 25, kLines = 40;
+  if (pattern.starts_with("pct")) return std::clamp(StrToIntDef(pattern.substr(3), 0), 0, 100);
+  if (!pattern.ends_with("Stripe") && !pattern.ends_with("Cross")) return 0;
+  return pattern.starts_with("thin") ? kThinLines : kLines;
+}
+
 }  // namespace
 
 // Unless the target has said what it wants on that side.
@@ -114,18 +123,20 @@ void Reading::ReadBorders(const Tag& parent, TQXTextStyle& target) {
 void ReadShading(const Tag& tag, TQXTextStyle& target, const Origin& origin) {
   constexpr Colour kBlack = 0, kPaper = 0xFFFFFF;
   const std::string_view pattern = tag.Word();
-  int percent = pattern.starts_with("pct") ? std::clamp(StrToIntDef(pattern.substr(3), 0), 0, 100) : 0;
-  Colour fill = ColourOf(tag, "fill");
-  const Colour ink = ColourOf(tag, "color");
-  if (origin.LaysPatternsOnFills() && fill != kNoColour && fill != kPaper)
-    fill = Mixed(fill, ink != kNoColour ? ink : kBlack, std::exchange(percent, 0));
-  // On bare paper it is the ink of the pattern that shows.
-  if (pattern == "solid" ? ink != kNoColour || fill == kNoColour
-                         : percent > 0 && (fill == kNoColour || fill == kPaper))
-    fill = ink != kNoColour ? ink : kBlack;
-
   const auto hatching = std::ranges::find(kHatchings, pattern, &std::pair<std::string_view, int>::first);
   const bool hatched = hatching != std::end(kHatchings);
+  Colour fill = ColourOf(tag, "fill");
+  const Colour ink = ColourOf(tag, "color");
+  const bool onPaper = fill == kNoColour || fill == kPaper;
+  int percent = hatched && !onPaper ? 0 : ShareOfInk(pattern);
+  if (origin.LaysPatternsOnFills() && !onPaper)
+    fill = Mixed(fill, ink != kNoColour ? ink : kBlack, std::exchange(percent, 0));
+  // On bare paper it is the ink of the pattern that shows.
+  if (hatched && onPaper)
+    fill = kNoColour;
+  else if (pattern == "solid" ? ink != kNoColour || fill == kNoColour : percent > 0 && onPaper)
+    fill = ink != kNoColour ? ink : kBlack;
+
   SetShadingColour(target, attr::FGColor, fill);
   SetShadingColour(target, attr::BGColor, hatched ? ink : fill);
   if (percent > 0) target.ASet(attr::ShadingValue, std::min(tag.Exact("exact", percent, kShadingStep), 100));
@@ -137,16 +148,11 @@ void ReadShading(const Tag& tag, TQXTextStyle& target, const Origin& origin) {
 
 Colour GroundOfText(const Tag& shading) {
   constexpr Colour kBlack = 0, kPaper = 0xFFFFFF;
-  constexpr int kThinLines = 25, kLines = 50;
   const std::string_view pattern = shading.Word();
   const Colour fill = ColourOf(shading, "fill"), ink = ColourOf(shading, "color");
-  const bool hatched = pattern.ends_with("Stripe") || pattern.ends_with("Cross");
   // Some programs name the colour of a solid ground only as its fill.
-  const int percent = pattern == "solid"            ? (ink != kNoColour || fill == kNoColour ? 100 : 0)
-                      : pattern.starts_with("pct")  ? std::clamp(StrToIntDef(pattern.substr(3), 0), 0, 100)
-                      : !hatched                    ? 0
-                      : pattern.starts_with("thin") ? kThinLines
-                                                    : kLines;
+  const int percent =
+      pattern == "solid" ? (ink != kNoColour || fill == kNoColour ? 100 : 0) : ShareOfInk(pattern);
   return percent == 0 ? fill
                       : Mixed(fill == kNoColour ? kPaper : fill, ink == kNoColour ? kBlack : ink, percent);
 }

@@ -10,6 +10,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/headings.h"
 #include "wordproc/core/io/lone_cell.h"
+#include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/shown_number.h"
@@ -416,7 +417,8 @@ void TQXDOCXWriter::WriteShading(const TQXTextStyle& style) {
   std::string pattern(type < std::size(kPatterns) ? kPatterns[type] : "clear");
   const bool coloured = foreground > 0 || background > 0;
   const bool partly = percent > 0 && percent < 100;  // of black, where no colour is named
-  if (partly && (pattern == "nil" || !coloured)) pattern = "clear";
+  const bool hatchesPaper = partly && foreground <= 0 && type >= kFirstShadingPattern;
+  if (partly && (pattern == "nil" || !(coloured || hatchesPaper))) pattern = "clear";
   if (pattern == "nil" || !(coloured || partly)) {
     const TQXTextStyle* base = style.ABaseStyle();
     const bool ofStyle =
@@ -430,7 +432,8 @@ void TQXDOCXWriter::WriteShading(const TQXTextStyle& style) {
   const auto text = [this](int index) {
     return QXDOCXColorText(index > 0 ? RTFProps().GetColorTable(index) : kNoColour);
   };
-  std::string fill = text(foreground > 0 && percent > 0 ? foreground : background), ink = "auto";
+  std::string fill = text(hatchesPaper || (foreground > 0 && percent > 0) ? foreground : background);
+  std::string ink = "auto";
   int step = percent;
   if (pattern != "clear") {
     ink = text(background);
