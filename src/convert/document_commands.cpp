@@ -13,6 +13,7 @@
 #include "platform/text/code_pages.h"
 #include "vexa/convert.h"
 #include "wordproc/core/document/contents.h"
+#include "wordproc/core/interfaces/host_call.h"
 #include "wordproc/core/paragraph/appended_styles.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/undo/document_undo.h"
@@ -79,7 +80,7 @@ template <class Read>
 void AppendText(TQXDllRichText& editor, std::u16string_view format, Read read) {
   const UndoStep step(*editor.RTFData(), editor.Has(qxActivateUndo));
   TParagraph* const added = GoBehindText(editor);
-  editor.TextCursor()->GoOnFromLastWords();
+  if (added || !StandsInLineForWords(*editor.TextCursor())) editor.TextCursor()->GoOnFromLastWords();
   const TParagraph& last = *editor.ActivePar();
   const int list = last.AGetDefInherited(attr::NumberStyle, 0);
   std::u16string& words = editor.Memo()->files.textLoadSaveOptions;

@@ -150,7 +150,7 @@ Status TQXTextCursor::Clear() {
 
 // An empty text has one paragraph from the start. The first that a host wants is that one.
 TParagraph* TQXTextCursor::ParagraphHere() {
-  const bool endsText = StandsBehindTable(Cursor());
+  const bool goesOn = StandsBehindTable(Cursor()) && !StandsInLineForWords(Cursor());
   if (editor_.InTable()) LeaveTableAtEnd(Cursor());
   TQXRTFDataBlock& block = *editor_.CheckActiveText(true);
   const bool unused = block.Empty() && (!lastMade_.Get() || lastMade_.Get() != block._FirstPar());
@@ -158,7 +158,7 @@ TParagraph* TQXTextCursor::ParagraphHere() {
   // Where styles decide how typed text looks, they do so for its number, too.
   if (unused && Document().DefaultAttr()->CharAttr() == 0) par->SetLoadedCharAttr(0);
   GoTo(par);
-  if (endsText) Cursor().GoOnFromLastWords();
+  if (goesOn) Cursor().GoOnFromLastWords();
   lastMade_ = par;
   return par;
 }

@@ -145,10 +145,13 @@ TextPlace LastPrintedWord(TParagraph* par) {
   return {};
 }
 
+// An empty line is then seen, too.
 void TakeLineHeight(TParagraph& par, const TParagraph& source) {
   const LineSpacing lines = LineSpacingOf(source);
-  if (lines == LineSpacingOf(par)) return;
+  const bool isHiddenLine = par.CharCount() == 0 && par.Has(paprHidden);
+  if (lines == LineSpacingOf(par) && !isHiddenLine) return;
   paragraph_tools::SaveUndo(par, qxuReplaceParTotal, qxutInput);
+  if (isHiddenLine) par.Exclude(paprHidden);
   par.ASet(attr::LineHeight, lines.percent);  // 0 says none
   par.ASet(attr::SpaceBetween, lines.twips);
   par.MarkStale();

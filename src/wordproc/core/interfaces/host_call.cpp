@@ -7,6 +7,9 @@
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/busy_text.h"
+#include "wordproc/core/paragraph/ground.h"
+#include "wordproc/core/paragraph/look.h"
+#include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/style_sheet.h"
 
@@ -18,11 +21,23 @@ TQXRTFDataCursor* CursorOfText(const TQXRTFDataCollectionBase* document) {
   return document && !BusyText::Holds(document) ? document->Cursor() : nullptr;
 }
 
-// Word processors demand it at the end of a text, and often make it one point high.
+// Word processors demand it at the end of a text, and often hide it or make it one point high.
 bool IsLineBehindTable(const TParagraph& par) {
   const TParagraph* before = par.PrevPar();
   return par.IsEmpty() && !par.Next() && before && before->ParagraphType() == qxIsTable &&
          par.Document()->state.isLoaded;
+}
+
+// Whether words that come into that line are seen, as it is.
+bool ShowsWords(const TParagraph& line) {
+  constexpr int kLeastSize = 400, kLeastHeight = 80;  // four points
+  const TQXRTFProps& props = *line.RTFProps();
+  const TQXCharAttr look = WholeLook(props.Attributes().GetCharAttr(line.LoadedCharAttr()), line);
+  const int colour = look.Value(attr::CharColor), height = -LineSpacingOf(line).twips;
+  return !IsOutOfSight(line) && !look.StylesOn().Has(afsHidden) &&
+         look.GetDef(attr::CharFontSize, kLeastSize) >= kLeastSize &&
+         (height <= 0 || height >= kLeastHeight) &&
+         (colour == 0 || !IsLightAsPaper(props.GetColorTable(colour)) || GroundOf(line) != kNoColour);
 }
 
 // Typing there would go into the first cell.
@@ -50,12 +65,17 @@ bool StandsBehindTable(const TQXRTFDataCursor& cursor) {
   return par && par->IDPTR() == cursor.host.endOfTable;
 }
 
+bool StandsInLineForWords(const TQXRTFDataCursor& cursor) {
+  const TParagraph* par = cursor.IsSelected() ? nullptr : cursor.ActiveParagraph();
+  return par && IsLineBehindTable(*par) && ShowsWords(*par);
+}
+
 bool LeaveTableAtEnd(TQXRTFDataCursor& cursor) {
   const bool stands = StandsBehindTable(cursor);
   cursor.host.endOfTable = 0;
   if (!stands) return false;
   cursor.SetPlace({cursor.ActiveParagraph()->FirstLevelPar(), 0});
-  cursor.GoOnFromLastWords();
+  if (!StandsInLineForWords(cursor)) cursor.GoOnFromLastWords();
   return cursor.ActiveParagraph()->IsTable();
 }
 

@@ -18,9 +18,12 @@ void RememberBodyPosition(TQXRTFDataCursor& cursor);
 
 // Called when the cursor has gone to the end of a text. If the text ends with a table, it stands in the last
 // cell, so that the next call can be about rows and cells. But what is put in next belongs behind the table,
-// and gets a paragraph there. An empty line that a file has there takes the look of the words before it.
+// and gets a paragraph there.
 void StandBehindTable(TQXRTFDataCursor& cursor);
 bool StandsBehindTable(const TQXRTFDataCursor& cursor);
+// Whether the cursor is in the empty line that a file has there, and words are seen in it. Then they look as
+// the line does, else as the words before it.
+bool StandsInLineForWords(const TQXRTFDataCursor& cursor);
 // Moves a cursor that stands there from the cell to the table itself. Returns whether it is at a table then.
 bool LeaveTableAtEnd(TQXRTFDataCursor& cursor);
 // The text without a return at its start, where the new paragraph behind the table stands for that.
