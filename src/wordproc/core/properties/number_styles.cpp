@@ -54,6 +54,26 @@ bool Fulfils(const TQXRTFNumberingStyle& style, const NumberStyleRequest& reques
          style.TextB() == request.textB && SameText(style.Font(), request.font);
 }
 
+NumberStyleRequest WithCutTexts(NumberStyleRequest request) {
+  request.textB = CutMark(request.textB);
+  request.textA = CutMark(request.textA);
+  return request;
+}
+
+int MakeStyle(TQXRTFNumberStyleCollection& styles, const NumberStyleRequest& request) {
+  TQXRTFNumberingStyle& style = *styles.Add();
+  style.SetStyle(request.kind);
+  style.SetTextA(request.textA);
+  style.SetTextB(request.textB);
+  style.SetFont(request.font);
+  style.SetIndent(std::max(request.indent, 0));
+  style.SetSize(std::max(request.size, 0));
+  style.SetUsePrev(request.usePrev);
+  style.SetGroup(request.group);
+  style.SetLevelInGroup(request.levelInGroup);
+  return style.ID();
+}
+
 }  // namespace
 
 std::unique_ptr<TQXRTFStyleElement> TQXRTFNumberStyleCollection::NewElement(int id) {
@@ -91,12 +111,14 @@ TQXRTFNumberingStyle* TQXRTFNumberStyleCollection::GetOrAddStyle(int id) {
 }
 
 int TQXRTFNumberStyleCollection::AddNumberStyle(const NumberStyleRequest& request) {
-  return MarkStyles(*this).StyleOf(request);
+  const NumberStyleRequest wanted = WithCutTexts(request);
+  for (int index = 0; index < Count(); ++index)
+    if (Fulfils(*Items(index), wanted)) return Items(index)->ID();
+  return MakeStyle(*this, wanted);
 }
 
-int MarkStyles::StyleOf(NumberStyleRequest mark) {
-  mark.textB = CutMark(mark.textB);
-  mark.textA = CutMark(mark.textA);
+int MarkStyles::StyleOf(const NumberStyleRequest& request) {
+  const NumberStyleRequest mark = WithCutTexts(request);
   const auto keyOf = [](std::u16string_view before, std::u16string_view behind) {
     return std::u16string(before).append(1, u'\0').append(behind);
   };
@@ -108,17 +130,7 @@ int MarkStyles::StyleOf(NumberStyleRequest mark) {
     const auto* style = static_cast<const TQXRTFNumberingStyle*>(styles_.GetStyle(id));
     if (style && Fulfils(*style, mark)) return id;
   }
-  TQXRTFNumberingStyle& style = *styles_.Add();
-  style.SetStyle(mark.kind);
-  style.SetTextA(mark.textA);
-  style.SetTextB(mark.textB);
-  style.SetFont(mark.font);
-  style.SetIndent(std::max(mark.indent, 0));
-  style.SetSize(std::max(mark.size, 0));
-  style.SetUsePrev(mark.usePrev);
-  style.SetGroup(mark.group);
-  style.SetLevelInGroup(mark.levelInGroup);
-  return style.ID();
+  return MakeStyle(styles_, mark);
 }
 
 TQXRTFNumberingStyle* TQXRTFNumberStyleCollection::AddMember(int group, int level) {

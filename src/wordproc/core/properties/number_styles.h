@@ -197,11 +197,11 @@ class TQXRTFNumberStyleCollection : public TQXRTFStyleCollection {
   int chosenGroup_ = 0;
 };
 
-// Finds the styles of marks, or makes them. A file may describe another mark for each of its items.
+// Finds the styles of many marks, or makes them. A file may describe another mark for each of its items.
 class MarkStyles {
  public:
   explicit MarkStyles(TQXRTFNumberStyleCollection& styles) : styles_(styles) {}
-  int StyleOf(NumberStyleRequest mark);  // the number of an equal style, or of a new one
+  int StyleOf(const NumberStyleRequest& mark);  // as AddNumberStyle
 
  private:
   TQXRTFNumberStyleCollection& styles_;
