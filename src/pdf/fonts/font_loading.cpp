@@ -116,11 +116,9 @@ std::u16string TQXPDFFont::DecodeCodes(std::string_view codes) const {
 
 void TQXPDFFont::MeasureCodes() {
   const TextMetrics& metrics = FPlatformFont->Metrics();
-  FFirstChar = metrics.tmFirstChar;
-  FLastChar = std::min<int32_t>(metrics.tmLastChar, 255);
   FWidth = std::make_unique<TQXPDFNumArray>(Owner);
   FWidth->FNoStartEndCodes = true;
-  for (int32_t code = FFirstChar; code <= FLastChar; ++code) {
+  for (int32_t code = kFirstCode; code <= kLastCode; ++code) {
     const char byte = static_cast<char>(code);
     const std::u16string text = DecodeCodes({&byte, 1});
     // The first byte of a pair is no character.
@@ -217,9 +215,9 @@ void TQXPDFFont::MakeCompanions() {
   } else if (!IsEastAsianCharset(CharSet) &&
              (symbol || Owner->FDeviceModes.Has(qxWriteToUnicodeCMAP) || Owner->FPDFAMode != vexaaOff)) {
     FCMap = std::make_unique<TQXCMapString>(Owner);
-    FCMap->FirstChar = FFirstChar;
+    FCMap->FirstChar = kFirstCode;
     std::string codes;
-    for (int32_t code = FFirstChar; code <= 255; ++code) codes += static_cast<char>(code);
+    for (int32_t code = kFirstCode; code <= kLastCode; ++code) codes += static_cast<char>(code);
     FCMap->MapString = DecodeCodes(codes);
   }
   if (FCMap && symbol) FCMap->SymbolFont = FPlatformFont->FaceName();

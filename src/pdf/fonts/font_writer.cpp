@@ -117,7 +117,7 @@ void TQXPDFFont::WriteSimpleFont() {
   }
   if (FCMap) FCMap->WriteSimpleMap();
   if (!asian && FWidth)
-    text += "/FirstChar " + IntToStr(FFirstChar) + "\r\n/LastChar " + IntToStr(FLastChar) + "\r\n/Widths " +
+    text += "/FirstChar " + IntToStr(kFirstCode) + "\r\n/LastChar " + IntToStr(kLastCode) + "\r\n/Widths " +
             FWidth->AsReferenceString() + "\r\n";
   if (!asian && FFontDescriptor) text += "/FontDescriptor " + FFontDescriptor->AsReferenceString() + "\r\n";
   WriteDictionary(text);

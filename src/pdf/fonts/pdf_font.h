@@ -22,6 +22,8 @@ namespace vexa {
 
 enum TQXAsianFont : uint8_t { asNone, asJapan, asKorea, asChinaSimpl, asChina };
 
+constexpr int32_t kFirstCode = 0x20, kLastCode = 0xFF;  // of a simple font
+
 constexpr TFontStyle fsBold = TFontStyle::Bold, fsItalic = TFontStyle::Italic;
 // What the system is asked for: an em of 1000 units, as a PDF counts.
 LogFont FaceRequest(std::u16string_view name, TFontStyles style, int32_t charset);
@@ -147,10 +149,9 @@ class TQXPDFFont : public TQXPDFName {
   bool FIsBase14Font = false;
   TFontStyles Style;
   int32_t CharSet = 0, CodePage = 1252;
-  bool IsForShapedText = false;  // with codes for clusters, whatever codes other texts have
-  int32_t Nr = 0;                // from 1; the resource name is "F" and this number
-  int32_t FFirstChar = 0, FLastChar = 0;
-  std::unique_ptr<TQXPDFNumArray> FWidth;
+  bool IsForShapedText = false;            // with codes for clusters, whatever codes other texts have
+  int32_t Nr = 0;                          // from 1; the resource name is "F" and this number
+  std::unique_ptr<TQXPDFNumArray> FWidth;  // of the codes from kFirstCode to kLastCode
   std::unique_ptr<TQXFontDescriptor> FFontDescriptor;
   std::unique_ptr<TQXCMapString> FCMap;
   std::unique_ptr<TQXPDFWArray> FWArray;

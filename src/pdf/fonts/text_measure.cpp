@@ -12,7 +12,7 @@ constexpr int32_t kNoWidth = -1;
 
 // Thousandths of the font size; none for a code that the font does not have.
 int32_t WidthOfCode(const TQXPDFFont& font, char code) {
-  const int32_t index = static_cast<uint8_t>(code) - font.FFirstChar;
+  const int32_t index = static_cast<uint8_t>(code) - kFirstCode;
   if (font.FWidth) return index >= 0 && index < font.FWidth->Count() ? font.FWidth->Value(index) : kNoWidth;
   return font.FPlatformFont->TextWidth(font.DecodeCodes({&code, 1}));
 }
@@ -40,9 +40,8 @@ bool DocumentFonts::TextWidthArray(const TQXPDFFont& font, std::string_view text
   const size_t count = std::min(text.size(), widths.size());
   if (font.FWidth && size * scale == kUnits) {  // as texts are measured that go to a page
     const std::span<const int32_t> known = font.FWidth->FList;
-    const auto first = static_cast<size_t>(font.FFirstChar);
     for (size_t i = 0; i < count; ++i) {
-      const size_t index = static_cast<uint8_t>(text[i]) - first;
+      const size_t index = static_cast<uint8_t>(text[i]) - size_t{kFirstCode};
       if (index < known.size()) widths[i] = known[index];
     }
     return true;

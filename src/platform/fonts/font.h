@@ -24,7 +24,6 @@ constexpr uint16_t kMissingGlyph = 0xFFFF;
 struct TextMetrics {
   int32_t tmHeight, tmAscent, tmDescent, tmInternalLeading, tmExternalLeading;
   int32_t tmAveCharWidth;  // of a substitute as the font that it stands for had it
-  uint16_t tmFirstChar, tmLastChar;
   uint8_t tmCharSet;
 };
 

@@ -48,8 +48,6 @@ TextMetrics MeasureText(const SizedFace& sized, const LogFont& request) {
   m.tmInternalLeading = m.tmHeight - sized.Y(face.unitsPerEm);
   m.tmExternalLeading = sized.Y(face.externalLeading);
   m.tmAveCharWidth = sized.X(sized.averageWidth);
-  m.tmFirstChar = 0x20;
-  m.tmLastChar = 0xFF;
   m.tmCharSet = sized.face->IsSymbol()                 ? kSymbolCharset
                 : request.lfCharSet == kDefaultCharset ? 0
                                                        : request.lfCharSet;
