@@ -9,6 +9,7 @@
 #include "platform/graphics/command_records.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/reason.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 
@@ -24,7 +25,7 @@ std::shared_ptr<Metafile> ReadMetafile(TQXPDFDevice& device, std::span<const uin
   try {
     return Metafile::FromBytes(bytes);
   } catch (const Error& problem) {
-    device.Error(qxeMetafile, FromUtf8(problem.what()));
+    device.Error(qxeMetafile, FromUtf8(ReasonOf(problem)));
     return nullptr;
   }
 }

@@ -8,6 +8,7 @@
 #include "platform/properties/string_list.h"
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/reason.h"
 #include "platform/runtime/restored.h"
 #include "platform/text/date_text.h"
 #include "wordproc/core/document/print_parameter.h"
@@ -192,7 +193,7 @@ bool EditorPrinting::EndPrint() {
     openJob.printer->EndDoc();
     return true;
   } catch (const std::exception& error) {
-    DebugOutput(error.what());
+    DebugOutput(ReasonOf(error));
     return false;
   }
 }

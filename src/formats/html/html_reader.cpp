@@ -4,6 +4,7 @@
 
 #include "formats/html/reading.h"
 #include "platform/runtime/blanks.h"
+#include "platform/runtime/reason.h"
 #include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
@@ -67,7 +68,7 @@ TQXRTFDataBlock* TQXHTMLReader::Parse(TStream& stream) {
     throw;
   } catch (const std::exception& error) {
     readingError_ = true;
-    Problems().Add(FromUtf8(error.what()));
+    Problems().Add(FromUtf8(ReasonOf(error)));
   }
   SyncStreamPosition();
   return loaded;

@@ -4,6 +4,7 @@
 #include "platform/runtime/error.h"
 #include "platform/runtime/limits.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/reason.h"
 #include "platform/text/code_pages.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/document/document.h"
@@ -60,7 +61,7 @@ void Reading::Run() {
   try {
     ReadTokens();
   } catch (const Error& error) {
-    NoteDamage(error.what());
+    NoteDamage(ReasonOf(error));
   }
   reader_.SkipBytes(scanner_.Position());
   reader_.SyncStreamPosition();

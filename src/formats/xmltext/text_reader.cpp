@@ -6,6 +6,7 @@
 #include "formats/html/charsets.h"
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/reason.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/characters.h"
@@ -32,7 +33,7 @@ TQXRTFDataBlock* TQXTextReaderXML::Parse(TStream& stream) {
     ReadAll();
   } catch (const Error& error) {
     readingError_ = true;
-    Problems().Add(FromUtf8(error.what()));
+    Problems().Add(FromUtf8(ReasonOf(error)));
   }
   while (!state_.outerFlows.empty()) CloseFootnote();
   FinishFlow();

@@ -20,6 +20,7 @@
 #include "pdf/objects/text_strings.h"
 #include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/reason.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 
@@ -142,7 +143,7 @@ void TQXPDFDocMDP::PrepareSigner() {
 }
 
 void TQXPDFDocMDP::ReportUnsigned(const std::exception& problem) {
-  Owner->Error(qxeText, u"The document is not signed: " + FromUtf8(problem.what()));
+  Owner->Error(qxeText, u"The document is not signed: " + FromUtf8(ReasonOf(problem)));
 }
 
 // The pages list their fields only from this update on, so they are written again.

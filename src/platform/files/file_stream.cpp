@@ -11,6 +11,7 @@
 #include "platform/files/files.h"
 #include "platform/files/stream.h"
 #include "platform/runtime/error.h"
+#include "platform/runtime/reason.h"
 
 namespace vexa {
 namespace {
@@ -54,7 +55,7 @@ TFileStream::~TFileStream() {
   try {
     Close();
   } catch (const std::exception& error) {
-    DebugOutput(error.what());
+    DebugOutput(ReasonOf(error));
   }
   if (file_ >= 0) close(file_);
 }

@@ -17,6 +17,7 @@
 #include "platform/files/files.h"
 #include "platform/files/random.h"
 #include "platform/runtime/error.h"
+#include "platform/runtime/reason.h"
 #include "platform/text/code_pages.h"
 
 namespace vexa {
@@ -33,7 +34,7 @@ auto NamingFile(std::u16string_view path, const Action& write) {
   try {
     return write();
   } catch (const StreamError& error) {
-    throw StreamError("Cannot create file \"" + NativePath(path) + "\". " + error.what());
+    throw StreamError("Cannot create file \"" + NativePath(path) + "\". " + ReasonOf(error));
   }
 }
 

@@ -1,6 +1,7 @@
 // Fields of a text whose formulas are worked out as it is laid out.
 #include <utility>
 
+#include "platform/runtime/reason.h"
 #include "reports/bands/report_functions.h"
 #include "reports/bands/super_merge.h"
 #include "reports/formula/engine.h"
@@ -24,7 +25,7 @@ std::optional<std::u16string> TQXSuperMerge::ResultOfField(const TQXTextObj& fie
   const auto tell = [&](const Error& reason) {
     Document* document = par ? par->Document() : nullptr;
     if (!document || !std::exchange(document->state.toldOfFormulas, true))
-      QXLogException("TQXSuperMerge", reason.what());
+      QXLogException("TQXSuperMerge", ReasonOf(reason));
   };
   std::optional<std::u16string> result;
   try {

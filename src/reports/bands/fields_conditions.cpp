@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "platform/runtime/blanks.h"
+#include "platform/runtime/reason.h"
 #include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
@@ -24,7 +25,7 @@ bool MeansTrue(std::u16string_view text) {
 }
 
 void LogFailedFormula(const Error& error) {
-  QXLogException("TQXSuperMerge", error.what());
+  QXLogException("TQXSuperMerge", ReasonOf(error));
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/limits.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/reason.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/locale.h"
 #include "platform/text/number_texts.h"
@@ -35,7 +36,7 @@ std::optional<double> NumberIn(std::u16string_view text) {
   try {
     DecimalsOf(NumberWithin(text, kFigures));
   } catch (const Error& error) {
-    throw UnreadableValue(error.what());
+    throw UnreadableValue(ReasonOf(error));
   }
   return QXRepExtractNumber(text);
 }

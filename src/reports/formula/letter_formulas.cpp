@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "platform/runtime/error.h"
+#include "platform/runtime/reason.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "reports/formula/cell_formulas.h"
@@ -128,10 +129,10 @@ class LetterFormulas {
       formulas_.Remember(formula, countsValues);
     } catch (const UnreadableValue& error) {
       if (formula.Extra()) Show(par, formula, SavedResult(formula));
-      document_.state.loadError = u"A formula keeps its result: " + FromUtf8(error.what());
+      document_.state.loadError = u"A formula keeps its result: " + FromUtf8(ReasonOf(error));
     } catch (const Error& error) {
       if (formula.Extra()) Show(par, formula, SavedResult(formula));  // and not that of a letter before
-      TellOnce(instruction, error.what());
+      TellOnce(instruction, ReasonOf(error));
     }
   }
 
@@ -158,7 +159,7 @@ class LetterFormulas {
       Show(*reference.ParentPar(), reference, text);
     } catch (const Error& error) {
       if (holdsWords && reference.Extra()) Show(*reference.ParentPar(), reference, SavedResult(reference));
-      TellOnce(InstructionOf(reference), error.what());
+      TellOnce(InstructionOf(reference), ReasonOf(error));
     }
   }
 

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/reason.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/number_texts.h"
 #include "reports/formula/engine.h"
@@ -243,7 +244,7 @@ TQXEvalType& TQXEvalOperation::Evaluate(TQXEvalVarType) {
       default: Combine(); break;
     }
   } catch (const ArithmeticError& error) {
-    RaiseError(FromUtf8(error.what()), kEvalArithmetic, 0, {});
+    RaiseError(FromUtf8(ReasonOf(error)), kEvalArithmetic, 0, {});
   }
   if (engine_) engine_->HasCopied(value_.text);
   return *this;

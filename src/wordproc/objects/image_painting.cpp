@@ -12,6 +12,7 @@
 #include "platform/playback/metafile.h"
 #include "platform/runtime/little_endian.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/reason.h"
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/objects/image.h"
@@ -101,7 +102,7 @@ void TQXOCustomImage::Paint(TCanvas& canvas, const TQXRect& bounds, TQXTextObj* 
     PaintPicture(canvas, Rotate(canvas.Context(), bounds), textObj, modes);
   } catch (const Error& error) {
     // A picture that turns out damaged leaves its place empty; the rest of the page is still good.
-    DebugOutput(error.what());
+    DebugOutput(ReasonOf(error));
   }
 }
 

@@ -9,6 +9,7 @@
 #include "platform/playback/metafile.h"
 #include "platform/runtime/little_endian.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/reason.h"
 #include "platform/text/code_pages.h"
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/units.h"
@@ -192,7 +193,7 @@ void TQXOCustomImage::WriteRTFData(TQXCustomTextWriter& writer, const TQXTextObj
   try {
     if (Graphic()) WriteRTFPicture(writer, textObj, allowBinary);
   } catch (const Error& error) {
-    DebugOutput(error.what());  // its pixels cannot be had; the group stays empty
+    DebugOutput(ReasonOf(error));  // its pixels cannot be had; the group stays empty
   }
   writer.WriteString(floats ? "}}}}}" : "}");
   if (isLink) writer.WriteString("}}");

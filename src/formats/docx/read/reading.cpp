@@ -8,6 +8,7 @@
 #include "formats/docx/package.h"
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/reason.h"
 #include "platform/runtime/restored.h"
 #include "platform/text/base64.h"
 #include "platform/text/code_pages.h"
@@ -100,7 +101,7 @@ void Reading::ReadDocument(const Tag& root) {
     ReadBlock(root, *reader_.RTFData());
   } catch (const Error& error) {
     throw Error("DOCX Reading error at " + IntToStr(static_cast<int64_t>(xml_->Position())) + "\n" +
-                error.what());
+                ReasonOf(error));
   }
   if (xml_->CutShort() && reader_.RTFData()->Empty()) throw Error("The DOCX document ends before its text");
 }

@@ -13,6 +13,7 @@
 #include "platform/files/debug_output.h"
 #include "platform/images/bitmap.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/reason.h"
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/properties/rtf_props.h"
 
@@ -83,7 +84,7 @@ void Reading::LoadTheme() {
   try {
     ReadPart(part, &Reading::ReadTheme);
   } catch (const Error& error) {
-    DebugOutput(error.what());
+    DebugOutput(ReasonOf(error));
   }
 }
 

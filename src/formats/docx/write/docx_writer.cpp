@@ -5,6 +5,7 @@
 
 #include "formats/docx/package.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/reason.h"
 #include "platform/runtime/restored.h"
 #include "platform/text/base64.h"
 #include "platform/text/code_pages.h"
@@ -136,7 +137,7 @@ bool TQXDOCXWriter::WriteFooter() {
   try {
     return done->package->Close();
   } catch (const StreamError& error) {
-    Problems().Add(FromUtf8(error.what()));
+    Problems().Add(FromUtf8(ReasonOf(error)));
     return false;
   }
 }

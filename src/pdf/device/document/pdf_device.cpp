@@ -131,7 +131,7 @@ bool TQXPDFDevice::ReadInputFile() {
     throw;
   } catch (const std::exception& problem) {
     if (FOutputFailed) throw;
-    Error(qxeImportFile, InputFile + u". " + FromUtf8(problem.what()));
+    Error(qxeImportFile, InputFile + u". " + FromUtf8(ReasonOf(problem)));
     FInputFailed = true;
     FInputFilePageCount = 0;
   }

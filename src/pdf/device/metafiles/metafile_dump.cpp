@@ -8,6 +8,7 @@
 #include "platform/runtime/error.h"
 #include "platform/runtime/little_endian.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/reason.h"
 
 namespace vexa {
 
@@ -23,7 +24,7 @@ void DumpMetafile(std::span<const uint8_t> metafile, std::u16string_view folder)
     MakeFolders(place);
     ReplaceFile(JoinPath(place, name), ByteText(metafile));
   } catch (const StreamError& problem) {
-    DebugOutput(problem.what());  // the page is worth more than its copy
+    DebugOutput(ReasonOf(problem));  // the page is worth more than its copy
   }
 }
 

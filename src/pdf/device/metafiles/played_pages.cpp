@@ -2,6 +2,7 @@
 #include "pdf/device/metafiles/metafile_placement.h"
 #include "pdf/device/pdf_device.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/reason.h"
 #include "platform/text/code_pages.h"
 
 namespace vexa {
@@ -18,7 +19,7 @@ bool TQXPDFDevice::PlayMetafile(std::span<const uint8_t> records, CommandTrust t
   } catch (const std::bad_alloc&) {
     throw;
   } catch (const std::exception& problem) {
-    if (!FOutputFailed) Error(qxeMetafile, FromUtf8(problem.what()));
+    if (!FOutputFailed) Error(qxeMetafile, FromUtf8(ReasonOf(problem)));
     return false;
   }
 }

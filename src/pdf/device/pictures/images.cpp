@@ -12,6 +12,7 @@
 #include "platform/files/files.h"
 #include "platform/images/formats.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/reason.h"
 #include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
@@ -174,7 +175,7 @@ int32_t NewPicture::FromUnusualJpeg(std::string_view data) {
     const int32_t known = Find(key);
     return known ? known : FromRows(*OpenJpeg(DataBytes(data)), {}, key);
   } catch (const vexa::Error& problem) {
-    device.Error(qxeInvalidBitmap, FromUtf8(problem.what()));
+    device.Error(qxeInvalidBitmap, FromUtf8(ReasonOf(problem)));
     return -1;
   }
 }

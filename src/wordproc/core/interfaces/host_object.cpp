@@ -1,6 +1,7 @@
 #include "wordproc/core/interfaces/host_object.h"
 
 #include "platform/runtime/error.h"
+#include "platform/runtime/reason.h"
 #include "wordproc/core/basics/exception_log.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/engine_link.h"
@@ -26,7 +27,7 @@ void BringUpToDate(TQXRTFDataCollectionBase* document) {
   } catch (const Error& error) {
     // The text is there to be read and saved also where a header and footer leave it no room.
     if (!document->state.pageSizeTooSmallError) throw;
-    QXLogException("Error", error.what());
+    QXLogException("Error", ReasonOf(error));
   }
 }
 

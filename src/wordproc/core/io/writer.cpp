@@ -10,6 +10,7 @@
 #include "platform/files/files.h"
 #include "platform/files/relative_path.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/reason.h"
 #include "platform/text/code_pages.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/io/drawn_metafiles.h"
@@ -185,7 +186,7 @@ std::u16string TQXCustomTextWriter::SaveImageFile(const TQXTextObj& textObj) {
     if (metafile) metafile->reference = name;
     if (picture) pictureFiles_[&object] = {*picture, name};
   } catch (const Error& error) {
-    DebugOutput(error.what());
+    DebugOutput(ReasonOf(error));
     error_ = true;
   }
   if (!name.empty() && document.settings.useAttachmentList) document.state.attachmentList.Add(name);

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/reason.h"
 #include "platform/text/base64.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
@@ -35,7 +36,7 @@ bool TQXCustomTextWriter::HandOver(std::string_view bytes) {
     if (!out_) throw StreamError("Stream write error");
     out_->WriteText(bytes);
   } catch (const StreamError& error) {
-    Problems().Add(FromUtf8(error.what()));
+    Problems().Add(FromUtf8(ReasonOf(error)));
     refused_ = error_ = true;
   }
   return !refused_;
@@ -51,7 +52,7 @@ bool TQXCustomTextWriter::CloseOutStream() {
   try {
     if (auto* file = dynamic_cast<TFileStream*>(out_)) file->Flush();
   } catch (const StreamError& error) {
-    Problems().Add(FromUtf8(error.what()));
+    Problems().Add(FromUtf8(ReasonOf(error)));
     refused_ = error_ = true;
   }
   out_ = nullptr;

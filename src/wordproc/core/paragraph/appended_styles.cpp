@@ -1,6 +1,7 @@
 #include "wordproc/core/paragraph/appended_styles.h"
 
 #include "platform/files/debug_output.h"
+#include "platform/runtime/reason.h"
 #include "platform/runtime/restored.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/properties/number_styles.h"
@@ -37,7 +38,7 @@ AppendedStyles::~AppendedStyles() {
     for (const auto& block : document_.Blocks())
       if (block->ID() > lastBlockBefore_) Settle(block->_FirstPar());
   } catch (const std::exception& error) {
-    DebugOutput(std::string_view(error.what()));
+    DebugOutput(std::string_view(ReasonOf(error)));
   }
   styles.HandOver(aside_.DocumentBit(), document_.DocumentBit());
   lists.PassOn(aside_.DocumentBit(), document_.DocumentBit());

@@ -9,6 +9,7 @@
 
 #include "platform/runtime/blanks.h"
 #include "platform/runtime/numbers.h"
+#include "platform/runtime/reason.h"
 #include "platform/runtime/scope_exit.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
@@ -260,7 +261,7 @@ void ReadValue(TQXRTFDataCollectionBase& document, const std::function<void()>& 
   } catch (const std::bad_alloc&) {
     throw;
   } catch (const std::exception& error) {
-    document.state.loadError = FromUtf8(error.what());
+    document.state.loadError = FromUtf8(ReasonOf(error));
   }
 }
 
