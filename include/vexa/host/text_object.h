@@ -201,7 +201,8 @@ struct IQXTextObj : IDispatch {
   virtual Status GetFieldProp(int32_t id, char16_t** value, WordBool* found) = 0;
   // A Command.
   virtual Status ObjCommand(int32_t id, int32_t number, WideArgument text, WordBool* result) = 0;
-  // Lets what is embedded load other data.
+  // Lets what is embedded load other data, in all places that show it. Undo does not bring the old data back,
+  // as it does after LoadFromFile.
   virtual Status Contents_LoadFromFile(WideArgument fileName, WordBool* done) = 0;
 
  protected:
