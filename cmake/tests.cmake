@@ -50,6 +50,13 @@ foreach(folder ${folders})
   vexa_test_program(${name} ${folder} ${unit})
 endforeach()
 
+# Static objects with destructors would be taken from threads that still convert while the process ends. Clang's
+# -Wexit-time-destructors names them.
+if(NOT VEXA_SANITIZE)
+  add_test(NAME "library: destroys nothing at the end" COMMAND ${CMAKE_NM} -D $<TARGET_FILE:vexa>)
+  set_tests_properties("library: destroys nothing at the end" PROPERTIES FAIL_REGULAR_EXPRESSION "__cxa_atexit")
+endif()
+
 # Hosts of the real library, which fail when they do not get their document.
 set(examples invoice letter mail_merge report)
 if(NOT VEXA_SANITIZE)

@@ -1,7 +1,6 @@
 #include "platform/runtime/startup.h"
 
 #include <iterator>
-#include <mutex>
 
 #include "convert/commands.h"
 #include "convert/print_jobs.h"
@@ -19,7 +18,6 @@
 #include "formats/xmlpaint/table_object.h"
 #include "formats/xmltext/xml_text.h"
 #include "host/cursor/text_interfaces.h"
-#include "host/link/log.h"
 #include "host/memo/memo_interfaces.h"
 #include "reports/bands/report_functions.h"
 #include "reports/definition/placeholders.h"
@@ -33,81 +31,58 @@
 namespace vexa {
 namespace {
 
-struct Unit {
-  void (*start)();
-  void (*stop)() = nullptr;
-};
-
-// In the order in which they start; they stop in reverse. Among readers and writers the first one that
-// accepts a file wins, among object classes the last.
-constexpr Unit kUnits[] = {
+// In the order in which they start. Among readers and writers the first one that accepts a file wins, among
+// object classes the last.
+constexpr void (*kUnits[])() = {
     // The document model
-    {StartLocalizing, StopLocalizing},
-    {StartCore, StopCore},
-    {StartEnviroment},
+    StartLocalizing,
+    StartCore,
+    StartEnviroment,
 
     // Embedded objects
-    {StartObjects, StopObjects},
+    StartObjects,
 
     // Engines
-    {StartFieldTexts},
-    {StartFormatter, StopFormatter},
-    {StartPainter, StopPainter},
+    StartFieldTexts,
+    StartFormatter,
+    StartPainter,
 
     // Formats
-    {StartCss, StopCss},
-    {StartRtfReader, StopRtfReader},
-    {StartRtfWriter, StopRtfWriter},
-    {StartNativeFormat, StopNativeFormat},
-    {StartTableObject, StopTableObject},
-    {StartXmlText, StopXmlText},
-    {StartDocxPackages, StopDocxPackages},
-    {StartDocxReader, StopDocxReader},
-    {StartDocxWriter, StopDocxWriter},
-    {StartMail, StopMail},
-    {StartHtmlReader, StopHtmlReader},
-    {StartHtmlWriter, StopHtmlWriter},
-    {StartMarkupTags, StopMarkupTags},
-    {StartPlainText, StopPlainText},
+    StartCss,
+    StartRtfReader,
+    StartRtfWriter,
+    StartNativeFormat,
+    StartTableObject,
+    StartXmlText,
+    StartDocxPackages,
+    StartDocxReader,
+    StartDocxWriter,
+    StartMail,
+    StartHtmlReader,
+    StartHtmlWriter,
+    StartMarkupTags,
+    StartPlainText,
 
     // Reports
-    {StartReportPlaceholders, StopReportPlaceholders},
-    {StartReportFunctions},
+    StartReportPlaceholders,
+    StartReportFunctions,
 
     // Editor, host objects and converter
-    {[] { LogFileName(); }, StopLog},  // the process may end without memory for the first look at it
-    {StartTextInterfaces, StopTextInterfaces},
-    {StartMemoInterfaces, StopMemoInterfaces},
-    {StartConverter, StopConverter},
-    {StartPrintJobs, StopPrintJobs},
+    StartTextInterfaces,
+    StartMemoInterfaces,
+    StartConverter,
+    StartPrintJobs,
 };
-
-std::mutex startupLock;
-int startupCount = 0;
-size_t startedUnits = 0;
 
 }  // namespace
 
-void Startup() {
-  std::lock_guard lock(startupLock);
-  // A unit that lacked the memory for it is the first to start in the next call.
-  for (; startedUnits < std::size(kUnits); ++startedUnits) kUnits[startedUnits].start();
-  ++startupCount;
-}
-
-void Shutdown() {
-  std::lock_guard lock(startupLock);
-  if (startupCount == 0 || --startupCount > 0) return;
-  for (; startedUnits > 0; --startedUnits)
-    if (const auto stop = kUnits[startedUnits - 1].stop) stop();
-}
-
 void EnsureStarted() {
-  // Made after whatever the units make on first use, and so destroyed before it.
-  static const struct Running {
-    Running() { Startup(); }
-    ~Running() { Shutdown(); }
-  } running;
+  [[maybe_unused]] static const bool started = [] {
+    // A unit that lacked the memory for it is the first to start in the next call.
+    static size_t next = 0;
+    for (; next < std::size(kUnits); ++next) kUnits[next]();
+    return true;
+  }();
 }
 
 }  // namespace vexa

@@ -90,8 +90,4 @@ void StartConverter() {
   earlierHook = VEXA_CommandHook.exchange(HandleCommand);
 }
 
-void StopConverter() {
-  VEXA_CommandHook = std::exchange(earlierHook, nullptr);
-}
-
 }  // namespace vexa

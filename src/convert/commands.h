@@ -51,6 +51,5 @@ TVEXARtfEngine* ExistingEngine(const TVEXA_Enviroment& environment);
 
 // Puts these commands in front of those of the drawing API.
 void StartConverter();
-void StopConverter();
 
 }  // namespace vexa

@@ -39,8 +39,4 @@ void StartPrintJobs() {
   PrintJobToPdf = PdfOfPrintJob;
 }
 
-void StopPrintJobs() {
-  PrintJobToPdf = nullptr;
-}
-
 }  // namespace vexa

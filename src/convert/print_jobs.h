@@ -4,6 +4,5 @@
 namespace vexa {
 
 void StartPrintJobs();
-void StopPrintJobs();
 
 }  // namespace vexa

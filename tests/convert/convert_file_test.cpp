@@ -54,6 +54,24 @@ TEST(Conversion, FailsWhileThereIsNoFont) {
   EXPECT_EXIT(convert(), testing::ExitedWithCode(0), "");
 }
 
+// Its end comes after all else that the process does when it ends: a thread may still convert then.
+struct WorkAtTheEnd {
+  ~WorkAtTheEnd() {
+    if (succeeds) _exit(succeeds() ? 0 : 1);
+  }
+  bool (*succeeds)() = nullptr;
+} workAtTheEnd;
+
+TEST(Conversion, WorksUntilTheProcessIsGone) {
+  const auto end = [] {
+    workAtTheEnd.succeeds = [] { return PdfText(Converted(Report())).find("Westmere") != std::string::npos; };
+    EXPECT_NE(Converted(Report()), "");
+    std::exit(HasFailure());
+  };
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  EXPECT_EXIT(end(), testing::ExitedWithCode(0), "");
+}
+
 TEST(Conversion, TellsOfLettersThatNoFontHas) {
   const LogLines log;
   const auto inked = [](const std::string& letters) {

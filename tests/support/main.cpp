@@ -9,8 +9,6 @@ int main(int argc, char** argv) {
   testing::InitGoogleTest(&argc, argv);
   setenv("FONTCONFIG_FILE", VEXA_TEST_DATA "/fonts.conf", 1);  // the same fonts on every machine
   setenv("CUPS_SERVER", "/nowhere/cups.sock", 1);              // no test may reach a real printer
-  vexa::Startup();
-  int result = RUN_ALL_TESTS();
-  vexa::Shutdown();
-  return result;
+  vexa::EnsureStarted();
+  return RUN_ALL_TESTS();
 }

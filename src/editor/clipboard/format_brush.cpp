@@ -20,7 +20,7 @@ struct LoadedBrush {
 // Returns the brush of the process, after putting another in its place if one is given.
 LoadedBrush SharedBrush(std::optional<LoadedBrush> replacement = std::nullopt) {
   static std::mutex lock;
-  static LoadedBrush brush;
+  static LoadedBrush& brush = *new LoadedBrush;
   const std::lock_guard locked(lock);
   if (replacement) brush = std::move(*replacement);
   return brush;

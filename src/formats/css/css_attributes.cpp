@@ -586,11 +586,4 @@ void StartCss() {
   QXCSSCSSToAttrHook = AssignCss;
 }
 
-void StopCss() {
-  QXCSSLoadStyleSheetHook = nullptr;
-  QXCSSApplyToTextStyleHook = nullptr;
-  QXCSSAttrToCSSHook = nullptr;
-  QXCSSCSSToAttrHook = nullptr;
-}
-
 }  // namespace vexa

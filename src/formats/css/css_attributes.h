@@ -40,8 +40,7 @@ struct TQXCSSParserStyleQX {
   bool IsCharStyle = false;  // background and vertical alignment go to the characters, and not to a cell
 };
 
-// Fill and empty core/attributes/css_hooks.h.
+// Fills core/attributes/css_hooks.h.
 void StartCss();
-void StopCss();
 
 }  // namespace vexa

@@ -62,10 +62,10 @@ bool IsAtComment(std::u16string_view text, size_t at) {
 }
 
 TQXCSSName PropertyOfName(std::u16string_view name) {
-  static const auto kByName = [] {
-    std::unordered_map<std::u16string_view, TQXCSSName> map;
+  static const auto& kByName = *[] {
+    auto* map = new std::unordered_map<std::u16string_view, TQXCSSName>;
     for (size_t id = 1; id < std::size(QXCSSPropertyNames); ++id)
-      map[QXCSSPropertyNames[id]] = static_cast<TQXCSSName>(id);
+      (*map)[QXCSSPropertyNames[id]] = static_cast<TQXCSSName>(id);
     return map;
   }();
   const auto found = kByName.find(FoldAscii(name));

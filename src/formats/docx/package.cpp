@@ -154,9 +154,4 @@ void StartDocxPackages() {
   };
 }
 
-void StopDocxPackages() {
-  QXIoZIPInterfaceClass = nullptr;
-  QXIoXMLInterfaceClass = nullptr;
-}
-
 }  // namespace vexa

@@ -53,6 +53,5 @@ std::unique_ptr<TQXIoXMLInterfaceAbstract> NewXmlAccess();
 std::string_view XmlAsUtf8(std::string_view bytes, std::string& storage);
 
 void StartDocxPackages();
-void StopDocxPackages();
 
 }  // namespace vexa

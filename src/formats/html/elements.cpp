@@ -9,7 +9,7 @@ const std::unordered_map<std::u16string_view, ElementInfo>& Elements() {
   using enum Element;
   constexpr bool kEmpty = true;
   // clang-format off
-  static const std::unordered_map<std::u16string_view, ElementInfo> kElements = {
+  static const auto& kElements = *new std::unordered_map<std::u16string_view, ElementInfo>{
       {u"html", {Html}}, {u"head", {Head}}, {u"body", {Body}}, {u"title", {Title}}, {u"script", {Script}},
       {u"style", {Style}}, {u"link", {Link, kEmpty}}, {u"meta", {Meta, kEmpty}}, {u"noframes", {NoFrames}},
       {u"area", {Unknown, kEmpty}}, {u"base", {Unknown, kEmpty}}, {u"embed", {Unknown, kEmpty}},

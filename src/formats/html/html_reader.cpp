@@ -97,8 +97,4 @@ void StartHtmlReader() {
   QuorileGlobalEnviroment->RegisterReader({&kHtmlReaderClass});
 }
 
-void StopHtmlReader() {
-  QuorileGlobalEnviroment->UnRegisterReader({&kHtmlReaderClass});
-}
-
 }  // namespace vexa

@@ -57,6 +57,5 @@ class TQXHTMLReader : public TQXCustomTextReader {
 };
 
 void StartHtmlReader();
-void StopHtmlReader();
 
 }  // namespace vexa

@@ -345,8 +345,4 @@ void StartHtmlWriter() {
   QuorileGlobalEnviroment->RegisterWriter({&kHtmlWriterClass});
 }
 
-void StopHtmlWriter() {
-  QuorileGlobalEnviroment->UnRegisterWriter({&kHtmlWriterClass});
-}
-
 }  // namespace vexa

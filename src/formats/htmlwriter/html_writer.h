@@ -211,6 +211,5 @@ constexpr std::string_view kBreakBeforeCss = "page-break-before:always;";
 std::string_view ClearCss(const TParagraph& par);  // for one that begins below pictures
 
 void StartHtmlWriter();
-void StopHtmlWriter();
 
 }  // namespace vexa

@@ -69,6 +69,5 @@ class TQXMimeWriter : public TQXHTMLWriter {
 };
 
 void StartMail();
-void StopMail();
 
 }  // namespace vexa

@@ -142,10 +142,4 @@ void StartMail() {
   QuorileGlobalEnviroment->RegisterWriter({&kMailWriterClass});
 }
 
-void StopMail() {
-  QXMimeAvailable = false;
-  QuorileGlobalEnviroment->UnRegisterReader({&kMailReaderClass});
-  QuorileGlobalEnviroment->UnRegisterWriter({&kMailWriterClass});
-}
-
 }  // namespace vexa

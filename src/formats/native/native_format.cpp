@@ -24,9 +24,4 @@ void StartNativeFormat() {
   QuorileGlobalEnviroment->RegisterWriter({&kNativeWriterClass});
 }
 
-void StopNativeFormat() {
-  QuorileGlobalEnviroment->UnRegisterReader({&kNativeReaderClass});
-  QuorileGlobalEnviroment->UnRegisterWriter({&kNativeWriterClass});
-}
-
 }  // namespace vexa

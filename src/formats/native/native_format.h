@@ -51,6 +51,5 @@ constexpr std::u16string_view kObjectData = u"qxvcl-binary", kEditorData = u"qxi
 }  // namespace native
 
 void StartNativeFormat();
-void StopNativeFormat();
 
 }  // namespace vexa

@@ -63,8 +63,4 @@ void StartRtfReader() {
   QuorileGlobalEnviroment->RegisterReader({&kRtfReaderClass});
 }
 
-void StopRtfReader() {
-  QuorileGlobalEnviroment->UnRegisterReader({&kRtfReaderClass});
-}
-
 }  // namespace vexa

@@ -47,6 +47,5 @@ class TQXRTFReaderEx : public TQXCustomTextReader {
 };
 
 void StartRtfReader();
-void StopRtfReader();
 
 }  // namespace vexa

@@ -60,6 +60,5 @@ class TQXHTMLTagWriter : public TQXCustomTextWriter {
 };
 
 void StartMarkupTags();
-void StopMarkupTags();
 
 }  // namespace vexa

@@ -102,9 +102,4 @@ void StartMarkupTags() {
   QuorileGlobalEnviroment->RegisterWriter({&kTagWriterClass});
 }
 
-void StopMarkupTags() {
-  QuorileGlobalEnviroment->UnRegisterReader({&kTagReaderClass});
-  QuorileGlobalEnviroment->UnRegisterWriter({&kTagWriterClass});
-}
-
 }  // namespace vexa

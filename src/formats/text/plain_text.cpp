@@ -334,9 +334,4 @@ void StartPlainText() {
   QuorileGlobalEnviroment->RegisterWriter({&kTextWriterClass, &kUnicodeWriterClass});
 }
 
-void StopPlainText() {
-  QuorileGlobalEnviroment->UnRegisterReader({&kTextReaderClass, &kUnicodeReaderClass});
-  QuorileGlobalEnviroment->UnRegisterWriter({&kTextWriterClass, &kUnicodeWriterClass});
-}
-
 }  // namespace vexa

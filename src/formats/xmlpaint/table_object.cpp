@@ -71,10 +71,6 @@ void StartTableObject() {
   QuorileGlobalEnviroment->RegisterQXObject({&TQXOTableObject::kClass});
 }
 
-void StopTableObject() {
-  QuorileGlobalEnviroment->UnRegisterQXObject({&TQXOTableObject::kClass});
-}
-
 void TQXOTableObject::SetMarkup(std::u16string_view markup) {
   markup_ = markup;
   const bool html = FoldAscii(markup_.substr(0, kHtmlSearchLength)).find(u"<html>") != markup_.npos;

@@ -56,6 +56,5 @@ class TQXOTableObject : public TQXOCustomImage, public MarkupBox {
 };
 
 void StartTableObject();
-void StopTableObject();
 
 }  // namespace vexa

@@ -21,11 +21,6 @@ void StartXmlText() {
   QuorileGlobalEnviroment->RegisterWriter({&kXmlWriterClass});
 }
 
-void StopXmlText() {
-  QuorileGlobalEnviroment->UnRegisterReader({&kXmlReaderClass});
-  QuorileGlobalEnviroment->UnRegisterWriter({&kXmlWriterClass});
-}
-
 int QXXMLFontMap::FontNameToID(std::u16string_view name) {
   const std::lock_guard lock(lock_);
   const auto id = std::ranges::find(names_, name) - names_.begin();

@@ -51,7 +51,6 @@ class QXXMLFontMap {
 inline std::atomic<QXXMLFontMap*> QXInstalledXMLFontMap{nullptr};
 
 void StartXmlText();
-void StopXmlText();
 
 namespace xmltext {
 

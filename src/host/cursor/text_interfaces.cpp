@@ -58,9 +58,4 @@ void StartTextInterfaces() {
   };
 }
 
-void StopTextInterfaces() {
-  QXMakeEditorInterfacesHook = nullptr;
-  QXPrepareBlockInterfaceHook = nullptr;
-}
-
 }  // namespace vexa

@@ -34,6 +34,5 @@ class TextInterfaces : public EditorInterfaces {
 
 // Editors get this set, unless a later unit names a larger one, and text blocks can hand out paragraphs.
 void StartTextInterfaces();
-void StopTextInterfaces();
 
 }  // namespace vexa

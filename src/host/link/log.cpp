@@ -51,12 +51,6 @@ std::u16string LogFileName() {
   return TheLogFile().Name();
 }
 
-void StopLog() {
-  std::lock_guard lock(TheLogFile().lock);
-  TheLogFile().named.clear();
-  TheLogFile().made.clear();
-}
-
 void WriteLog(std::u16string_view text) {
   if (!QXLogging) return;
   try {

@@ -17,7 +17,6 @@ constexpr uint32_t kLogUpdateRequests = 4;  // one of the details
 // Without a name, a file is made in the folder "textmodule" of the temporary folder.
 void SetLogFileName(std::u16string_view name);
 std::u16string LogFileName();  // empty while none is named or made
-void StopLog();                // forgets both
 
 void WriteLog(std::u16string_view text);     // while logging is on
 void LogAndDebug(std::u16string_view text);  // the same, and always to the debugger output

@@ -27,8 +27,4 @@ void StartMemoInterfaces() {
   };
 }
 
-void StopMemoInterfaces() {
-  QXMakeEditorInterfacesHook = nullptr;
-}
-
 }  // namespace vexa

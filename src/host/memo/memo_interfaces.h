@@ -36,6 +36,5 @@ class MemoInterfaces final : public TextInterfaces {
 
 // From now on host editors get these objects.
 void StartMemoInterfaces();
-void StopMemoInterfaces();
 
 }  // namespace vexa

@@ -37,7 +37,7 @@ struct Settings {
 };
 std::mutex settingsLock;
 Settings& SharedSettings() {
-  static Settings settings;
+  static Settings& settings = *new Settings;
   return settings;
 }
 

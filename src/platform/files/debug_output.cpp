@@ -13,7 +13,7 @@ using DebugHook = std::function<void(std::u16string_view)>;
 
 std::atomic<bool> debugWanted{false};
 std::mutex debugLock;
-std::shared_ptr<const DebugHook> debugHook;
+auto& debugHook = *new std::shared_ptr<const DebugHook>;
 
 }  // namespace
 

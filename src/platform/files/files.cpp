@@ -134,7 +134,7 @@ std::u16string JoinPath(std::u16string_view folder, std::u16string_view name) {
 
 std::u16string TemporaryFolder() {
   static std::mutex lock;
-  static std::string folder;
+  static std::string& folder = *new std::string;
   std::lock_guard guard(lock);
   // A cleaning job may have taken it since the last call.
   if (folder.empty() || !IsPrivateFolder(folder)) folder = MakePrivateFolder();

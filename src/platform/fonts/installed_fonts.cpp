@@ -141,7 +141,7 @@ class FontList {
   }
 
   const InstalledFaces& Named(std::u16string_view name) const {
-    static const InstalledFaces none;
+    static const InstalledFaces& none = *new InstalledFaces;
     const auto found = named_.find(FoldAscii(name));
     return found == named_.end() ? none : found->second;
   }

@@ -28,7 +28,7 @@ struct DownloadModule {
 };
 
 std::mutex moduleLock;
-std::optional<DownloadModule> loadedModule;
+auto& loadedModule = *new std::optional<DownloadModule>;
 
 std::optional<DownloadModule> LoadedModule() {
   std::lock_guard lock(moduleLock);

@@ -61,7 +61,7 @@ std::string MakeProfile() {
 }  // namespace
 
 const std::string& SrgbProfile() {
-  static const std::string profile = MakeProfile();
+  static const std::string& profile = *new std::string(MakeProfile());
   return profile;
 }
 

@@ -13,7 +13,7 @@ void WmfObjectTable::Add(WmfObject object) {
 }
 
 const WmfObject& WmfObjectTable::At(uint32_t index) const {
-  static const WmfObject kNone;
+  static const WmfObject& kNone = *new WmfObject;
   return index < objects_.size() ? objects_[index] : kNone;
 }
 

@@ -22,7 +22,7 @@ class RarePart {
 
  private:
   static const Part& Usual() {
-    static const Part usual;
+    static const Part& usual = *new Part;
     return usual;
   }
 

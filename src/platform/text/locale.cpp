@@ -14,7 +14,7 @@ constexpr const char16_t* kDays[7] = {u"Sunday",   u"Monday", u"Tuesday", u"Wedn
                                       u"Thursday", u"Friday", u"Saturday"};
 
 std::mutex hostLock;
-std::shared_ptr<const FormatSettings> hostFormat;  // none until it is set
+auto& hostFormat = *new std::shared_ptr<const FormatSettings>;  // none until it is set
 std::atomic<char16_t> hostDecimalSeparator{u'.'}, hostThousandSeparator{u','};
 
 }  // namespace
@@ -31,7 +31,7 @@ FormatSettings::FormatSettings() {
 }
 
 const FormatSettings& FixedFormat() {
-  static const FormatSettings settings;
+  static const FormatSettings& settings = *new FormatSettings;
   return settings;
 }
 

@@ -13,7 +13,7 @@ thread_local std::shared_ptr<const ClipboardContents> onClipboard = std::make_sh
 int RegisterClipboardFormat(std::string_view name) {
   constexpr int kFirstNamedFormat = 0xC000;
   static std::mutex lock;
-  static std::map<std::string, int, std::less<>> formats;
+  static auto& formats = *new std::map<std::string, int, std::less<>>;
   const std::lock_guard locked(lock);
   return formats.emplace(name, kFirstNamedFormat + static_cast<int>(formats.size())).first->second;
 }

@@ -109,8 +109,4 @@ void StartReportPlaceholders() {
   QuorileGlobalEnviroment->RegisterQXObject({&TQXOXMLFieldDef::kClass});
 }
 
-void StopReportPlaceholders() {
-  QuorileGlobalEnviroment->UnRegisterQXObject({&TQXOXMLFieldDef::kClass});
-}
-
 }  // namespace vexa

@@ -67,6 +67,5 @@ class TQXOXMLFieldDef final : public TQXObject, public SwitchedElement {
 };
 
 void StartReportPlaceholders();
-void StopReportPlaceholders();
 
 }  // namespace vexa

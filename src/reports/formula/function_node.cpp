@@ -9,7 +9,7 @@ TQXEvalVar& QXEvalNoParam() {
   struct Missing : TQXEvalVar {
     Missing() { Lock(); }
   };
-  static Missing missing;
+  static Missing& missing = *new Missing;
   return missing;
 }
 

@@ -11,11 +11,11 @@ namespace {
 using Table = std::unordered_map<std::u16string, TQXFunctionDef>;
 
 Table& FunctionTable() {
-  static Table table = [] {
-    Table builtIns;
+  static Table& table = *[] {
+    auto* builtIns = new Table;
     for (std::span<const BuiltIn> part : {ValueBuiltIns(), ControlBuiltIns(), DialogBuiltIns()})
       for (const BuiltIn& entry : part)
-        builtIns[UpperAscii(std::u16string_view(entry.name))] = entry.definition;
+        (*builtIns)[UpperAscii(std::u16string_view(entry.name))] = entry.definition;
     return builtIns;
   }();
   return table;

@@ -63,6 +63,7 @@ class EngineLink : public TPersistent {
  public:
   // ---- Messages and events ----
 
+  static inline const EngineEvents& kNoEvents = *new EngineEvents;
   const EngineEvents& Events() const { return events_ ? *events_ : kNoEvents; }
   bool HasEvents() const { return events_ != nullptr; }
   void SetEvents(const EngineEvents* events) { events_ = events; }  // the editor's; they may be null
@@ -135,7 +136,6 @@ class EngineLink : public TPersistent {
   void SetTextSaveFormat(std::u16string_view format) { textSaveFormat_ = format; }
 
  private:
-  static inline const EngineEvents kNoEvents;
   const EngineEvents* events_ = nullptr;
   TQXEditOptions editOptions_;
   TQXEditOptionsEx editOptionsEx_;

@@ -1,5 +1,5 @@
-// Where the document model reaches up. The upper layers fill these at start-up and empty them at shutdown; in
-// between they are only read. An empty one means that the layer is not there.
+// Where the document model reaches up. The upper layers fill these at start-up; from then on
+// they are only read. An empty one means that the layer is not there.
 #pragma once
 
 #include <optional>

@@ -1,7 +1,6 @@
 // A comment in the text, shown as a small marked box.
 #pragma once
 
-#include <functional>
 #include <optional>
 
 #include "wordproc/core/textobjects/object.h"
@@ -9,9 +8,9 @@
 namespace vexa {
 
 // Asks the user for a text; nothing when that is cancelled. Without it there is nobody to ask.
-inline std::function<std::optional<std::u16string>(std::u16string_view caption, std::u16string_view prompt,
-                                                   std::u16string_view value)>
-    QXInputQueryHook;
+inline std::optional<std::u16string> (*QXInputQueryHook)(std::u16string_view caption,
+                                                         std::u16string_view prompt,
+                                                         std::u16string_view value) = nullptr;
 
 class TQXOAnnotation : public TQXObject {
  public:

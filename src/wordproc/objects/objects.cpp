@@ -23,10 +23,4 @@ void StartObjects() {
   QXFormFieldPaintHook = QXFormFieldPaint;
 }
 
-void StopObjects() {
-  QXFormFieldPaintHook = nullptr;
-  QuorileGlobalEnviroment->UnRegisterQXObject(kObjectClasses);
-  QuorileGlobalEnviroment->DefaultImageClass = nullptr;
-}
-
 }  // namespace vexa

@@ -4,6 +4,5 @@
 namespace vexa {
 
 void StartObjects();
-void StopObjects();
 
 }  // namespace vexa

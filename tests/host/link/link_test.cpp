@@ -42,7 +42,7 @@ TEST(HostLink, ErrorsReachTheHostAndTheLog) {
   SetLogFileName(u"/no/such/folder");
   WriteLog(u"lost");
   EXPECT_FALSE(QXLogging);
-  StopLog();
+  SetLogFileName({});
 }
 
 // As a program sees it that knows only the layout of the call.

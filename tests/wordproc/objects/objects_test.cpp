@@ -108,7 +108,9 @@ TEST_F(Objects, AnAnnotationKeepsItsCaptionUnlessAnotherIsEntered) {
   TQXOAnnotation note(document.get());
   note.SetCaption(u"check");
   note.Select(true);
-  QXInputQueryHook = [](auto, auto, std::u16string_view value) { return std::u16string(value) + u"ed"; };
+  QXInputQueryHook = [](auto, auto, std::u16string_view value) {
+    return std::optional(std::u16string(value) + u"ed");
+  };
   note.Select(true);
   QXInputQueryHook = nullptr;
   EXPECT_EQ(ThroughSaveForm(note, *document)->Caption(), u"checked");

@@ -43,9 +43,4 @@ void StartDocxReader() {
   QuorileGlobalEnviroment->RegisterReader({&kDocxReaderClass});
 }
 
-void StopDocxReader() {
-  QuorileGlobalEnviroment->UnRegisterReader({&kDocxReaderClass});
-  QXDocxAvailable = false;
-}
-
 }  // namespace vexa

@@ -33,6 +33,5 @@ class TQXDOCXReader : public TQXCustomTextReader {
 };
 
 void StartDocxReader();
-void StopDocxReader();
 
 }  // namespace vexa

@@ -332,8 +332,4 @@ void StartDocxWriter() {
   QuorileGlobalEnviroment->RegisterWriter({&kDocxWriterClass});
 }
 
-void StopDocxWriter() {
-  QuorileGlobalEnviroment->UnRegisterWriter({&kDocxWriterClass});
-}
-
 }  // namespace vexa

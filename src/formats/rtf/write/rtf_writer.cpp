@@ -39,8 +39,4 @@ void StartRtfWriter() {
   QuorileGlobalEnviroment->RegisterWriter({&kRtfWriterClass});
 }
 
-void StopRtfWriter() {
-  QuorileGlobalEnviroment->UnRegisterWriter({&kRtfWriterClass});
-}
-
 }  // namespace vexa

@@ -289,6 +289,5 @@ int LevelInList(const TQXRTFNumberingStyle& style);  // from 0
 std::string EscapeUnicodeText(std::u16string_view text);
 
 void StartRtfWriter();
-void StopRtfWriter();
 
 }  // namespace vexa

@@ -27,10 +27,10 @@ std::u16string QXMultiByteToString(int32_t codePage, std::string_view bytes) {
 }
 
 char16_t QXAnsiCharacter(uint8_t code) {
-  static const std::u16string characters = [] {
+  static const std::u16string& characters = *[] {
     std::string codes(256, '\0');
     for (int i = 0; i < 256; ++i) codes[i] = static_cast<char>(i);
-    return DecodeText(codes, 1252);
+    return new std::u16string(DecodeText(codes, 1252));
   }();
   return characters.at(code);
 }

@@ -24,17 +24,17 @@ class SharedText {
 };
 
 SharedText& DefaultFontName() {
-  static SharedText name(u"Arial");
+  static SharedText& name = *new SharedText(u"Arial");
   return name;
 }
 
 SharedText& EmojiFontName() {
-  static SharedText name(u"Segoe UI Emoji");
+  static SharedText& name = *new SharedText(u"Segoe UI Emoji");
   return name;
 }
 
 SharedText& BulletFont() {
-  static SharedText name(u"");
+  static SharedText& name = *new SharedText(u"");
   return name;
 }
 

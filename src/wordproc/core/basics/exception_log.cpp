@@ -17,7 +17,7 @@ struct Log {
 };
 
 Log& TheLog() {
-  static Log log;
+  static Log& log = *new Log;
   return log;
 }
 

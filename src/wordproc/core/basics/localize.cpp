@@ -67,8 +67,4 @@ void StartLocalizing() {
   QXRegisterRelocalizeProc(LoadBuiltInTexts, true);
 }
 
-void StopLocalizing() {
-  QXRegisterRelocalizeProc(LoadBuiltInTexts, false);
-}
-
 }  // namespace vexa

@@ -54,6 +54,5 @@ void QXRelocalize();  // runs them, as is due after a localizer was registered
 
 // Registers the routine for the built-in texts.
 void StartLocalizing();
-void StopLocalizing();
 
 }  // namespace vexa

@@ -34,8 +34,8 @@ TBitmap MakeShadow(Colour shade, double strength) {
 }
 
 const TBitmap& BuiltInShadow(bool selected) {
-  static const TBitmap normal = MakeShadow(0x404040, 0.8);
-  static const TBitmap marked = MakeShadow(0xC06000, 1);
+  static const TBitmap& normal = *new TBitmap(MakeShadow(0x404040, 0.8));
+  static const TBitmap& marked = *new TBitmap(MakeShadow(0xC06000, 1));
   return selected ? marked : normal;
 }
 

@@ -187,7 +187,7 @@ class Replacements {
 };
 
 Replacements& Replaced() {
-  static Replacements replacements;
+  static Replacements& replacements = *new Replacements;
   return replacements;
 }
 

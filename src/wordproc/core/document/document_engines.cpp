@@ -33,10 +33,9 @@ EngineLink* TQXRTFDataCollectionBase::RTFEngine() const {
 }
 
 const EngineEvents& TQXRTFDataCollectionBase::EditorEvents() const {
-  static const EngineEvents kNone;
   if (const EngineLink* engine = RTFEngine(); engine && engine->HasEvents()) return engine->Events();
   const auto held = std::ranges::find_if(engines_, [](const EngineLink* each) { return each->HasEvents(); });
-  return held == engines_.end() ? kNone : (*held)->Events();
+  return held == engines_.end() ? EngineLink::kNoEvents : (*held)->Events();
 }
 
 void TQXRTFDataCollectionBase::BroadcastToEngines(EngineMessage code, EngineParam param,

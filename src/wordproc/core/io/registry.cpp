@@ -122,7 +122,7 @@ int TQuorileBasicEnviroment::GetPrinterPY() const {
 TQuorileBasicEnviroment* QuorileGlobalEnviroment = nullptr;
 
 const std::string& QXInternalClipboardKey() {
-  static const std::string key = RandomClipboardKey();
+  static const std::string& key = *new std::string(RandomClipboardKey());
   return key;
 }
 
@@ -131,10 +131,6 @@ void StartCore() {
   auto environment = std::make_unique<TQuorileBasicEnviroment>();
   environment->RegisterQXObject({&TQXTempSaveTextObjHelper::kClass});
   QuorileGlobalEnviroment = environment.release();
-}
-
-void StopCore() {
-  delete std::exchange(QuorileGlobalEnviroment, nullptr);
 }
 
 }  // namespace vexa

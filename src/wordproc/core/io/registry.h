@@ -119,7 +119,7 @@ class TQuorileBasicEnviroment : public TComponent {
   std::vector<const TQXInplaceEditorClass*> parEditors_;
 };
 
-// There from StartCore to StopCore, which frees whatever registry it holds by then.
+// There from StartCore on.
 extern TQuorileBasicEnviroment* QuorileGlobalEnviroment;
 
 // What files say of the program that wrote them.
@@ -131,6 +131,5 @@ const std::string& QXInternalClipboardKey();
 
 // Before every unit that registers something.
 void StartCore();
-void StopCore();
 
 }  // namespace vexa

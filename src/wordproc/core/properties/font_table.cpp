@@ -79,7 +79,7 @@ int TQXRTFProps::FindFont(std::u16string_view name) {
 }
 
 const std::u16string& TQXRTFProps::GetFontName(int index) const {
-  static const std::u16string kNone, kArial = u"Arial";
+  static const std::u16string &kNone = *new std::u16string, &kArial = *new std::u16string(u"Arial");
   if (!IsFont(index)) return kNone;
   const std::u16string& name = fonts_[index].Name;
   return SameText(name, u"System") || SameText(name, u"ArialMT") ? kArial : name;

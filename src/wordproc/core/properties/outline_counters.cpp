@@ -67,7 +67,7 @@ bool OutlineCounters::Shelf::operator==(const Shelf& other) const {
 
 bool OutlineCounters::operator==(const OutlineCounters& other) const {
   if (current_ != other.current_ || others_ == other.others_) return current_ == other.current_;
-  static const Shelves kNone;
+  static const Shelves& kNone = *new Shelves;
   return (others_ ? *others_ : kNone) == (other.others_ ? *other.others_ : kNone);
 }
 

@@ -125,7 +125,7 @@ int TQXRTFProps::AAnsiStringToNumber(std::string_view text) {
 }
 
 const std::u16string& TQXRTFProps::ANumberToString(int number) const {
-  static const std::u16string kNone;
+  static const std::u16string& kNone = *new std::u16string;
   return number >= 1 && number <= std::ssize(strings_) ? *strings_[number - 1] : kNone;
 }
 

@@ -272,7 +272,7 @@ const std::vector<TQXRTFStyleElement*>& TQXRTFStyleCollection::WithSearchName(
     byName_.clear();
     for (const auto& element : items_) byName_[element->searchName_].push_back(element.get());
   }
-  static const std::vector<TQXRTFStyleElement*> kNone;
+  static const auto& kNone = *new std::vector<TQXRTFStyleElement*>;
   const auto found = byName_.find(searchName);
   return found == byName_.end() ? kNone : found->second;
 }

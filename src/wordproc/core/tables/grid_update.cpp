@@ -32,7 +32,7 @@ struct ErrorTextSetting {
 };
 
 ErrorTextSetting& GridErrorSetting() {
-  static ErrorTextSetting setting;
+  static ErrorTextSetting& setting = *new ErrorTextSetting;
   return setting;
 }
 

@@ -25,7 +25,7 @@ namespace {
 class FailedObjectNames {
  public:
   static FailedObjectNames& OfProcess() {
-    static FailedObjectNames names;
+    static FailedObjectNames& names = *new FailedObjectNames;
     return names;
   }
   bool Has(std::u16string_view name) {

@@ -239,14 +239,8 @@ void TQXSTDRTFBlockFormatter::Format(TQXRTFDataBlock& block, int, int, TQXReform
 }
 
 void StartFormatter() {
-  static TQXSTDRTFBlockFormatter formatter;
-  QXStandardFormatter = &formatter;
+  QXStandardFormatter = new TQXSTDRTFBlockFormatter;
   QXReformatParagraphHook = ReformatParagraph;
-}
-
-void StopFormatter() {
-  QXStandardFormatter = nullptr;
-  QXReformatParagraphHook = nullptr;
 }
 
 }  // namespace vexa

@@ -17,6 +17,5 @@ class TQXSTDRTFBlockFormatter : public TQXAbstractRTFDataBlockFormatter {
 
 // Make it the standard formatter, and ReformatParagraph the routine behind TParagraph::Reformat.
 void StartFormatter();
-void StopFormatter();
 
 }  // namespace vexa

@@ -25,7 +25,7 @@ using TQXTextObjectPaintCalcEvent = std::function<void(
     std::u16string& resultText, TCanvas* paintCanvas, bool& useIt)>;
 
 // Answers the "PAINT_CALC" fields of all documents that nobody else answers. Set before any work starts.
-inline TQXTextObjectPaintCalcEvent QXGlobalPaintCalcHook;
+inline auto& QXGlobalPaintCalcHook = *new TQXTextObjectPaintCalcEvent;
 
 // Notes the time from which the library's up-time counts.
 void StartFieldTexts();

@@ -158,8 +158,4 @@ void StartPainter() {
   QXPaintObjectHook = PaintObject;
 }
 
-void StopPainter() {
-  QXPaintObjectHook = nullptr;
-}
-
 }  // namespace vexa

@@ -190,6 +190,5 @@ inline void (*QXPaintDynamicObjectHook)(DeviceContext& dc, int offX, int offY,
                                         TQXDynamicObject& object) = nullptr;
 
 void StartPainter();
-void StopPainter();
 
 }  // namespace vexa
