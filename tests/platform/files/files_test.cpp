@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/inotify.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -113,6 +114,15 @@ TEST(Files, NewFilesTakeTheirPlaceWhenTheyAreWhole) {
     const int unnamed = open(folder.Path("").c_str(), O_RDWR | O_TMPFILE, 0600);
     EXPECT_EQ(count(), unnamed < 0 ? 5 : 4);
     close(unnamed);
+
+    const int watch = inotify_init();
+    inotify_add_watch(watch, folder.Path("").c_str(), IN_CREATE | IN_MOVED_TO);
+    unfinished.PutInPlace();
+    alignas(inotify_event) char events[4096];
+    ASSERT_GT(read(watch, events, sizeof events), 0);
+    EXPECT_STREQ(reinterpret_cast<inotify_event*>(events)->name, "c");  // the first name that it ever has
+    close(watch);
+    fs::remove(folder.Path("c"));
   }
 
   // Who has opened a file reads what is written to it.
