@@ -69,7 +69,7 @@ class TVEXARtfEngine : public TQXDLLEventObj {
   struct StoredPage {
     TQXLayout layout;
     Colour paper;
-    bool naturalHeights, widowControl;
+    LineHabits lines;
     bool isReplaced = false;  // by that of a document that was loaded since
   };
   std::optional<StoredPage> storedPage;

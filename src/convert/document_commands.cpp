@@ -168,10 +168,7 @@ intptr_t SaveFile(const CommandCall& call) {
 
 TVEXARtfEngine::StoredPage PageOf(TQXDllRichText& editor) {
   const DocumentState& state = editor.RTFData()->state;
-  return {.layout = editor.Header()->Layout(),
-          .paper = state.paper,
-          .naturalHeights = state.naturalHeights,
-          .widowControl = state.widowControl};
+  return {.layout = editor.Header()->Layout(), .paper = state.paper, .lines = state};
 }
 
 // With the pages of its sections, which the writer leaves out together with that of the document.
@@ -203,8 +200,7 @@ intptr_t RestoreText(const CommandCall& call) {
   editor.Header()->RecalcLayout(true);
   DocumentState& state = editor.RTFData()->state;
   state.paper = wanted.paper;
-  state.naturalHeights = wanted.naturalHeights;
-  state.widowControl = wanted.widowControl;
+  state.Lines() = wanted.lines;
   return 1;
 }
 

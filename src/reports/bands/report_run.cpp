@@ -34,8 +34,7 @@ class LooksOfTemplate {
   LooksOfTemplate(TQXRTFDataCollectionBase& source, TQXRTFDataCollectionBase& result)
       : source_(source), result_(result) {
     if (result.Body()->Empty()) {
-      result.state.naturalHeights = source.state.naturalHeights;
-      result.state.widowControl = source.state.widowControl;
+      result.state.Lines() = source.state;
       result.state.paper = source.state.paper;
       result.state.language = source.state.language;
     } else {

@@ -127,7 +127,8 @@ void TQXRTFDataCollectionBase::Clear(ClearOptions options, TQXRTFProps* newRTFPr
   sections_.clear();
   removedSections_.clear();
   lastSectionID_ = 0;
-  state.naturalHeights = state.widowControl = state.isLoaded = false;
+  state.Lines() = {};
+  state.isLoaded = false;
   state.paper = kNoColour;
   state.language.clear();
   state.toldOfFormulas = false;

@@ -56,12 +56,18 @@ struct EndOfJoinedText {
   int columns = 1;   // in which it stands
 };
 
+// How the program lays out its lines that wrote the loaded text. What is made of that text keeps to it.
+struct LineHabits {
+  bool naturalHeights = false;  // of lines and rows
+  bool widowControl = false;    // no page begins or ends with a single line
+};
+
 // What the work on a document leaves for those who come later.
-struct DocumentState {
+struct DocumentState : LineHabits {
+  LineHabits& Lines() { return *this; }  // to take over both
+
   // Of the last load, save and layout.
   bool textWasManuallyEdited = false;
-  bool naturalHeights = false;      // of lines and rows, as in the program that wrote the loaded text
-  bool widowControl = false;        // as in that program: no page begins or ends with a single line
   Colour paper = kNoColour;         // of the pages, where the loaded text says it
   std::u16string language;          // of most of the loaded text, as "de-DE", where it says it
   bool isLoaded = false;            // the text came from a file

@@ -106,8 +106,7 @@ JoinedText TQXRTFDataCollectionBase::AppendText(TQXRTFDataBlock& source, TQXRTFD
   const JoinedSections sections = JoinSections(*this, from, original, joined, options.ownPaper);
   if (options.ownHeaders) JoinMarginTexts(*this, from, sections);
   if (joined.wasEmpty && &target == Body()) {
-    state.naturalHeights = from.state.naturalHeights;
-    state.widowControl = from.state.widowControl;
+    state.Lines() = from.state;
     state.language = from.state.language;
     state.isLoaded = from.state.isLoaded;
   }
