@@ -25,14 +25,17 @@ bool HasUnspacedWords(std::u16string_view text) {
 // Signs, and the second one of two joined consonants.
 bool BelongsToLetterBefore(std::u16string_view text, size_t at) {
   constexpr char16_t kFirstSign = 0x300, kJoiner = 0x200D, kThaiAm = 0xE33, kLaoAm = 0xEB3;
+  constexpr char16_t kBurmeseKiller = 0x103A;  // joins nothing, unlike others of its class
   const char16_t c = at < text.size() ? text[at] : 0, before = text[at - 1];
   if (c < kFirstSign) return false;
   hb_unicode_funcs_t* unicode = hb_unicode_funcs_get_default();
   const hb_unicode_general_category_t category = hb_unicode_general_category(unicode, c);
-  return IsLowSurrogate(c) || c == kJoiner || before == kJoiner || c == kThaiAm || c == kLaoAm ||
+  const bool isJoined =
+      before == kJoiner || (before != kBurmeseKiller &&
+                            hb_unicode_combining_class(unicode, before) == HB_UNICODE_COMBINING_CLASS_VIRAMA);
+  return isJoined || IsLowSurrogate(c) || c == kJoiner || c == kThaiAm || c == kLaoAm ||
          category == HB_UNICODE_GENERAL_CATEGORY_NON_SPACING_MARK ||
-         category == HB_UNICODE_GENERAL_CATEGORY_SPACING_MARK ||
-         hb_unicode_combining_class(unicode, before) == HB_UNICODE_COMBINING_CLASS_VIRAMA;
+         category == HB_UNICODE_GENERAL_CATEGORY_SPACING_MARK;
 }
 
 }  // namespace
