@@ -149,6 +149,7 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   bool PSPrepareType3Text(std::u16string_view text, std::span<int32_t> Elements,
                           std::span<uint8_t> CharIDs) override;
   std::string PSLetterForm(const GlyphPath& outline) override;
+  std::string PSPictureName(std::span<const uint8_t> png) override;
   void PSWriteTextAttributes(TQXPDFDeviceWorkBuffer* aBuffer, float Size) override;
   int32_t PSGetFontWidth() override;
   void PSFontHeight(int32_t& Baseline, int32_t& Height, float Size) override;

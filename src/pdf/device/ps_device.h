@@ -96,6 +96,8 @@ class TQXGenericPSDevice : public TQXGenericDevice {
                                   std::span<uint8_t> CharIDs);
   // The name under which the outline of a letter is in the file, to be drawn again; empty without a file.
   virtual std::string PSLetterForm(const GlyphPath& /*outline*/) { return {}; }
+  // The same for a PNG file.
+  virtual std::string PSPictureName(std::span<const uint8_t> /*png*/) { return {}; }
   virtual int32_t PSGetFontWidth() { return 10; }
   virtual void PSSelectBrush(TQXPDFDeviceWorkBuffer& /*aBuffer*/, int32_t /*Mode*/, Colour /*color*/,
                              int32_t /*id*/) {}

@@ -33,6 +33,12 @@ bool Fails(FT_Error error) {
   return error != 0;
 }
 
+// FreeType itself tells it of outlines alone.
+int32_t UnitsPerEm(FT_Face face) {
+  const auto* head = static_cast<const TT_Header*>(FT_Get_Sfnt_Table(face, FT_SFNT_HEAD));
+  return head ? head->Units_Per_EM : 0;
+}
+
 // How often each letter, and at the end the blank, occurs in a thousand characters of English.
 constexpr int kLetterShares[27] = {64, 14, 27, 35, 100, 20, 14, 42, 63, 3, 6,  35, 20, 56,
                                    56, 17, 4,  49, 56,  71, 31, 10, 18, 3, 18, 2,  166};
@@ -72,14 +78,17 @@ std::unique_ptr<Face> Face::Open(FontBytes file, uint32_t index) {
                                                static_cast<FT_Long>(index), &face->handle_)))
     return nullptr;
   const FT_Face handle = face->handle_;
-  if (!FT_IS_SFNT(handle) || !FT_IS_SCALABLE(handle) || handle->units_per_EM == 0 ||
+  const bool hasPictures = !FT_IS_SCALABLE(handle) && FT_HAS_COLOR(handle);
+  if (!FT_IS_SFNT(handle) || !(FT_IS_SCALABLE(handle) || hasPictures) || UnitsPerEm(handle) == 0 ||
       handle->num_glyphs <= 0 || handle->num_glyphs > 0xFFFF)
     return nullptr;
 
   face->file_ = file;
   face->tables_ = ReadFontTables(file, index);
   face->needsOwnFile_ = IsFontCollection(file) || !face->Table(FontTag("fvar")).empty();
-  face->format_ = face->Table(FontTag("glyf")).empty() ? OutlineFormat::Cff : OutlineFormat::TrueType;
+  face->format_ = hasPictures                            ? OutlineFormat::None
+                  : face->Table(FontTag("glyf")).empty() ? OutlineFormat::Cff
+                                                         : OutlineFormat::TrueType;
   if (const char* name = FT_Get_Postscript_Name(handle)) face->postScriptName_ = name;
   face->ReadCharacters();
   face->ReadAdvances();
@@ -122,7 +131,7 @@ void Face::ReadAdvances() {
 
 void Face::ReadMetrics() {
   FaceMetrics& m = metrics_;
-  m.unitsPerEm = handle_->units_per_EM;
+  m.unitsPerEm = UnitsPerEm(handle_);
   m.winAscent = m.typoAscender = handle_->ascender;
   m.typoDescender = handle_->descender;
   m.winDescent = std::max(0, -m.typoDescender);

@@ -131,6 +131,7 @@ class FontList {
   FontList(const FontList&) = delete;
 
   const std::vector<InstalledFace>& Faces() const { return faces_; }
+  const InstalledFace& Pictures() const { return pictures_; }
   // Sorting takes long where thousands of fonts are installed, and most documents never need it.
   const InstalledFaces& Sorted(std::string_view language) const {
     std::lock_guard lock(sortedLock_);
@@ -187,11 +188,12 @@ class FontList {
     const int index = PatternInteger(pattern, FC_INDEX, 0);
     // Of a variable font only its default instance is used, which has the high half 0: that is what other
     // programs see in the file when it is embedded.
-    if (!PatternFlag(pattern, FC_OUTLINE) || PatternFlag(pattern, FC_VARIABLE) || index < 0 || index > 0xFFFF)
-      return;
+    if (PatternFlag(pattern, FC_VARIABLE) || index < 0 || index > 0xFFFF) return;
     if (format != "TrueType" && format != "CFF") return;
+    const bool hasOutlines = PatternFlag(pattern, FC_OUTLINE);
+    if (!hasOutlines && !PatternFlag(pattern, FC_COLOR)) return;
 
-    InstalledFace& face = faces_.emplace_back();
+    InstalledFace& face = hasOutlines ? faces_.emplace_back() : pictures_;
     face.file = PatternText(pattern, FC_FILE);
     face.index = static_cast<uint32_t>(index);
     face.family = FromUtf8(PatternText(pattern, FC_FAMILY, EnglishName(pattern, FC_FAMILYLANG)));
@@ -204,6 +206,7 @@ class FontList {
     FcCharSet* characters = nullptr;
     FcPatternGetCharSet(pattern, FC_CHARSET, 0, &characters);
     face.characters = characters;
+    if (!hasOutlines) return;  // no text has it by its name: there are pictures of digits, too
 
     for (const char* object : {FC_FAMILY, FC_FULLNAME, FC_POSTSCRIPT_NAME}) {
       for (int i = 0;; ++i) {
@@ -240,6 +243,7 @@ class FontList {
 
   FcConfig* config_;
   std::vector<InstalledFace> faces_;
+  InstalledFace pictures_;
   std::unordered_map<std::u16string, InstalledFaces> named_;
   mutable std::atomic<int> asked_ = 0;
   mutable std::mutex sortedLock_;
@@ -279,6 +283,9 @@ const InstalledFaces& FacesNamed(std::u16string_view name) {
 }
 const InstalledFaces& FacesByPreference(std::string_view language) {
   return List().Sorted(language);
+}
+const InstalledFace& PictureFace() {
+  return List().Pictures();
 }
 FamilyAdvice AskAboutFamily(std::u16string_view name) {
   return List().Ask(name);

@@ -31,6 +31,9 @@ const InstalledFaces& FacesNamed(std::u16string_view name);
 // The faces that suit a text best, whatever its family: common families first, and of the many fonts for
 // ideographs the one whose forms the language uses ("ja", "zh-cn").
 const InstalledFaces& FacesByPreference(std::string_view language = "en");
+// The face whose glyphs are coloured pictures, as emoji have them. It is none of the above, and has no
+// character where no such font is installed.
+const InstalledFace& PictureFace();
 
 enum class GenericFamily { Unknown, Serif, Sans, Monospaced };
 struct FamilyAdvice {

@@ -75,6 +75,39 @@ TEST(TextReading, LettersThatNoFontHasAreFound) {
   EXPECT_TRUE(PdfText(page.File()).starts_with(ToUtf8(u"\u00B7")));
 }
 
+TEST(TextReading, EmojiAreColouredAndFound) {
+  struct Line {
+    std::u16string_view text;
+    size_t pictures;
+    std::u16string_view read = text;
+  };
+  constexpr Line kLines[] = {
+      {u"party \U0001F389 done \u2705", 2},
+      {u"tone \U0001F44D\U0001F3FD flags \U0001F1EB\U0001F1F7\U0001F1E9\U0001F1EA", 3},
+      {u"family \U0001F468\u200D\U0001F469\u200D\U0001F467 rainbow \U0001F3F3\uFE0F\u200D\U0001F308", 2},
+      {u"heart \u2764\uFE0F key 1\uFE0F\u20E3", 2},
+      {u"black \u2764, 123# and \U0001F600\uFE0E", 0, u"black \u2764, 123# and \U0001F600"},
+      {u"\u05D0\u05D1 \U0001F389 \u05D2", 1},
+  };
+  for (const TextPage::Settings& settings : {kSimple, kBase14, kUnicode, kCompressed}) {
+    TextPage page(settings);
+    page.UseFont(u"Arial", 12);
+    for (int32_t y = 50; const Line& line : kLines) {
+      const size_t before = page.Operators().size();
+      page.Show(50, y += 20, line.text);
+      const std::string drawn = page.Operators().substr(before);
+      size_t pictures = 0;
+      for (size_t at = 0; (at = drawn.find(" Do Q ", at)) != drawn.npos; ++at) ++pictures;
+      EXPECT_EQ(pictures, line.pictures) << ToUtf8(line.text);
+    }
+    const std::string text = PdfText(page.File());
+    for (const Line& line : kLines)
+      EXPECT_NE(text.find(ToUtf8(line.read)), text.npos)
+          << ToUtf8(line.read) << " in font mode " << int(settings.fonts) << ":\n"
+          << text;
+  }
+}
+
 TEST(TextReading, OutlinedScriptsAreFound) {
   // The second word has a ligature.
   constexpr std::u16string_view kArabic = u"\u0645\u0631\u062D\u0628\u0627 \u0633\u0644\u0627\u0645";

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "pdf/device/pdf_device.h"
+#include "pdf/device/pictures/pictures.h"
 #include "pdf/fonts/type3.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
@@ -176,6 +177,11 @@ std::string TQXPDFDevice::PSLetterForm(const GlyphPath& outline) {
     known->second = Resource->AddXObject({}, std::move(form));
   }
   return PlacedImageName(known->second);
+}
+
+std::string TQXPDFDevice::PSPictureName(std::span<const uint8_t> png) {
+  const int32_t number = png.empty() ? 0 : NewPicture{*this, {}}.FromFile(png);
+  return number > 0 ? PlacedImageName(number) : std::string();
 }
 
 PDFFileWithFonts::GlyphDrawing TQXPDFDevice::DrawGlyphs(std::u16string_view text, const LogFont& font) {
