@@ -142,7 +142,8 @@ std::u16string TQXWordCommands::GetSymbolModifier(uint32_t parameter, const TStr
     if (code < 1) continue;
     const auto codePoint = static_cast<uint32_t>(code);
     if (inInitText && codePoint >= kFirstHair && codePoint <= kLastHair) continue;
-    if (codePoint < kFirstSkinTone || codePoint > kLastSkinTone) text += kZeroWidthJoiner;
+    if (!IsSkinTone(codePoint) && !IsFlagLetter(codePoint) && !IsNameOnFlag(codePoint))
+      text += kZeroWidthJoiner;
     text += QXCodePointToString(codePoint);
   }
   if (!text.empty()) text += kEmojiSelector;

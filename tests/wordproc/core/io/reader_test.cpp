@@ -4,11 +4,13 @@
 
 #include "platform/runtime/limits.h"
 #include "platform/text/code_pages.h"
+#include "platform/text/unicode.h"
 #include "support/documents.h"
 #include "support/pdf_readers.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/tag_parser.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/textobjects/shown_text.h"
 
 namespace vexa {
 namespace {
@@ -146,6 +148,24 @@ TEST_F(Reader, AnEmojiOfSeveralCodePointsIsOneField) {
   EXPECT_EQ(par.GetObjectRef(0)->Source(), u"129489");
   EXPECT_EQ(par.GetObjectRef(0)->CParam(), 0x103);
   EXPECT_EQ(par.GetObjectRef(1)->Extra()->Line(0), u"128187");
+}
+
+TEST_F(Reader, FlagsAreOneFieldEach) {
+  constexpr std::u32string_view kFlags[] = {U"\U0001F1EB\U0001F1F7", U"\U0001F1E9\U0001F1EA",
+                                            U"\U0001F3F4\U000E0067\U000E0062\U000E007F",
+                                            U"\U0001F3F3\uFE0F\u200D\U0001F308"};
+  On();
+  std::u16string typed, shown;
+  for (const std::u32string_view flag : kFlags)
+    for (const char32_t c : flag) {
+      reader->PrintUnicodeEntity(static_cast<int>(c));
+      AppendCodePoint(typed, c);
+    }
+  const TParagraph& par = *reader->CurrentParagraph();
+  ASSERT_EQ(par.CharCount(), std::ssize(kFlags));
+  for (int i = 0; i < par.CharCount(); ++i) shown += TextShownBy(*par.GetObjectRef(i));
+  for (std::u16string* text : {&typed, &shown}) std::erase(*text, u'\uFE0F');  // it is never seen
+  EXPECT_EQ(shown, typed);
 }
 
 TEST_F(Reader, LetterBehindAJoinedEmojiStaysText) {
