@@ -92,7 +92,7 @@ TEST(FormDevice, RecordsWithPointsHaveTheirExactSize) {
   send(522, u"");
   EXPECT_TRUE(form.pdf.FAllwaysExactText);
   const std::string file = form.Finish();
-  EXPECT_TRUE(Has(Object(file, "/T(good)"), "/Rect [100\r\n722 200 742]"));
+  EXPECT_TRUE(Has(Object(file, "/T(good)"), "/Rect [100 722 200 742]"));
   EXPECT_FALSE(Has(file, "/T(short)"));
   EXPECT_FALSE(Has(file, "/T(long)"));
   EXPECT_TRUE(Has(file, "/Extra 1"));

@@ -164,6 +164,17 @@ TEST(FormFields, BreakLinesInsideTheirBox) {
   }
 }
 
+TEST(FormFields, SignsAboveLettersTakeNoRoomInALine) {
+  FormDocument form;
+  form.Command(518, u"MULTI=1");
+  form.Command(518, u"SIZE=10");
+  form.Command(519, u"ກິກິກິ", {100, 100, 130, 160});
+  const std::string drawn = Between(form.Finish(), "/Tx BMC", "EMC");
+  constexpr std::string_view kPlaceOfLine = " cm ";
+  EXPECT_NE(drawn.find(kPlaceOfLine), drawn.npos);
+  EXPECT_EQ(drawn.find(kPlaceOfLine), drawn.rfind(kPlaceOfLine));
+}
+
 TEST(FormFields, DrawOnlyTheBeginningOfABook) {
   FormDocument form;
   const std::u16string book(1'000'000, u'x');
