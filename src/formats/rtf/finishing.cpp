@@ -134,10 +134,10 @@ void Reading::Finish() {
   TQXRTFDataBlock& body = *reader_.RTFData();
   if (rtfOpt_.parAsNewLine && par_ && par_->CharAtIs(par_->CharCount() - 1, u'\n'))
     par_->DeleteChars(par_->CharCount() - 1, 1);
-  // The text would go on as it ended in the last cell.
-  const uint32_t lastCellAttr = body.LastPar()->LastInnerChild()->LoadedCharAttr();
-  if (body.LastPar()->ParagraphType() == qxIsTable && !hasReportGroups_ && !opt_.clipboardOperation)
-    body.AppendPar()->SetLoadedCharAttr(lastCellAttr);
+  // What comes behind a table at the end goes on as the text in its last cell ended.
+  if (TParagraph* table = body.LastPar();
+      table->ParagraphType() == qxIsTable && !hasReportGroups_ && !opt_.clipboardOperation)
+    body.AppendPar()->SetLoadedCharAttr(table->LastInnerChild()->LoadedCharAttr());
   reader_.firstLoadedFirstPar_ = body.FirstPar();
   if (hasReportGroups_) reader_.BuildReportGroupTree();
 

@@ -46,8 +46,8 @@ Colour Mixed(Colour ground, Colour ink, int percentOfInk) {
              part(BlueOf(ground), BlueOf(ink)));
 }
 
-// How much ink the ground of a pattern has, in percent. Its lines are not drawn, so that the words on it must
-// be read on an even tint.
+// How much ink the ground of a pattern has, in percent. Its lines are not drawn, and black words must be read
+// on the tint that stands for them.
 int ShareOfInk(std::string_view pattern) {
   constexpr int kThinLines = 25, kLines = 40;
   if (pattern.starts_with("pct")) return std::clamp(StrToIntDef(pattern.substr(3), 0), 0, 100);
