@@ -65,7 +65,7 @@ void TQXTextCall::ShowSimple(size_t from, size_t to) {
     codes = device.PSWideCharToMultiByte(part);
   }
   if (!plain)
-    for (char& code : codes) code = code >= 0 && code < ' ' ? ' ' : code;
+    for (char& code : codes) code = static_cast<uint8_t>(code) < ' ' ? ' ' : code;
   device.PSUsedCharsW(part, {});
   if (codes.size() != part.size()) return ShowPairs(from, to);
 
