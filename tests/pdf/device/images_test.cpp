@@ -411,6 +411,16 @@ TEST_F(Images, AnyPictureCanBeAMask) {
   }
 }
 
+TEST_F(Images, OfTheFirstArchivesHaveNoMask) {
+  pdf.FPDFAMode = vexaaLevelB;
+  pdf.NextAddBitmapIsMask(-1);
+  Place(Dib(Halves(0x000000, kWhitePixel)), -100, -100);
+  EXPECT_EQ(errors, std::vector<int32_t>());
+  Place(Dib(Halves(kRedPixel, kRedPixel)), 0, 0);
+  EXPECT_EQ(errors, std::vector<int32_t>{qxeText});
+  EXPECT_EQ(Finish().find("/SMask"), std::string::npos);
+}
+
 // As icons are: what is to go from the page, and then the colours on black.
 TEST_F(Images, InTwoPartsHaveHoles) {
   for (uint32_t operation : {kRasterPaint, kRasterInvert}) {
