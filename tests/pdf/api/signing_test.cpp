@@ -22,7 +22,7 @@ int32_t Sign(void* context, const void* data, int64_t length, void* signature, i
 class Signing : public test::DrawingApi {
  protected:
   ~Signing() override { vexa_SetSigner(nullptr, nullptr); }
-  std::string SignedDocument() {
+  std::string SignedDocument(bool pageIsOpen = true) {
     TVEXA_Annotation field{};
     field.Type = "/Subtype/Widget/FT/Sig/F 4";
     field.Parameters = u"T=Buyer";
@@ -32,6 +32,7 @@ class Signing : public test::DrawingApi {
     std::memcpy(record.data(), &field, sizeof field);
     std::memcpy(record.data() + sizeof field, corners, sizeof corners);
     Begin();
+    if (!pageIsOpen) VEXA_EndPage(pdf);
     VEXA_ExecCommand(pdf, VEXA_CMD_SIGNATURE, 0, record.data(), 0);
     VEXA_ExecCommand(pdf, VEXA_CMD_SIGNATURE_FIELD, 0, record.data(), 0);
     return End();
@@ -46,6 +47,16 @@ TEST_F(Signing, PutsTheSignatureOfTheHostInPlace) {
   ASSERT_NE(start, std::string::npos);
   size_t end = document.find('>', start) + 1;
   EXPECT_EQ(key.data, document.substr(0, start) + document.substr(end)) << "all but the signature";
+  EXPECT_TRUE(Errors().empty());
+}
+
+// As that of a converted document is.
+TEST_F(Signing, FindsItsPlaceOnTheLastPageWhenItIsDone) {
+  Key key{{}, 3};
+  vexa_SetSigner(Sign, &key);
+  const std::string document = SignedDocument(false);
+  for (const char* part : {"<ABABAB0000", "/Annots [", "/Rect [50 250 150 220]"})
+    EXPECT_NE(document.find(part), std::string::npos) << part;
   EXPECT_TRUE(Errors().empty());
 }
 
