@@ -94,6 +94,9 @@ void Convert(const Conversion& job, TMemoryStream& pdf) {
   TQXPDFDevice& device = *environment->env;
   // Drawing thumbnails takes longer than all the rest, and readers make their own.
   if (!VEXA_ThreadDefaults().numbers[VEXA_I_THUMBNAILS]) ApplyThumbnails(*environment, 0);
+  // As text it is a tenth as large, and looks the same.
+  if (!VEXA_ThreadDefaults().numbers[VEXA_I_SCRIPT_OUTLINES])
+    device.FDeviceModes.Remove(qxArabicAlwaysAsOutline);
   device.FCompressStreamMethod = qxCompressFastFlate;
   LogComplaints(device, complaint);
   const ConvertOptions options(TextOf(job.options));
