@@ -39,6 +39,10 @@ TEST(TextReading, LettersComeBackInEveryFontMode) {
       {u"\u05E9\u05C1\u05B8\u05DC (\u05D0\u05B8\u05D1) \u05D5\u05B9\u05DD", false},
       {u"\u0643\u064E\u0644\u0651\u064E\u0627 \u0645\u064F\u062D", false},
       {u"in parts: cafe\u0301 n\u0303", true, u"in parts: caf\u00E9 \u00F1"},
+      {u"हिन्दी में प्रार्थना", false},
+      {u"கொடுக்கிறேன்", false},
+      {u"دەبێت لە کوردستان", false},
+      {u"ọ̀rọ̀ ẹ́", false},
       {kArabic, false},
       {kArabic, false, kArabic, {.lfItalic = 1}},
   };
