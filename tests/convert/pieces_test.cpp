@@ -219,10 +219,10 @@ TEST(Pieces, CountTheirHeadingsWithThoseOfTheDocument) {
            R"(\par\pard\plain text})";
   };
   const std::string plain = R"(0\levelstartat1{\leveltext\'02\'00.)";
-  const std::string contract = text(R"(\fs40)", plain, R"(One\par Two)");
+  const std::string contract = text(R"(\fs30)", plain, R"(One\par Two)");
   const std::string steps = text("", plain, R"(One\par Two)", "List Number");
   for (const auto& [document, piece, numbers] : std::initializer_list<std::array<std::string, 3>>{
-           {contract, text(R"(\fs40)", plain, R"(\par Three)"), "1. One 2. Two text 3. Three text "},
+           {contract, text(R"(\fs30)", plain, R"(\par Three)"), "1. One 2. Two text 3. Three text "},
            {contract, text(R"(\fs20)", plain, R"(\par Three)"), "1. One 2. Two text 3. Three text "},
            {contract, text("", R"(3\levelstartat1{\leveltext\'02\'00.)", R"(\par Three)"),
             "1. One 2. Two text A. Three text "},
