@@ -207,12 +207,21 @@ uint16_t FaceWithPictures(std::vector<std::shared_ptr<const Font>>& faces) {
   return static_cast<uint16_t>(faces.size() - 1);
 }
 
-// The letters or the emoji up to a blank, or up to the others.
+// Brackets, quotation marks and their like.
+constexpr bool IsSign(char16_t c) {
+  return (c > u' ' && c < u'0') || (c > u'9' && c < u'A') || (c > u'Z' && c < u'a') ||
+         (c > u'z' && c < 0xC0) || (c >= 0x2010 && c <= 0x205E);
+}
+
+// The letters, the signs around them or the emoji up to a blank, or up to the others. Signs keep the text's
+// own face, whether or not they are seen together with a word.
 uint32_t EndOfWord(std::u16string_view text, uint32_t from, uint32_t to) {
-  const bool areEmoji = IsEmoji(text, from);
+  const bool areEmoji = IsEmoji(text, from), areSigns = IsSign(text[from]);
+  const auto goesOn = [&](size_t at) {
+    return text[at] != u' ' && IsEmoji(text, at) == areEmoji && (areEmoji || IsSign(text[at]) == areSigns);
+  };
   for (size_t end = from, next = from; end < to; end = next)
-    if (!IsInvisible(NextCodePoint(text, next)) && (text[end] == u' ' || IsEmoji(text, end) != areEmoji))
-      return static_cast<uint32_t>(end);
+    if (!IsInvisible(NextCodePoint(text, next)) && !goesOn(end)) return static_cast<uint32_t>(end);
   return to;
 }
 

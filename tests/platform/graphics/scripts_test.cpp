@@ -55,5 +55,14 @@ TEST(Scripts, SyllablesAreWrittenAsOne) {
   }
 }
 
+TEST(Scripts, SignsAroundAWordKeepTheFaceOfTheText) {
+  LogFont request;
+  request.SetFaceName(u"Arial");  // without Arabic letters
+  const std::shared_ptr<const Font> font = OutlineFont(request);
+  for (const bool rightToLeft : {false, true})
+    for (const OutlineText::Glyph& glyph : OutlineGlyphs(font, u"(\u0645\u0646)", rightToLeft).glyphs)
+      EXPECT_EQ(glyph.face == 0, glyph.unit == 0 || glyph.unit == 3);
+}
+
 }  // namespace
 }  // namespace vexa::test
