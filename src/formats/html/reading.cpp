@@ -361,10 +361,7 @@ void Reading::SetDirection(std::u16string_view text) {
     return;
   const TQXTextStyle* aligned = flow_.text->GiverOf({attr::Alignment});
   const bool isAtLeft = aligned && aligned->AGet(attr::Alignment) == kAlignedLeft;
-  const auto runsToLeft = [](char16_t c) {
-    return (c >= 0x590 && c < 0x900) || (c >= 0xFB1D && c < 0xFE00) || (c >= 0xFE70 && c < 0xFEFF);
-  };
-  if (isAtLeft && std::ranges::none_of(text, runsToLeft)) return;
+  if (isAtLeft && std::ranges::none_of(text, IsRightToLeft)) return;
   flow_.text->Include(paprRightToLeft);
   if (countsFromStart_) return;
   // A page says what is left and right, and such a paragraph counts from where its lines begin.

@@ -268,7 +268,7 @@ std::shared_ptr<const Font> OutlineFont(const LogFont& request) {
 OutlineText OutlineGlyphs(const std::shared_ptr<const Font>& selected, std::u16string_view text,
                           bool rightToLeft) {
   OutlineText result{.faces = {selected}};
-  if (HasShaped(text))
+  if (rightToLeft || HasShaped(text))
     for (const TextPiece& piece : PiecesAsSeen(text, rightToLeft)) AddPiece(result, text, piece);
   else
     AddLetters(result, text, 0, static_cast<uint32_t>(text.size()));

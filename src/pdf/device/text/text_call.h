@@ -65,6 +65,7 @@ struct TQXTextCall {
   void ChooseCharset(int32_t set);
   void ChooseType3();
   bool SignsAsGlyphs() const;
+  bool DrawsArabic() const;  // rather than write it
   bool IsOutlined() const;
   bool IsOutlinedForItsScript() const;
   std::optional<FontChoice> ChoiceFor(char32_t character) const;

@@ -247,10 +247,14 @@ bool TQXTextCall::SignsAsGlyphs() const {
          SameText(name, u"Segoe UI Symbol");
 }
 
+bool TQXTextCall::DrawsArabic() const {
+  return script == kArabic && device.FDeviceModes.Has(qxArabicAlwaysAsOutline);
+}
+
 bool TQXTextCall::IsOutlined() const {
   const TQXDevModes modes = device.FDeviceModes;
   if (options & kTextGlyphIndex || (device.fPathLevel > 0 && device.FPathTakesLetters)) return true;
-  if (script == kArabic && modes.Has(qxArabicAlwaysAsOutline)) {
+  if (DrawsArabic()) {
     // Numbers and Latin words between such letters stay text: 8-bit codes leave out the letters alone.
     const bool lettersOnly =
         std::none_of(text.begin(), text.end(), [](char16_t c) { return c > ' ' && c < 0x100; });
@@ -278,9 +282,7 @@ std::optional<TQXTextCall::FontChoice> TQXTextCall::ChoiceFor(char32_t character
   if (device.FCurrType3Font || device.PSIsBase14Font() || font->IsSymbol()) return {};
   const int32_t set = CharsetOf(character, device);
   const bool byCode = WritesCodes(device);
-  const bool arabic = set == kArabic && !device.FDeviceModes.Has(qxArabicAlwaysAsOutline);
-  if (byCode && !arabic && set != kVietnamese && !(PageHas(set, character) && HasCodesFor(set, device)))
-    return {};
+  if (byCode && set != kVietnamese && !(PageHas(set, character) && HasCodesFor(set, device))) return {};
 
   LogFont request = font->Request();
   // Ideographs are an em wide in any face. Other letters come from the face that they were measured with.

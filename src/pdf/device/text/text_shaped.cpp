@@ -32,7 +32,7 @@ void TQXTextCall::ShowShaped(const TextPiece& piece) {
       ++count;
     const std::span<const OutlineText::Glyph> glyphs = rest.first(count);
     rest = rest.subspan(count);
-    if (ShowClusters(outline, glyphs, piece.rightToLeft)) continue;
+    if (!DrawsArabic() && ShowClusters(outline, glyphs, piece.rightToLeft)) continue;
     const double start = pen;
     DrawGlyphs(outline, glyphs);
     const size_t from = std::min(glyphs.front().unit, glyphs.back().unit);

@@ -16,11 +16,6 @@ constexpr int64_t kWidestCharacter = 0xFFFF * kFinePixel;
 constexpr size_t kMostMeasuredFonts = 4096;
 constexpr char kMeasuredFontsKey = 0;  // its address is the key
 
-// Vowels and tones that stand above or below their consonant.
-constexpr bool IsThaiMark(char32_t c) {
-  return c == 0x0E31 || (c >= 0x0E34 && c <= 0x0E3A) || (c >= 0x0E47 && c <= 0x0E4E);
-}
-
 int32_t OutlineAdvance(const std::shared_ptr<const Font>& font, char32_t character) {
   std::u16string text;
   AppendCodePoint(text, character);
@@ -85,7 +80,7 @@ int32_t TQXFontCacheObject::Fine(int64_t outlineUnits) const {
 int32_t TQXFontCacheObject::OtherWidth(char32_t character) {
   const auto found = others_.find(character);
   if (found != others_.end()) return found->second;
-  const int32_t width = IsThaiMark(character) ? 0 : Fine(OutlineAdvance(outlines_, character));
+  const int32_t width = Fine(OutlineAdvance(outlines_, character));
   return others_.emplace(character, width).first->second;
 }
 

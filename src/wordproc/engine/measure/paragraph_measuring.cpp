@@ -33,14 +33,10 @@ constexpr int kNegativeSpacing = 0x8000;  // in attr::CharSpacing
 constexpr int kDefaultNumberSpace = 50;   // twips
 constexpr uint32_t kRunMask = kCharAttrIndexMask | kFlagsOfSpecialText;
 
-constexpr bool IsRightToLeftLetter(char16_t c) {
-  return (c >= 0x05B0 && c <= 0x05E8) || (c >= 0x0600 && c <= 0x06FF) || (c >= 0xFB50 && c <= 0xFEFC);
-}
-
 bool HasRightToLeftLetters(std::u16string_view text) {
   char16_t bits = 0;
   for (const char16_t c : text) bits |= c;
-  return bits >= 0x05B0 && std::ranges::any_of(text, IsRightToLeftLetter);
+  return bits >= 0x0590 && std::ranges::any_of(text, IsRightToLeft);
 }
 
 // Without an early exit, the compiler compares many characters at once.
