@@ -13,18 +13,18 @@ namespace vexa {
 namespace {
 
 // Adds what follows an emoji and belongs to it, and moves the index behind that.
-void TakeModifiers(TQXTextObj& symbol, std::u16string_view text, size_t& index) {
+void TakeModifiers(TQXTextObj& symbol, char32_t emoji, std::u16string_view text, size_t& index) {
   bool joined = false;
   for (size_t next = index; next < text.size(); index = next) {
     const char32_t code = NextCodePoint(text, next);
-    const bool isSkin = code >= kFirstSkinTone && code <= kLastSkinTone;
+    const bool isSkin = IsSkinTone(code);
     const bool afterJoiner = std::exchange(joined, code == kZeroWidthJoiner);
     if (code == kZeroWidthJoiner || code == kEmojiSelector) continue;
     if (!symbol.Extra() && isSkin)
       symbol.SetCParam((symbol.CParam() & ~kSkinToneBits) | static_cast<int>(code - kFirstSkinTone + 1));
     else if (!symbol.Extra() && afterJoiner && (code == kFemaleSign || code == kMaleSign))
       symbol.SetCParam(symbol.CParam() | (code == kFemaleSign ? kFemaleBit : kMaleBit));
-    else if (afterJoiner && code > 0xFF)
+    else if ((afterJoiner && code > 0xFF) || CompletesFlag(code, emoji, symbol.Extra()))
       symbol.MakeExtra()->Add(IntToStr16(code));
     else
       return;
@@ -57,7 +57,7 @@ TQXTextObj* EditorObjects::InputSymbol(std::u16string_view unicodes, std::u16str
       const char32_t code = NextCodePoint(unicodes, index);
       if (QXIsEmoji(code) || (code > 0xFFFF && fontName == emojiFont)) {
         last = PutSymbol(code, emojiFont);
-        if (last) TakeModifiers(*last, unicodes, index);
+        if (last) TakeModifiers(*last, code, unicodes, index);
       } else if (code != 0 && !skipLowUnicodes) {
         Memo()->InsertWideString(unicodes.substr(start, index - start), false);
         last = nullptr;

@@ -38,6 +38,8 @@ TEST(ObjectCommands, AnEmojiTakesItsModifiersAndNothingElse) {
   editor->InputSymbol(u"\u2764x\u2764\uFE0Fy", {}, false);
   EXPECT_EQ(editor->InputSymbol(u"\U0001F3C3\U0001F3FD\u200D\u2640\uFE0F", {}, false)->CParam(), 0x103);
   EXPECT_EQ(BodyOf(*editor), "<SYMBOL/>x<SYMBOL/>y<SYMBOL/>");
+  editor->InputSymbol(u"\U0001F1EB\U0001F1F7\U0001F1E9\U0001F1EA", {}, false);
+  EXPECT_EQ(BodyOf(*editor), "<SYMBOL/>x<SYMBOL/>y<SYMBOL/><SYMBOL/><SYMBOL/>") << "two flags";
 }
 
 TEST(ObjectCommands, ProtectedTextAndLinksStay) {

@@ -158,8 +158,7 @@ TQXTextObj* TQXCustomTextReader::ExtendEmoji(int codePoint) {
   if (!field || field->ObjType() != qxobjTextObject || field->Name() != kSymbolField) return nullptr;
 
   const bool skinTone = IsSkinTone(codePoint);
-  const bool onFlag = IsNameOnFlag(codePoint) || (IsFlagLetter(codePoint) && !field->Extra() &&
-                                                  IsFlagLetter(TQXWordCommands(field->Source()).GetNumber()));
+  const bool onFlag = CompletesFlag(codePoint, TQXWordCommands(field->Source()).GetNumber(), field->Extra());
   if (skinTone && !emoji_.collecting) {
     field->SetCParam((field->CParam() & ~kSkinToneBits) | (codePoint - kFirstSkinTone + 1));
   } else if ((codePoint == kFemaleSign || codePoint == kMaleSign) && emoji_.joined && !emoji_.collecting) {
