@@ -50,11 +50,8 @@ TQXFontCacheObject::TQXFontCacheObject(const FontKey& key)
   metrics_ = Font::Create(request)->Metrics();
   outlines_ = OutlineFont(request);
   const TextMetrics& outlines = outlines_->Metrics();
-  const auto inPixels = [&](int64_t units) {
-    return static_cast<int>((Fine(units) + kFinePixel / 2) >> kFineBits);
-  };
-  heightOfLine_ = inPixels(outlines.tmHeight + outlines.tmExternalLeading);
-  ascentOfLine_ = inPixels(outlines.tmAscent);
+  heightOfLine_ = InPixels(outlines.tmHeight + outlines.tmExternalLeading);
+  ascentOfLine_ = InPixels(outlines.tmAscent);
 
   // As the painter writes them: control characters as blanks, the upper half by the western code page.
   std::array<char16_t, 256> written;
@@ -77,6 +74,10 @@ int32_t TQXFontCacheObject::Fine(int64_t outlineUnits) const {
   return static_cast<int32_t>(std::clamp<int64_t>(std::llround(outlineUnits * em_), 0, kWidestCharacter));
 }
 
+int TQXFontCacheObject::InPixels(int64_t outlineUnits) const {
+  return static_cast<int>((Fine(outlineUnits) + kFinePixel / 2) >> kFineBits);
+}
+
 int32_t TQXFontCacheObject::OtherWidth(char32_t character) {
   const auto found = others_.find(character);
   if (found != others_.end()) return found->second;
@@ -84,9 +85,18 @@ int32_t TQXFontCacheObject::OtherWidth(char32_t character) {
   return others_.emplace(character, width).first->second;
 }
 
-void TQXFontCacheObject::JoinedWidths(std::u16string_view word, int32_t* widths) const {
-  OutlineAdvances(outlines_, word, widths);
-  for (size_t i = 0; i < word.size(); ++i) widths[i] = Fine(widths[i]);
+TQXFontCacheObject::Reach TQXFontCacheObject::JoinedWidths(std::u16string_view word, int32_t* widths) const {
+  const OutlineText text = OutlineGlyphs(outlines_, word, false);
+  std::fill_n(widths, word.size(), 0);
+  Reach reach;
+  for (const OutlineText::Glyph& glyph : text.glyphs) {
+    widths[glyph.unit] += Fine(glyph.advance);
+    if (glyph.face == 0 || !text.faces[glyph.face]->Outline()) continue;  // emoji are as large as letters
+    const TextMetrics& face = text.faces[glyph.face]->Metrics();
+    reach.above = std::max(reach.above, InPixels(face.tmAscent));
+    reach.below = std::max(reach.below, InPixels(face.tmDescent));
+  }
+  return reach;
 }
 
 size_t MeasuredFonts::Hash::operator()(const FontKey& key) const {

@@ -68,12 +68,18 @@ class TQXFontCacheObject {
   // Fine units. What the font lacks is measured with the face that draws it.
   const std::array<int32_t, 256>& LatinWidths() const { return latin_; }
   int32_t Width(char32_t character) { return character < 256 ? latin_[character] : OtherWidth(character); }
-  // One for each code unit of a word, with letters joined as their script wants it.
-  void JoinedWidths(std::u16string_view word, int32_t* widths) const;
+  // How far letters reach from their baseline, in pixels.
+  struct Reach {
+    int above = 0, below = 0;
+  };
+  // One width for each code unit of a word, with letters joined as their script wants it. Returns the reach
+  // of the faces that the font borrows for them.
+  Reach JoinedWidths(std::u16string_view word, int32_t* widths) const;
 
  private:
   int32_t OtherWidth(char32_t character);
   int32_t Fine(int64_t outlineUnits) const;
+  int InPixels(int64_t outlineUnits) const;
 
   std::shared_ptr<const Font> outlines_;
   TextMetrics metrics_;

@@ -66,6 +66,14 @@ TEST(Measuring, RaisedAndLoweredTextNeedsRoom) {
   EXPECT_EQ(size(0x8000 + 12), std::pair(41, 71));
 }
 
+TEST(Measuring, WordsOfHighScriptsNeedRoom) {
+  TestEngine test(u"a \u1000\u103C\u1031 \u0645");  // Burmese, and Arabic, which Arial is made for
+  const auto places = test.Measure(test.Par()).CharPos();
+  EXPECT_GT(places[2].base, places[0].base);
+  EXPECT_GT(places[2].height - places[2].base, places[0].height - places[0].base);
+  EXPECT_EQ(places[6].height, places[0].height);
+}
+
 TEST(Measuring, AgreesWithWhatIsDrawn) {
   MeasuringContext context;
   TCanvas canvas(context);
