@@ -1,6 +1,7 @@
 // What readers get out of the texts on a page: words, their places, fonts and links.
 #include <cmath>
 
+#include "platform/graphics/outline_text.h"
 #include "platform/text/code_pages.h"
 #include "support/pdf_readers.h"
 #include "text_page.h"
@@ -137,6 +138,30 @@ TEST(TextReading, OutlinedWordsOfABorrowedFaceStayWhole) {
   page.Show(90, 50, u"and Latin");
   const std::string text = PdfText(page.File());
   EXPECT_NE(text.find(ToUtf8(kWord)), text.npos) << text;
+}
+
+// Their vowels have codes that show nothing.
+TEST(TextReading, PointedWordsStayWholeWhereverTheyWereMeasured) {
+  const std::u16string_view words[] = {u"\u05D1\u05BC\u05B0\u05E0\u05B5\u05D9",
+                                       u"\u05E0\u05D5\u05B9\u05DC\u05B0\u05D3\u05D5\u05BC",
+                                       u"\u0643\u064E\u062A\u064E\u0628\u064E"};
+  for (int32_t points : {10, 11, 12, 14, 16, 20}) {
+    TextPage page({.fonts = qxEmbedSubsetTrueType_UsedChar, .cid = qxCIDCompressed, .resolution = 600});
+    LogFont request;
+    request.lfHeight = -page.Units(points);
+    request.SetFaceName(u"Arial");
+    const std::shared_ptr<const Font> font = Font::Create(request);
+    page.UseFont(u"Arial", points);
+    int32_t line = 0;
+    for (std::u16string_view word : words) {
+      std::vector<int32_t> advances(word.size());
+      OutlineAdvances(font, word, advances.data());
+      page.Show(page.Units(50), page.Units(50 * ++line), word, advances);
+    }
+    const std::string text = PdfText(page.File());
+    for (std::u16string_view word : words)
+      EXPECT_NE(text.find(ToUtf8(word)), text.npos) << points << " points: " << text;
+  }
 }
 
 // As measured for a printer, with every advance rounded: over a line the roundings add up.

@@ -185,6 +185,8 @@ std::optional<double> TQXTextCall::SpacingThatFits(const TQXShownCodes& shown, b
   double missing = -ahead, parts = 0, least = -HUGE_VAL, most = HUGE_VAL;
   for (size_t i = 0, last = shown.Count() - 1; i < last; ++i) {
     missing += shown.advances[i] - shown.widths[i] * unit;
+    // Readers take a code that shows nothing for another word when the next one stands before it.
+    if (!ofBlanks && shown.widths[i] == 0) return {};
     if (!ofBlanks || shown.IsBlank(i)) ++parts;
     if (parts == 0 && std::abs(missing) > tolerance) return {};
     if (parts == 0) continue;
