@@ -40,6 +40,7 @@ namespace vexa {
 struct WideText : WideString {
   WideText(const char16_t* text) : WideString(text ? text : u"") {}
   WideText(std::u16string_view text) : WideString(text) {}
+  operator const char16_t*() const { return Get(); }  // for the functions of vexa.h
 };
 
 // These belong to the environment, which VEXA_Initialize gives. They are null when there is no such one.

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "vexa/host/dispatch.h"
+#include "vexa/host.h"
 
 namespace vexa {
 namespace {
@@ -18,6 +18,9 @@ TEST(WideString, KeepsItsLength) {
 static_assert(std::is_convertible_v<WideString, WideArgument>);
 static_assert(std::is_convertible_v<std::nullptr_t, WideArgument>);
 static_assert(!std::is_convertible_v<const char16_t*, WideArgument>);
+// A host may hand the same text to the functions of vexa.h.
+static_assert(std::is_convertible_v<WideText, WideArgument>);
+static_assert(std::is_convertible_v<WideText, const char16_t*>);
 
 }  // namespace
 }  // namespace vexa
