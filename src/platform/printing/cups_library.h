@@ -2,9 +2,10 @@
 #pragma once
 
 #include <cups/cups.h>
-#include <dlfcn.h>
 
 #include <optional>
+
+#include "platform/runtime/loaded_libraries.h"
 
 // clang-format off
 #define VEXA_CUPS_FUNCTIONS(F) \
@@ -30,7 +31,7 @@ inline const CupsLibrary* LoadedCups() {
     if (!file) return std::nullopt;
     CupsLibrary cups;
 #define VEXA_FIND(name) \
-  if (!(cups.name = reinterpret_cast<decltype(cups.name)>(dlsym(file, #name)))) return std::nullopt;
+  if (!FindEntry(file, #name, cups.name)) return std::nullopt;
     VEXA_CUPS_FUNCTIONS(VEXA_FIND)
 #undef VEXA_FIND
     return cups;
