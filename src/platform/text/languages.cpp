@@ -10,7 +10,7 @@ namespace vexa {
 namespace {
 
 // Between blanks. The months are in the form that they have in a date. The number is the part that all
-// countries share.
+// countries share. English stands first.
 struct Names {
   std::u16string_view language;
   int number;
@@ -184,6 +184,10 @@ void TakeNames(const Names& names, FormatSettings& settings) {
 }
 
 }  // namespace
+
+FormatSettings::FormatSettings() {
+  TakeNames(kNames[0], *this);
+}
 
 int LanguageNumber(std::u16string_view tag) {
   const auto names = std::ranges::find_if(

@@ -7,28 +7,11 @@
 namespace vexa {
 namespace {
 
-constexpr const char16_t* kMonths[12] = {u"January",   u"February", u"March",    u"April",
-                                         u"May",       u"June",     u"July",     u"August",
-                                         u"September", u"October",  u"November", u"December"};
-constexpr const char16_t* kDays[7] = {u"Sunday",   u"Monday", u"Tuesday", u"Wednesday",
-                                      u"Thursday", u"Friday", u"Saturday"};
-
 std::mutex hostLock;
 auto& hostFormat = *new std::shared_ptr<const FormatSettings>;  // none until it is set
 std::atomic<char16_t> hostDecimalSeparator{u'.'}, hostThousandSeparator{u','};
 
 }  // namespace
-
-FormatSettings::FormatSettings() {
-  for (size_t i = 0; i < 12; ++i) {
-    monthNames[i] = kMonths[i];
-    shortMonthNames[i] = monthNames[i].substr(0, 3);
-  }
-  for (size_t i = 0; i < 7; ++i) {
-    dayNames[i] = kDays[i];
-    shortDayNames[i] = dayNames[i].substr(0, 3);
-  }
-}
 
 const FormatSettings& FixedFormat() {
   static const FormatSettings& settings = *new FormatSettings;
