@@ -155,7 +155,6 @@ class TQXPDFDevice : public TQXGenericPSDevice, public PDFFileWithFonts {
   void PSFontHeight(int32_t& Baseline, int32_t& Height, float Size) override;
   double PSTextWidth(std::string_view text, float Size) override;
   double PSTextWidthW(std::u16string_view text, float Size) override;
-  bool IsInMark() const override { return FBDCNesting > 0; }
   bool PSIsBase14Font() override;
   bool PSTextWidthArray(std::string_view text, float Size, std::span<int32_t> Widths,
                         double Scaling) override;

@@ -105,7 +105,6 @@ class TQXGenericPSDevice : public TQXGenericDevice {
                                int32_t /*N*/, std::string_view /*AText*/) {}
   virtual double PSTextWidth(std::string_view /*text*/, float /*Size*/) { return 100; }
   virtual double PSTextWidthW(std::u16string_view /*text*/, float /*Size*/) { return 100; }
-  virtual bool IsInMark() const { return false; }  // of a tagged document
   virtual bool PSIsBase14Font() { return false; }
   virtual void PSFontHeight(int32_t& Baseline, int32_t& Height, float /*Size*/) { Baseline = Height = 10; }
   virtual bool PSTextWidthArray(std::string_view, float, std::span<int32_t>, double) { return false; }

@@ -1,7 +1,6 @@
 #include "pdf/objects/link.h"
 
 #include <algorithm>
-#include <cmath>
 #include <functional>
 #include <utility>
 

@@ -4,7 +4,6 @@
 
 #include "platform/graphics/device_context.h"
 #include "platform/runtime/numbers.h"
-#include "platform/text/unicode.h"
 
 namespace vexa {
 namespace {

@@ -13,7 +13,6 @@
 #include <numeric>
 
 #include "pdf/device/text/text_call.h"
-#include "pdf/objects/text_strings.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/ascii_runs.h"
 #include "platform/text/unicode.h"

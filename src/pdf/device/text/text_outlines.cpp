@@ -1,12 +1,10 @@
 // Texts as outlines: they look right in every reader, but are no text to it.
 
 #include <algorithm>
-#include <utility>
 
 #include "pdf/device/text/text_call.h"
 #include "platform/graphics/outline_text.h"
 #include "platform/runtime/numbers.h"
-#include "platform/text/unicode.h"
 
 namespace vexa {
 namespace {
