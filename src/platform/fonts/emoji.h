@@ -10,7 +10,7 @@
 
 namespace vexa {
 
-bool HasPicture(std::u16string_view text, size_t at);
+bool HasPicture(std::u16string_view text, size_t at);  // the slow part of IsEmoji
 // Whether the character that begins at a place is one, or a part of one. Marks that are never seen, such as
 // joiners, go with the character before them.
 inline bool IsEmoji(std::u16string_view text, size_t at) {
