@@ -9,6 +9,7 @@
 #include "platform/fonts/substitutes.h"
 #include "platform/fonts/symbol_codes.h"
 #include "platform/runtime/numbers.h"
+#include "platform/text/code_pages.h"
 #include "wordproc/core/attributes/char_stack.h"
 #include "wordproc/core/attributes/css_string.h"
 #include "wordproc/core/basics/colours.h"
