@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <utility>
 
 #include "platform/files/random.h"
 #include "platform/text/code_pages.h"
