@@ -5,6 +5,7 @@
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/document/text_block.h"
 #include "wordproc/core/paragraph/habits.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/tables/cell_text.h"
 
 namespace vexa::rtf {
@@ -124,7 +125,7 @@ void Reading::ApplyParStructure(const ControlWord& word, int value) {
     case ParWord::PageBefore:
       if (value == 0 || !par_) return;
       // The text repeats what its style says.
-      if (AGetDefInherited(group_->paragraph.ABaseStyle(), attr::ParFlags, 0) & kPageBreakBefore) return;
+      if (StyleAsksForNewPage(group_->paragraph.ABaseStyle())) return;
       if (par_->ParagraphType() != qxIsTable) return par_->SetIsNewPage(true);
       flow_.newPage = true;
       return;

@@ -321,11 +321,9 @@ void TQXDOCXWriter::WriteParProps(const TQXTextStyle& style, const TParagraph* p
   }
   if (const auto keep = style.AGet(attr::ParKeepN)) out.WriteSwitch(qxdocx_keepNext, *keep != 0);
   if (const auto keep = style.AGet(attr::ParKeep)) out.WriteSwitch(qxdocx_keepLines, *keep != 0);
-  const auto asksForNewPage = [this](const TQXTextStyle* each) {
-    return !opt.noPageBreaks && AGetDefInherited(each, attr::ParFlags, 0) & kPageBreakBefore;
-  };
-  const bool newPage = par ? StartsNewPage(*par) : asksForNewPage(&style);
-  if (newPage != (!par && asksForNewPage(style.ABaseStyle())))
+  const bool ofStyle = !par && !opt.noPageBreaks;
+  const bool newPage = par ? StartsNewPage(*par) : ofStyle && StyleAsksForNewPage(&style);
+  if (newPage != (ofStyle && StyleAsksForNewPage(style.ABaseStyle())))
     out.WriteSwitch(qxdocx_pageBreakBefore, newPage);
   if (const int flags = style.AGetDef(attr::ParFlags, 0); flags & (kWidowControl | kNoWidowControl))
     out.WriteProperty("widowControl", flags & kNoWidowControl ? WAttributes("val", 0) : WAttributes());

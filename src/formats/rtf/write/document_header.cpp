@@ -451,13 +451,10 @@ void TQXRTFWriterEx::WriteStyleSheet() {
     // Other programs have spaces of their own for headings and titles that name none.
     if (format[kBefore].empty()) format[kBefore] = "\\sb0";
     if (format[kAfter].empty()) format[kAfter] = "\\sa0";
-    const auto asksForNewPage = [](const TQXTextStyle* each) {
-      return (AGetDefInherited(each, attr::ParFlags, 0) & kPageBreakBefore) != 0;
-    };
     // All that it takes from its base style is said here, and RTF has no word for page breaks, lines and
     // grounds that it does not take.
     const bool takesBack =
-        (!asksForNewPage(&values) && asksForNewPage(values.ABaseStyle())) ||
+        (!StyleAsksForNewPage(&values) && StyleAsksForNewPage(values.ABaseStyle())) ||
         (format[kBorders].empty() && AGetDefInherited(values.ABaseStyle(), attr::BorderFlags, 0) != 0) ||
         (format[kShading].empty() && (AGetDefInherited(values.ABaseStyle(), attr::FGColor, 0) > 0 ||
                                       AGetDefInherited(values.ABaseStyle(), attr::BGColor, 0) > 0));
@@ -465,7 +462,7 @@ void TQXRTFWriterEx::WriteStyleSheet() {
     if (file_.stylesTakenBack.contains(style.ID()))
       Put("{\\*\\qxstybox" + std::exchange(format[kBorders], {}) + std::exchange(format[kShading], {}) + "}");
     for (const std::string& words : format) Put(words);
-    if (asksForNewPage(&values)) Put("\\pagebb");
+    if (StyleAsksForNewPage(&values)) Put("\\pagebb");
     base_.ca = {};
     if (const TQXTextStyle* base = values.ABaseStyle()) base->AGetStyleCharAttr(base_.ca);
     TQXCharAttr look;

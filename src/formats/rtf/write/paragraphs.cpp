@@ -71,10 +71,6 @@ std::string SwitchWords(const TQXTextStyle& style, bool ignoreKeepN) {
   return words;
 }
 
-bool StylesAskForNewPage(const TQXTextStyle& style) {
-  return (AGetDefInherited(style.ABaseStyle(), attr::ParFlags, 0) & kPageBreakBefore) != 0;
-}
-
 // In these the end of the cell or note ends the last paragraph.
 bool IsEndedByItsContainer(const TParagraph& par, bool inTable) {
   if (par.HasChildren()) return false;
@@ -203,7 +199,7 @@ void TQXRTFWriterEx::WriteParProps(const TParagraph& par) {
     format[kBorders] = BorderWords(par, BorderOwner::Paragraph, 0, kSmallestStep);
   if (IsLoneCell(par, range_)) format[kBorders].clear();
   const bool beginsPage = tableLevel_ == 0 && BeginsPage(par);
-  if (beginsPage || (tableLevel_ == 0 && StylesAskForNewPage(par) && !opt.noPageBreaks))
+  if (beginsPage || (tableLevel_ == 0 && StyleAsksForNewPage(par.ABaseStyle()) && !opt.noPageBreaks))
     format[kSwitches] += "\\pagebb";
   if (const int level = HeadingLevelOfElement(par); level > 0) format[kOutline] = OutlineWords(level);
   if (par.Has(paprRightToLeft)) {

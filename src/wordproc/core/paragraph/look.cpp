@@ -115,11 +115,13 @@ bool AsksForNewPage(const TParagraph& par) {
     return each ? each->AGetDef(attr::ParFlags, 0) | AGetDefInherited(each->ABaseStyle(), attr::ParFlags, 0)
                 : 0;
   };
-  if (par.Has(paprNewPage) || AGetDefInherited(par.ABaseStyle(), attr::ParFlags, 0) & kPageBreakBefore)
-    return true;
+  if (par.Has(paprNewPage) || StyleAsksForNewPage(par.ABaseStyle())) return true;
   const TParagraph* cell = par.ParagraphType() == qxIsTableRow ? par.ChildPar() : nullptr;
-  return (cell && AGetDefInherited(cell->ABaseStyle(), attr::ParFlags, 0) & kPageBreakBefore) ||
-         flagsOf(par.PrevPar()) & kPageBreakAfter;
+  return (cell && StyleAsksForNewPage(cell->ABaseStyle())) || flagsOf(par.PrevPar()) & kPageBreakAfter;
+}
+
+bool StyleAsksForNewPage(const TQXTextStyle* style) {
+  return (AGetDefInherited(style, attr::ParFlags, 0) & kPageBreakBefore) != 0;
 }
 
 void TakeLookOfContent(TParagraph& par, const TParagraph& content) {

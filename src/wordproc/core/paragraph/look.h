@@ -52,6 +52,8 @@ const TQXTextStyle* TabStopsOf(const TQXTextStyle& style);  // whose stops count
 // Whether the paragraph, its styles or those before it ask for a new page. A row breaks for its first cell
 // too.
 bool AsksForNewPage(const TParagraph& par);
+// Whether a style does, or one that it is based on. nullptr does not.
+bool StyleAsksForNewPage(const TQXTextStyle* style);
 
 // A style with all that its base styles say, for formats whose styles stand alone.
 std::unique_ptr<TQXTextStyle> Flattened(const TQXTextStyle& style);
