@@ -53,10 +53,6 @@ inline bool WhiteIsTransparent(const TQXPDFDevice& device) {
   return device.FPDFAMode == vexaaOff && device.FDeviceModes.Has(qxAllowTransparentBit) &&
          device.FDeviceModes.Has(qxWhiteBrushIsTransparent);
 }
-inline uint8_t GrayOf(Colour colour) {
-  return static_cast<uint8_t>((299 * RedOf(colour) + 587 * GreenOf(colour) + 114 * BlueOf(colour) + 500) /
-                              1000);
-}
 inline uint8_t OverWhite(uint8_t value, int alpha) {
   return static_cast<uint8_t>(255 - (255 - value) * alpha / 255);
 }
