@@ -64,5 +64,9 @@ endif()
 
 find_program(VEXA_MOLD mold)
 if(VEXA_MOLD)
-  add_link_options(-fuse-ld=mold)
+  include(CheckLinkerFlag)
+  check_linker_flag(CXX -fuse-ld=mold VEXA_MOLD_LINKS)  # a cross compiler may not find it
+  if(VEXA_MOLD_LINKS)
+    add_link_options(-fuse-ld=mold)
+  endif()
 endif()
