@@ -40,7 +40,7 @@ JoinOptions JoinOptionsOf(int options) {
 }  // namespace
 
 Status TQXMemo::AppendOtherText(int32_t mode) {
-  return Add([&] {
+  return Insert([&] {
     editor_.CheckHasBody();
     TQXDllRichText& other = OtherEditor();
     switch (mode) {

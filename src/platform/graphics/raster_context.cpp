@@ -1,6 +1,7 @@
 // Clips, fills and lines of a context that draws on a bitmap.
 #include "platform/graphics/raster_context.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numeric>
 

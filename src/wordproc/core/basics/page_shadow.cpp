@@ -1,5 +1,6 @@
 #include "wordproc/core/basics/page_shadow.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
