@@ -37,10 +37,11 @@ void TQXFontDescriptor::SetAsianFont(TQXAsianFont kind, TFontStyles style) {
   FAsianCID = std::make_unique<TQXPDFName>(Owner, "");
   FAsianCID->Value = "Registry (" + FAsianCID->EncryptClean(u"Adobe") + ") /Ordering (" +
                      FAsianCID->EncryptClean(font.ordering) + ") /Supplement " + IntToStr(font.supplement);
+  const std::string reference = AsReferenceString();  // its number comes first, whatever the compiler
   FAsianDesc = std::make_unique<TQXPDFName>(Owner, "Type/Font\n/Subtype/CIDFontType2\n/BaseFont/" +
                                                        FFontName + "\n/WinCharSet " + IntToStr(font.charset) +
                                                        "\n/CIDSystemInfo " + FAsianCID->AsReferenceString() +
-                                                       "\n/FontDescriptor " + AsReferenceString() + " ");
+                                                       "\n/FontDescriptor " + reference + " ");
 }
 
 std::string TQXFontDescriptor::AsString() {

@@ -57,13 +57,15 @@ std::string DocumentFonts::FontDictionary(TQXPDFFont& font) {
   if (font.IsCIDFont()) {
     descriptor.FAsianDesc = std::make_unique<TQXPDFName>(Owner, "");
     TQXPDFName& descendant = *descriptor.FAsianDesc;
-    descendant.Value = "Type/Font/Subtype/CIDFontType2\n/W " + font.FWArray->AsReferenceString() + "/DW " +
-                       IntToStr(font.FWArray->DefaultWidth) + "/BaseFont/" + name +
-                       "\n/CIDSystemInfo <</Ordering(" + descendant.EncryptClean(u"Identity") +
-                       ")/Registry(" + descendant.EncryptClean(u"Adobe") +
-                       ")/Supplement 0>>\n/FontDescriptor " + descriptor.AsReferenceString();
+    // New objects get their numbers in this order, whatever the compiler.
+    const std::string reference = descriptor.AsReferenceString(), widths = font.FWArray->AsReferenceString(),
+                      toUnicode = font.FCMap->AsReferenceString();
+    descendant.Value =
+        "Type/Font/Subtype/CIDFontType2\n/W " + widths + "/DW " + IntToStr(font.FWArray->DefaultWidth) +
+        "/BaseFont/" + name + "\n/CIDSystemInfo <</Ordering(" + descendant.EncryptClean(u"Identity") +
+        ")/Registry(" + descendant.EncryptClean(u"Adobe") + ")/Supplement 0>>\n/FontDescriptor " + reference;
     return "Type/Font/Subtype/Type0\n/BaseFont/" + name + "\n/Encoding/Identity-H\n/DescendantFonts[" +
-           descendant.AsReferenceString() + "]\n/ToUnicode " + font.FCMap->AsReferenceString();
+           descendant.AsReferenceString() + "]\n/ToUnicode " + toUnicode;
   }
   if (descriptor.FaAsianFont != asNone) {
     return "Type/Font\n/Subtype/Type0\n/BaseFont/" + name + "\n/Encoding /" +
