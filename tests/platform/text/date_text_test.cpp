@@ -17,6 +17,11 @@ TEST(DateText, FollowsItsPicture) {
       {u"d 'de' mmmm \"às\" t", u"7 de March às 15:04"},
       {u"ddddd", u"2024-03-07"},
       {u"% 'open", u"% open"},
+      {u"d MMMM bbbb", u"7 March 2567"},
+      {u"ggge年M月d日(aaa)", u"令和6年3月7日(木)"},
+      {u"EEEE年O月A日星期W", u"二〇二四年三月七日星期四"},
+      {u"AM/PMh時mm分", u"PM3時04分"},
+      {u"wage", u"wage"},
   };
   for (const auto& [picture, text] : cases) EXPECT_EQ(FormatDateTime(picture, date, FixedFormat()), text);
 }
