@@ -129,6 +129,8 @@ void Reading::ApplyCharWord(const ControlWord& word, int value) {
     case CharWord::Language:
       if (value != kNoLanguage) group_->language = value;
       return;
+    case CharWord::EastAsianLanguage: group_->eastAsianLanguage = value; return;
+    case CharWord::ComplexLanguage: group_->complexLanguage = value; return;
     case CharWord::Spacing: return SetCharValue(attr::CharSpacing, QXStoredCharSpacing(value));
     case CharWord::Scale:
       return SetCharValue(attr::CharWidth,

@@ -209,6 +209,8 @@ constexpr ControlWord kControlWords[] = {
     {"chcbpat", CharWord::Background},
     {"highlight", CharWord::Highlight},
     {"lang", CharWord::Language},
+    {"langfe", CharWord::EastAsianLanguage},
+    {"alang", CharWord::ComplexLanguage},
     {"qxresult", CharWord::FieldAroundResult},
     {"expndtw", CharWord::Spacing},
     {"charscalex", CharWord::Scale, 0, 100},

@@ -88,6 +88,8 @@ enum class CharWord : uint8_t {
   Background,
   Highlight,  // lies over the background
   Language,
+  EastAsianLanguage,
+  ComplexLanguage,
   Spacing,
   Scale,
   OwnValue,  // the attribute

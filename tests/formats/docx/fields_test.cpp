@@ -3,6 +3,7 @@
 
 #include "formats/docx/packages.h"
 #include "platform/text/code_pages.h"
+#include "platform/text/languages.h"
 #include "support/rtf.h"
 
 namespace vexa::test {
@@ -78,6 +79,26 @@ TEST(FieldsOfWordProcessors, AreReadAlikeFromRtfAndDocx) {
       const std::string& body = locked && !test.locked.empty() ? test.locked : test.body;
       EXPECT_EQ(TextOf(*fromRtf), body) << test.instruction;
       EXPECT_EQ(TextOf(*fromDocx), body) << test.instruction;
+    }
+  }
+}
+
+TEST(FieldsOfWordProcessors, DatesHaveTheLanguageOfTheirScript) {
+  const std::tuple<Result, std::u16string_view> cases[] = {
+      {{"May", R("May")}, u"de"},
+      {{R"(5\u26376?)", R("5月")}, u"ja"},
+      {{R"(\u3614?.\u3588?.)", R("พ.ค.")}, u"th"},
+  };
+  for (const auto& [result, language] : cases) {
+    const auto fromRtf = LoadRtf(R"(\lang1031\langfe1041\alang1054 )" + RtfField("DATE", result.rtf));
+    const auto fromDocx =
+        LoadDocx(P(Field("DATE", result.docx)),
+                 {{"styles",
+                   "<w:styles><w:docDefaults><w:rPrDefault><w:rPr><w:lang w:val='de-DE' w:eastAsia='ja-JP' "
+                   "w:bidi='th-TH'/></w:rPr></w:rPrDefault></w:docDefaults></w:styles>"}});
+    for (TQXRTFDataCollectionBase* document : {fromRtf.get(), fromDocx.get()}) {
+      const TQXCharAttr look = document->RTFProps()->Attributes().GetCharAttr(Par(*document).CharAttr(0));
+      EXPECT_EQ(LanguageTag(look.Value(attr::TextLanguage)), language);
     }
   }
 }

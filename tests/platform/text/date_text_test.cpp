@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/text/languages.h"
+
 namespace vexa {
 namespace {
 
@@ -30,6 +32,23 @@ TEST(DateText, SettingsThatNameThemselvesEnd) {
   FormatSettings settings;
   settings.shortDate = u"yyyy-ddddd";
   EXPECT_EQ(FormatDateTime(u"ddddd", JoinDate({2024, 3, 7}), settings), u"2024-");
+}
+
+TEST(DateText, EachLanguageNamesAllMonthsAndDays) {
+  for (int language = 1; language < 0x80; ++language) {
+    FormatSettings settings;
+    TakeNamesOfLanguage(language, settings);
+    const auto expectNames = [language](const auto& names) {
+      for (const std::u16string& name : names) EXPECT_FALSE(name.empty()) << language;
+    };
+    expectNames(settings.monthNames);
+    expectNames(settings.shortMonthNames);
+    expectNames(settings.dayNames);
+    expectNames(settings.shortDayNames);
+  }
+  FormatSettings thai;
+  TakeNamesOfLanguage(LanguageNumber(u"th-TH"), thai);
+  EXPECT_EQ(FormatDateTime(u"dddd d MMMM bbbb", JoinDate({2024, 3, 7}), thai), u"วันพฤหัสบดี 7 มีนาคม 2567");
 }
 
 }  // namespace

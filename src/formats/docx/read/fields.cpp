@@ -234,7 +234,9 @@ void Reading::EndField() {
   flow_.fields.pop_back();
   if (field.object) CountOpen(*field.object, -1);
   const bool isInList = at_.par && at_.par->AGetDefInherited(attr::NumberStyle, 0) > 0;
-  fieldBuilder_.Close(field, isInList, LanguageNumber(languages_[0]));
+  fieldBuilder_.Close(
+      field, isInList,
+      {LanguageNumber(languages_[0]), LanguageNumber(languages_[1]), LanguageNumber(languages_[2])});
 }
 
 // ---- Bookmarks

@@ -3,12 +3,14 @@
 #include <utility>
 
 #include "platform/runtime/blanks.h"
+#include "platform/text/languages.h"
 #include "wordproc/core/basics/characters.h"
 #include "wordproc/core/basics/field_words.h"
 #include "wordproc/core/basics/known_fields.h"
 #include "wordproc/core/basics/string_builder.h"
 #include "wordproc/core/io/formula_field.h"
 #include "wordproc/core/io/reader_writer.h"
+#include "wordproc/core/io/scripts.h"
 #include "wordproc/core/io/written_fields.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -59,9 +61,15 @@ void MakeReference(TQXTextObj& field) {
   field.SetParams({});
 }
 
-// Dates name their months and days in the language of their text.
-void SetLanguageOfDate(const TQXTextObj& field, int language) {
-  if (language == 0 || !(field.NameIs(u"DATE") || field.NameIs(u"TIME"))) return;
+// Dates name their months and days in the language of their text. Its script shows in picture and result.
+void SetLanguageOfDate(const TQXTextObj& field, const LanguagesOfText& languages) {
+  if (!field.NameIs(u"DATE") && !field.NameIs(u"TIME")) return;
+  const std::u16string text = field.StoredSource() + field.Params();
+  int language = HasComplexScript(text)     ? languages.complex
+                 : HasEastAsianScript(text) ? languages.eastAsian
+                                            : 0;
+  if (LanguageTag(language).empty()) language = languages.latin;
+  if (language == 0) return;
   TParagraph& par = *field.ParentPar();
   const int position = field.ParentPosInPar();
   TQXAttrCache& looks = par.RTFProps()->Attributes();
@@ -121,7 +129,7 @@ void FieldBuilder::OpenMergeField(FieldInFile& field, std::u16string_view name, 
   if (field.instruction.starts_with(u"FORMTEXT")) MakeFormText(*field.object);
 }
 
-TQXTextObj* FieldBuilder::Close(const FieldInFile& field, bool isInList, int language) {
+TQXTextObj* FieldBuilder::Close(const FieldInFile& field, bool isInList, const LanguagesOfText& languages) {
   if (!field.object) {
     PrintTextOfButton(field);
     return nullptr;
@@ -130,7 +138,7 @@ TQXTextObj* FieldBuilder::Close(const FieldInFile& field, bool isInList, int lan
   KeepNestedFields(object, field.withNestedFields);
   if (object.Has(qxobjUsedPairwise)) return &output_.ClosePair(object);
   const bool holdsResult = TakeResult(field);
-  SetLanguageOfDate(object, language);
+  SetLanguageOfDate(object, languages);
   if (!holdsResult) {
     MakeFieldAroundResult(object);
     return &output_.ClosePair(object);

@@ -50,6 +50,12 @@ struct FieldInFile {
   TextPlace start = {};             // of the result, if there is only text
 };
 
+// The languages that a text has in Latin, East Asian and complex scripts (scripts.h), by their numbers. 0
+// where the file does not say.
+struct LanguagesOfText {
+  int latin = 0, eastAsian = 0, complex = 0;
+};
+
 // The text that a reader fills.
 class FieldOutput {
  public:
@@ -74,9 +80,8 @@ class FieldBuilder {
   void Open(FieldInFile& field);
   void OpenMergeField(FieldInFile& field, std::u16string_view name, std::u16string_view source);
 
-  // Returns the object that stands behind the result, or holds it. nullptr where there is only text. The
-  // language is that of the text.
-  TQXTextObj* Close(const FieldInFile& field, bool isInList, int language);
+  // Returns the object that stands behind the result, or holds it. nullptr where there is only text.
+  TQXTextObj* Close(const FieldInFile& field, bool isInList, const LanguagesOfText& languages);
 
  private:
   bool TakeResult(const FieldInFile& field) const;
