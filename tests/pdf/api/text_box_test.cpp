@@ -71,6 +71,13 @@ TEST_F(DrawingApi, LinesStandWhereTheirAlignmentSays) {
   }
 }
 
+TEST_F(DrawingApi, SignsReachBeyondTheirLine) {
+  Begin();
+  VEXA_SetTextDefaultAttr(pdf, u"Arial", 40);  // lines of 45 points
+  VEXA_TextRect(pdf, 20, 20, 200, 50, u"ஸ்ரீ", 0);
+  EXPECT_GT(RenderPdf(End()).Ink(20, 66, 100, 70), 0.1);
+}
+
 TEST_F(DrawingApi, BlanksShareTheRoomOfALineEvenly) {
   Begin();
   VEXA_SetTextDefaultAttr(pdf, u"Arial", 11);
