@@ -175,6 +175,14 @@ TEST(FormFields, SignsAboveLettersTakeNoRoomInALine) {
   EXPECT_EQ(drawn.find(kPlaceOfLine), drawn.rfind(kPlaceOfLine));
 }
 
+TEST(FormFields, HaveRoomForSignsBelowLetters) {
+  FormDocument form;
+  form.Command(519, u"ஸ்ரீ", kFieldBox);
+  const RenderedPage page = RenderPdf(form.Finish());
+  EXPECT_GT(page.Ink(100, 100, 130, 120), 0.1);
+  EXPECT_EQ(page.Ink(100, 119, 130, 120), 0) << "cut off by the edge";
+}
+
 TEST(FormFields, DrawOnlyTheBeginningOfABook) {
   FormDocument form;
   const std::u16string book(1'000'000, u'x');
