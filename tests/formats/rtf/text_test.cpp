@@ -38,6 +38,7 @@ TEST(RtfText, GivesTheLettersOfEveryScript) {
   ExpectBodies({
       {R"(\'e9\'80\u150?)", "é€–"},
       {R"(\bullet a\endash b\emdash)", "•a–b—"},
+      {R"(\zwj a\zwnj b\ltrmark c\rtlmark)", "\u200Da\u200Cb\u200Ec\u200F"},
       {R"(\u8364?a\u8364\'80b\u8364{c}\uc2\u8364 ??d)", "€a€b€c€d"},
       {R"({\uc0\u945}\u946?c)", "αβc"},
       {R"({\rtf1{\fonttbl{\f0 A Cyr;}{\f1\fcharset0 A Cyr;}}\'e9\f1\'e9})", "йé"},
