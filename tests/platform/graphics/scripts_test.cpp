@@ -22,7 +22,7 @@ TEST(Scripts, SyllablesAreWrittenAsOne) {
       {"Devanagari", u"क्षि"}, {"Bengali", u"কো"}, {"Gujarati", u"ક્ષિ"},  {"Tamil", u"கொ"},
       {"Telugu", u"క్షి"},      {"Kannada", u"ಕ್ಷಿ"}, {"Malayalam", u"ക്രൊ"}, {"Sinhala", u"ක්‍රෝ"},
       {"Burmese", u"ကြေ"},    {"Khmer", u"ក្រៅ"},  {"Tibetan", u"སྐྱེ"},     {"Chakma", u"𑄇𑄳𑄇𑄨"},
-      {"Arabic", u"لا"},      {"Hebrew", u"שָׁ"},   {"Yoruba", u"ọ̀"},
+      {"Arabic", u"لا"},      {"Hebrew", u"שָׁ"},   {"Lepcha", u"ᰀᰧ"},     {"Yoruba", u"ọ̀"},
   };
   LogFont request;
   request.SetFaceName(u"Arial");
