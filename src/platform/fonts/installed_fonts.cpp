@@ -199,6 +199,8 @@ class FontList {
     face.family = FromUtf8(PatternText(pattern, FC_FAMILY, EnglishName(pattern, FC_FAMILYLANG)));
     face.weight = static_cast<int32_t>(
         std::lround(FcWeightToOpenTypeDouble(PatternDouble(pattern, FC_WEIGHT, FC_WEIGHT_REGULAR))));
+    // Some bold faces call themselves regular, as that of Noto Nastaliq Urdu does.
+    if (PatternText(pattern, FC_STYLE) == "Bold") face.weight = std::max(face.weight, 700);
     face.width = static_cast<int32_t>(PatternDouble(pattern, FC_WIDTH, FC_WIDTH_NORMAL));
     face.italic = PatternInteger(pattern, FC_SLANT, FC_SLANT_ROMAN) != FC_SLANT_ROMAN;
     face.version = PatternInteger(pattern, FC_FONTVERSION, 0);

@@ -28,6 +28,9 @@ TEST(Matching, FamiliesAndWhatReplacesThem) {
       {{u"MS Sans Serif"}, u"Liberation Sans", "LiberationSans"},
       {{u"Arial Black"}, u"Liberation Sans", "LiberationSans-Bold"},
       {{u"DejaVu Sans", -10, 700}, u"DejaVu Sans", "DejaVuSans-Bold"},
+      // Both say that they are regular.
+      {{u"Noto Nastaliq Urdu"}, u"Noto Nastaliq Urdu", "NotoNastaliqUrdu-Regular"},
+      {{u"Noto Nastaliq Urdu", -10, 700}, u"Noto Nastaliq Urdu", "NotoNastaliqUrdu-Bold"},
       // Unknown: what the name suggests, else the kind of face that was asked for.
       {{u"Garamond"}, u"Liberation Serif", "LiberationSerif"},
       {{u"Nobody's Face"}, u"Liberation Sans", "LiberationSans"},
