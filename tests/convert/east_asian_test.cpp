@@ -8,10 +8,20 @@ namespace {
 // What pages of web texts look like where fonts of three countries are installed. Their letters are boxes,
 // and those of the Korean one are narrow.
 void LookAtPages() {
-  const std::string pdf = Converted("<html>「一가</html>");
-  EXPECT_EQ(Ask(pdf, "pdffonts $F | grep -o 'Vexa[A-Za-z]*' | tr '\\n' ' '"), "VexaHanzi VexaHangul ");
-  // A bracket is as wide as it was measured: the third letter stands two ems behind it.
-  EXPECT_TRUE(Holds(Ask(pdf, "qpdf --qdf $F - | grep -a TJ"), "[<300c4e00>]TJ /F3 92 Tf 184 0 Td[<ac00>]TJ"));
+  const struct {
+    std::string language, fonts;
+  } cases[] = {{"", "VexaHanzi VexaHangul "},
+               {"en", "VexaHanzi VexaHangul "},
+               {"ja-JP", "VexaKanji VexaHangul "},
+               {"ko", "VexaHanzi VexaHangul "}};
+  for (const auto& [language, fonts] : cases) {
+    SCOPED_TRACE(language);
+    const std::string pdf = Converted("<html lang='" + language + "'>「一가</html>");
+    EXPECT_EQ(Ask(pdf, "pdffonts $F | grep -o 'Vexa[A-Za-z]*' | tr '\\n' ' '"), fonts);
+    // A bracket is as wide as it was measured: the third letter stands two ems behind it.
+    EXPECT_TRUE(
+        Holds(Ask(pdf, "qpdf --qdf $F - | grep -a TJ"), "[<300c4e00>]TJ /F3 92 Tf 184 0 Td[<ac00>]TJ"));
+  }
 }
 
 // Fonts are found once for a process, so this needs one of its own.
