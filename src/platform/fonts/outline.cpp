@@ -2,6 +2,7 @@
 // added.
 #include <ft2build.h>
 
+#include "platform/fonts/simulated_bold.h"
 #include "platform/fonts/sized_face.h"
 #include "platform/runtime/numbers.h"
 #include FT_OUTLINE_H
@@ -10,7 +11,6 @@ namespace vexa {
 namespace {
 
 constexpr double kSlant = 0.2126;  // 12 degrees
-constexpr int kBoldPart = 20;      // of the em: as much as text with a thickened edge gets on a page
 
 struct Point {
   double x, y;
@@ -97,7 +97,8 @@ GlyphPath ReadOutline(const SizedFace& sized, uint16_t glyph) {
   PathBuilder builder(sized);
   sized.face->WithOutline(glyph, [&](FT_Outline& outline) {
     if (sized.simulatedBold) {
-      const FT_Pos strength = sized.face->Metrics().unitsPerEm / kBoldPart;
+      const bool hasIdeographs = sized.face->Characters().Glyph(kAnyIdeograph) != 0;
+      const FT_Pos strength = sized.face->Metrics().unitsPerEm / BoldPart(hasIdeographs);
       FT_Outline_Embolden(&outline, strength);
       FT_Outline_Translate(&outline, -strength / 2, -strength / 2);  // it grows to the right and up
     }

@@ -9,6 +9,7 @@
 #include "pdf/device/pdf_device.h"
 #include "pdf/device/pictures/pictures.h"
 #include "pdf/fonts/type3.h"
+#include "platform/fonts/simulated_bold.h"
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 
@@ -104,7 +105,7 @@ void TQXPDFDevice::WriteLetterEdge(TQXPDFDeviceWorkBuffer& buffer, float size, b
   const int32_t from = buffer.Pos();
   buffer.Append("0 J 0 j ");
   buffer.AppendColor(colour, bold ? FFontColor : FPenColor, QXSStrokeColor);
-  buffer.AppendFloatXY(size / (bold ? 20 : 40));
+  buffer.AppendFloatXY(size / static_cast<float>(bold ? BoldPart(TextFace()->Has(kAnyIdeograph)) : 40));
   buffer.Append("w [] 0 d 2 Tr ");
   if (FTextIsOfPath) FPathTexts.push_back({from, buffer.Pos() - from});
   written.fPenColor = colour;
