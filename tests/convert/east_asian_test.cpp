@@ -22,9 +22,10 @@ void LookAtPages() {
     EXPECT_TRUE(
         Holds(Ask(pdf, "qpdf --qdf $F - | grep -a TJ"), "[<300c4e00>]TJ /F3 92 Tf 184 0 Td[<ac00>]TJ"));
   }
-  // Faces without bold letters: an edge of a thirtieth of the size.
-  const std::string styles = Ask(Converted("<b>一</b>"), "qpdf --qdf $F - | grep -a -A1 Tf");
+  // Faces without such styles: an edge of a thirtieth of the size, and a slant.
+  const std::string styles = Ask(Converted("<b>一</b> <i>一</i>"), "qpdf --qdf $F - | grep -a -A1 Tf");
   EXPECT_TRUE(Holds(styles, "/F2 92 Tf 0 g 0 J 0 j 0 G 3.06667 w [] 0 d 2 Tr"));
+  EXPECT_TRUE(Holds(styles, "1 0 0.15 1 267 -233 Tm"));
 }
 
 // Fonts are found once for a process, so this needs one of its own.

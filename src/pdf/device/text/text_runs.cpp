@@ -143,6 +143,9 @@ size_t TQXTextCall::DrawMissing(size_t from, size_t to) {
     Restored lastText(buffer._LastTJ);
     Restored lastFont(buffer._LastPSFontName);
     Restored italic(state.fFontData.lfItalic);
+    Restored upright(frame);
+    Restored wasTurned(turned);
+    if (device.TextFace()->SimulatedItalic()) Slant();
     const auto show = [&] {
       device.PSWriteTextAttributes(nullptr, 0);
       return ShownUntil(from, end);
