@@ -457,16 +457,21 @@ TEST(HostCursor, HtmlBetweenStyledParagraphsLooksAsTheyDoAndChangesNone) {
   TestHost host;
   TQXRTFStyleCollection& styles = host.Editor().RTFProps()->ParStyles();
   styles.Add(u"Body")->TextStyle().ASet(attr::CharFontSize, 1400);
+  styles.FindStyle(u"Body")->TextStyle().ASetFontName(u"Georgia");
   styles.Add(u"Head")->TextStyle().ASet(attr::CharFontSize, 2000);
+  styles.FindStyle(u"Head")->TextStyle().ASetFontName(u"Verdana");
   host.Editor().RTFData()->DefaultAttr()->SetCA({});
   host.Cursor().InputParagraph(0, Wide("Body"));
   host.Cursor().InputHTML(Wide("<p>a</p><p>b</p>"));
   host.Cursor().InputParagraph(0, Wide("Head"));
   host.Cursor().InputText(Wide("c"));
-  for (const auto& [text, size] : {std::pair(u"a", 1400), {u"b", 1400}, {u"c", 2000}}) {
+  for (const auto& [text, size, font] :
+       {std::tuple(u"a", 1400, u"Georgia"), {u"b", 1400, u"Georgia"}, {u"c", 2000, u"Verdana"}}) {
     const TParagraph& par = *host.Editor().RTFData()->FindParWithText(text);
     const TQXCharAttr own = par.RTFProps()->Attributes().GetCharAttr(par.CharAttr(0));
-    EXPECT_EQ(WholeLook(own, par).Value(attr::CharFontSize), size) << ToUtf8(text);
+    const TQXCharAttr look = WholeLook(own, par);
+    EXPECT_EQ(look.Value(attr::CharFontSize), size) << ToUtf8(text);
+    EXPECT_EQ(par.RTFProps()->GetFontName(look.Value(attr::CharFont)), font) << ToUtf8(text);
   }
 }
 
