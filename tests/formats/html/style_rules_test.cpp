@@ -74,9 +74,10 @@ TEST(HtmlReader, RelativeSizesOfRulesCountInTheTextAround) {
 TEST(HtmlReader, TheBackgroundOfARuleLiesBehindLinksAndSpans) {
   const Page page(
       "<style>.button{color:white;background-color:red} .go{background-color:lime}</style>"
-      "<a href=u class='button go'>a</a><span class=button>b</span>");
+      "<a href=u class='button go'>a</a><span class=button>b</span><mark style='background:red'>c</mark>");
   EXPECT_EQ(page.Object().Style()->AGetColor(attr::CharBGColor), 0xFF00u);
-  EXPECT_EQ(page.document->RTFProps()->GetColor(page.AttrOf('b').Value(attr::CharBGColor)), 0xFFu);
+  for (const char16_t c : {u'b', u'c'})
+    EXPECT_EQ(page.document->RTFProps()->GetColor(page.AttrOf(c).Value(attr::CharBGColor)), 0xFFu);
 }
 
 TEST(HtmlReader, RulesAreStrongerThanTheParametersOfATable) {
