@@ -89,7 +89,9 @@ std::optional<ItemMark> SignOf(const TQXCSSParserStyle& rule) {
       if (atom.Typ != qx_nameValue || (!hasLevels && !StartsWithText(atom.sValue, kCounter))) continue;
       // Its name, what parts the levels, and its kind, which need not be said.
       std::u16string_view values = atom.sValue;
+      values.remove_prefix(values.find(u'(') + 1);
       if (values.ends_with(u')')) values.remove_suffix(1);
+      sign.counter = Trim(SplitNameValue(values, u',').name);
       values = SplitNameValue(values, u',').value;
       if (hasLevels) sign.betweenLevels = CutMark(TQXCSSParserAtom(SplitNameValue(values, u',').name).sValue);
       if (hasLevels) values = SplitNameValue(values, u',').value;

@@ -24,6 +24,7 @@ constexpr std::u16string_view kBullet = u"\u2022";
 struct ItemMark {
   std::u16string before = {}, after = {};
   int mode = 0;                                      // attr::NumberMode of the number; 0 for a text alone
+  std::u16string counter = {};                       // as the style sheet names it
   std::optional<std::u16string> betweenLevels = {};  // the numbers of the items around it come first
 };
 

@@ -82,11 +82,15 @@ struct OpenList {
   int numberStyle = 0;  // 0 for one whose items have no mark
   int mode = 0;         // attr::NumberMode of its numbers
   std::u16string mark = {}, behindNumbers = {};
-  int lastStyle = 0;  // of its last item
-  int level = 0;      // among the numbered lists; 0 for bullets
+  int lastStyle = 0, lastNumber = 0;  // of its last item with a number
+  int level = 0;                      // among the numbered lists; 0 for bullets
   int numberedDepth = 0;
-  int nextNumber = 1;
-  bool goesOn = false;  // the next item counts on from the one before, and needs no number of its own
+  // One for each level, the outermost first: some editors show all levels in one list.
+  struct Counter {
+    std::u16string name = {};  // as the style sheet calls it, if it does
+    int next = 1;
+  };
+  std::vector<Counter> counters = {{}};
   bool startsAtMargin = false;
   // The indent of the open item, which other blocks in it take over, and how many tables the item stands in.
   int itemIndent = 0;

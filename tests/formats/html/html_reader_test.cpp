@@ -326,6 +326,13 @@ TEST(HtmlReader, ItemsHaveTheSignsThatBrowsersShow) {
            {"<style>li{display:block} li:before{content:counters(n,'.') ')'}</style><ol><li>a<ol><li>x",
             "1.1)"},
            {"<style>li:before{content:'Step ' counter(n) ': '}</style><ol><li>a<li>x", "Step 2:"},
+           // Others show several levels in one list.
+           {"<style>li:before{content:counter(n)} li.b:before{content:counter(m,lower-latin)}</style>"
+            "<ol><li>a<li class=b>b<li>x",
+            "2"},
+           {"<style>li:before{content:counter(n)} li.b:before{content:counter(m,lower-latin)}</style>"
+            "<ol><li>a<li class=b>b<li>c<li class=b>x",
+            "a"},
            {"<style>ul{list-style:none} li::before{content:'+'}</style><ul><li>x", "+"},
            {"<style>ul{list-style:none} li:before{content:' '}</style><ul><li>x", ""}}) {
     const Page page(html);
