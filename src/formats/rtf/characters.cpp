@@ -15,7 +15,6 @@
 #include "platform/runtime/restored.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
-#include "wordproc/core/io/scripts.h"
 #include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa::rtf {
@@ -156,11 +155,8 @@ void Reading::ApplyCharWord(const ControlWord& word, int value) {
 }
 
 // Digits, blanks and signs go with the text before them.
-void Reading::UseLookOfScript(std::u16string_view text) {
+void Reading::UseLookOfScript(Script script, std::u16string_view text) {
   if (!origin_.KeepsLooksOfScriptsApart()) return;
-  const Script script = HasComplexScript(text)     ? Script::RightToLeft
-                        : HasEastAsianScript(text) ? Script::EastAsian
-                                                   : Script::Usual;
   if (script != Script::Usual || scriptPar_ != par_ || std::ranges::any_of(text, IsUsualLetter))
     textScript_ = script;
   scriptPar_ = par_;

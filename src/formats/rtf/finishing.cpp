@@ -5,6 +5,7 @@
 
 #include "formats/rtf/reading.h"
 #include "platform/runtime/numbers.h"
+#include "platform/text/languages.h"
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/ground.h"
@@ -167,7 +168,9 @@ void Reading::TidyAttributes() {
   if (!opt_.clipboardOperation && !reader_.load.bodyOnly) {
     document_.state.naturalHeights = habits_.hasNaturalHeights;
     document_.state.widowControl = habits_.controlsWidows;
-    document_.state.language = mainLanguage_.Tag();
+    MainLanguage language;
+    for (const auto& [number, letters] : lettersOfLanguages_) language.Add(LanguageTag(number), letters);
+    document_.state.language = language.Tag();
   }
   if (tidy && !opt_.clipboardOperation && !reader_.load.bodyOnly) {
     plainText.SetFont(font);

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "formats/rtf/reading.h"
+#include "platform/text/ascii_runs.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/characters.h"
 #include "wordproc/core/io/scripts.h"
@@ -36,6 +37,13 @@ std::u16string DecodeBytes(std::string_view bytes, int codePage) {
     bytes.remove_prefix(length);
   }
   return text;
+}
+
+Script ScriptOf(std::u16string_view text) {
+  constexpr char16_t kFirstHebrew = 0x590;
+  if (HasNone(text, [](char16_t c) { return c >= kFirstHebrew; })) return Script::Usual;
+  if (HasComplexScript(text)) return Script::RightToLeft;
+  return HasEastAsianScript(text) ? Script::EastAsian : Script::Usual;
 }
 
 }  // namespace
@@ -114,10 +122,10 @@ void Reading::TakeUnicode(char16_t c) {
 
 void Reading::PrepareText(std::u16string_view text) {
   PrepareParagraph();
-  UseLookOfScript(text);
+  const Script script = ScriptOf(text);
+  UseLookOfScript(script, text);
   // A file names the language that the text would have in other letters.
-  const bool isKnown = !HasComplexScript(text) && !HasEastAsianScript(text);
-  mainLanguage_.Add(isKnown ? LanguageTag(group_->language) : u"", text.size());
+  lettersOfLanguages_[script == Script::Usual ? group_->language : 0] += text.size();
 }
 
 void Reading::PrintText(std::u16string_view text) {
