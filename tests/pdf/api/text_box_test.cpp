@@ -35,6 +35,7 @@ TEST_F(DrawingApi, TextBoxesBreakLinesAndSayWhereTheyStopped) {
       {u"fits", 60, line, u"", "fits\n"},
       {u"too high", 100, line - 1, u"too high", ""},
       {u"overlongword", 30, 3 * line, u"", "over\nlong\nword\n"},
+      {u"at 契約「甲」", 45, 3 * line, u"", "at 契約\n「甲」\n"},
       {u"narrow", 1, 2 * line, u"rrow", "n\na\n"},
       {u"two words\nhere", 100, 3 * line, u"", "two words\nhere\n"},
       {u"first\fsecond", 100, 3 * line, u"second", "first\n"},

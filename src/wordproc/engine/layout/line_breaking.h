@@ -77,6 +77,7 @@ class LineBreaker {
   void StartOnTheRight(int start, int visibleEnd, LineSpace space);
   void Align(const BrokenLine& line, int visibleEnd, LineSpace space, const Tabs& tabs);
   void Justify(int from, int visibleEnd, int free);
+  bool SpreadIdeographs(int from, int visibleEnd, int free);
 
   const Settings& settings_;
   TParagraph& par_;
@@ -86,6 +87,7 @@ class LineBreaker {
   std::span<TQXCharPos> cells_;
   bool hyphenates_;
   bool signsHang_;  // over the edge
+  bool mayHaveIdeographs_;
 };
 
 }  // namespace vexa::layout
