@@ -7,6 +7,7 @@
 #include "formats/mail/mail.h"
 #include "formats/mail/message_texts.h"
 #include "formats/mail/part_addresses.h"
+#include "formats/text/plain_text.h"
 #include "platform/files/debug_output.h"
 #include "platform/files/files.h"
 #include "platform/properties/string_list.h"
@@ -135,6 +136,7 @@ TQXRTFDataBlock* TQXMimeReader::ParseTexts(mail::Texts texts, const TMimePart* s
     const int knownStyles = styles.Count();
     if (whole) Attr().Clear();
     TQXRTFDataBlock* loaded = TQXHTMLReader::Parse(*copyOfBodyData);
+    if (!mail::IsPage(*text) && !onlyBody.Saved()) RunAsFirstLetter(firstLoadedFirstPar_);
     if (text != last) SetApart(styles, knownStyles, ++textNr);
     failed |= readingError_;
     for (int i = 0; i < Problems().Count(); ++i) problems.Add(Problems().Line(i));

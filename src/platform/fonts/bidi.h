@@ -17,6 +17,9 @@ struct Characters {
   explicit Characters(std::u16string_view utf16);
 };
 
+// Whether the first letter is one of Hebrew, Arabic or their relatives.
+bool BeginsAtRight(std::u16string_view text);
+
 // Even levels run left to right, odd ones right to left; a higher level lies inside a lower one.
 struct BidiLevels {
   std::vector<uint32_t> types;  // FriBidi's class of each character

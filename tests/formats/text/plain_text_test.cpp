@@ -2,6 +2,7 @@
 
 #include "platform/text/code_pages.h"
 #include "support/rtf.h"
+#include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/contents.h"
 #include "wordproc/core/paragraph/paragraph.h"
 
@@ -92,6 +93,27 @@ TEST(PlainText, ATextIsNoPageForAWordInAngleBrackets) {
     TMemoryStream stream(bytes);
     EXPECT_EQ(document->GetReaderClass(stream, u"AUTO", extension)->name == "TQXTextReader", isText) << bytes;
   }
+}
+
+TEST(PlainText, EachLineRunsAsItsFirstLetter) {
+  constexpr std::u16string_view kText = u"1. שלום PDF\r\nPDF שלום\r\n日本 שלום\r\n12";
+  std::string units;
+  for (const char16_t c : kText) units += {static_cast<char>(c), static_cast<char>(c >> 8)};
+  const auto directions = [](const TQXRTFDataCollectionBase& document) {
+    std::string found;
+    for (const TParagraph* par = document.FirstBodyPar(); par; par = par->NextPar())
+      found += par->Has(paprRightToLeft) ? '<' : '>';
+    return found;
+  };
+  EXPECT_EQ(directions(*LoadBytes(ToUtf8(kText), u"TXT")), "<>>>");
+  EXPECT_EQ(directions(*LoadBytes(units, u"UNICODE")), "<>>>");
+  EXPECT_EQ(directions(*LoadBytes("Content-Type: text/plain; charset=utf-8\n\n" + ToUtf8(kText), u"MIME")),
+            "<>>>");
+  const auto document = LoadRtf("a");
+  document->Cursor()->SetPlace({document->FirstBodyPar(), 1});
+  TMemoryStream inserted(ToUtf8(kText));
+  document->LoadFromStream(inserted, u"TXT", true);
+  EXPECT_EQ(directions(*document), ">>>>");
 }
 
 TEST(PlainText, AFormFeedBeginsAPage) {
