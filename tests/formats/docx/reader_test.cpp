@@ -352,9 +352,9 @@ TEST(DocxReader, CharacterStylesSayWhatTheirRunsDoNot) {
       P(R("a", style) + R("b", style + "<w:b w:val='0'/><w:sz w:val='20'/>") + R("c", style + "<w:rtl/>")),
       {{"styles",
         "<w:styles><w:style w:type='character' w:styleId='Base'><w:rPr><w:i/><w:sz w:val='40'/>"
-        "<w:szCs w:val='50'/><w:spacing w:val='15'/></w:rPr></w:style><w:style w:type='character' "
-        "w:styleId='Strong'><w:basedOn w:val='Base'/><w:rPr><w:b/><w:color w:val='FF0000'/></w:rPr></w:style>"
-        "</w:styles>"}});
+        "<w:bCs/><w:iCs/><w:szCs w:val='50'/><w:spacing w:val='15'/></w:rPr></w:style>"
+        "<w:style w:type='character' w:styleId='Strong'><w:basedOn w:val='Base'/>"
+        "<w:rPr><w:b/><w:color w:val='FF0000'/></w:rPr></w:style></w:styles>"}});
   const std::pair<WrtStyle, int> cases[] = {
       {{afsBold, afsItalic}, 2000}, {{afsItalic}, 1000}, {{afsBold, afsItalic}, 2500}};
   for (int pos = 0; pos < 3; ++pos) {
@@ -501,6 +501,23 @@ TEST(DocxReader, TextOfComplexScriptsHasItsOwnSizeAndFont) {
   EXPECT_FALSE(LookAt(Par(*document), 2).Has(attr::CharFontSize));
   EXPECT_EQ(ofStyle.Value(attr::CharFontSize), 1500);
   EXPECT_EQ(document->RTFProps()->GetFontName(ofStyle.Value(attr::CharFont)), u"C");
+}
+
+TEST(DocxReader, TextOfComplexScriptsHasItsOwnBoldAndItalics) {
+  const auto document =
+      LoadDocx(P(R("a", "<w:b/><w:rtl/>") + R("b", "<w:bCs/><w:rtl/>") + R("c", "<w:bCs/>")) +
+                   P(R("d", "<w:rtl/>") + R("e"), "<w:pStyle w:val='Title'/>"),
+               {{"styles",
+                 "<w:styles><w:style w:type='paragraph' w:styleId='Title'>"
+                 "<w:rPr><w:b/><w:i/><w:iCs/></w:rPr></w:style></w:styles>"}});
+  for (const auto& [par, pos, on] :
+       {std::tuple(0, 0, WrtStyle{}), std::tuple(0, 1, WrtStyle{afsBold}), std::tuple(0, 2, WrtStyle{}),
+        std::tuple(1, 0, WrtStyle{afsItalic}), std::tuple(1, 1, WrtStyle{afsBold, afsItalic})}) {
+    TQXCharAttr ofStyle;
+    Par(*document, par).AGetCharProps(ofStyle);
+    EXPECT_EQ(TQXAttrCache::MergeCharAttr(ofStyle, LookAt(Par(*document, par), pos)).StylesOn(), on)
+        << par << pos;
+  }
 }
 
 TEST(DocxReader, ReportsFootnotesThatEndBeforeTheirFirstTagDoes) {
