@@ -520,6 +520,31 @@ TEST(DocxReader, TextOfComplexScriptsHasItsOwnBoldAndItalics) {
   }
 }
 
+TEST(DocxReader, EastAsianTextHasItsOwnFont) {
+  const auto document = LoadDocx(
+      P(R("1年“a", "<w:rFonts w:ascii='Arial' w:eastAsia='Song'/>") + R("b月")) +
+          P(R("日"), "<w:pStyle w:val='Title'/>"),
+      {{"settings", "<w:settings><w:themeFontLang w:val='en-US' w:eastAsia='ja-JP'/></w:settings>"},
+       {"theme",
+        "<a:theme><a:themeElements><a:fontScheme><a:minorFont><a:latin typeface='Century'/>"
+        "<a:ea typeface=''/><a:font script='Hans' typeface='Hei'/>"
+        "<a:font script='Jpan' typeface='Mincho'/></a:minorFont></a:fontScheme></a:themeElements></a:theme>"},
+       {"styles",
+        "<w:styles><w:docDefaults><w:rPrDefault><w:rPr><w:rFonts w:asciiTheme='minorHAnsi' "
+        "w:eastAsiaTheme='minorEastAsia'/></w:rPr></w:rPrDefault></w:docDefaults>"
+        "<w:style w:type='paragraph' w:styleId='Title'><w:rPr><w:rFonts "
+        "w:eastAsia='Gothic'/></w:rPr></w:style>"
+        "</w:styles>"}});
+  const auto font = [&](int par, int pos) {
+    return document->RTFProps()->GetFontName(LookAt(Par(*document, par), pos).GetDef(attr::CharFont, -1));
+  };
+  constexpr std::u16string_view kFonts[] = {u"Arial", u"Song", u"Song", u"Arial", u"", u"Mincho"};
+  for (int pos = 0; pos < 6; ++pos) EXPECT_EQ(font(0, pos), kFonts[pos]) << pos;
+  EXPECT_EQ(font(1, 0), u"Gothic");
+  EXPECT_NE(PartOf(document->AsANSIString(u"DOCX"), "word/document.xml").find("w:eastAsia=\"Song\""),
+            std::string::npos);
+}
+
 TEST(DocxReader, ReportsFootnotesThatEndBeforeTheirFirstTagDoes) {
   const auto document = EmptyDocument();
   document->SetANSIString(

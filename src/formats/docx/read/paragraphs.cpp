@@ -192,11 +192,12 @@ void Reading::ReadRun(const Tag& tag) {
   at_.hasRun = true;
   const TQXCharAttr outer = std::exchange(look_, InColourOfBox(RunDefaults(), at_.par));
   const Restored outerMark(markWithoutSign_, static_cast<TQXTextObj*>(nullptr));
+  scripts_ = {};
   languages_ = defaultLanguages_;
   xml_->ForChildren(tag, [this](const Tag& child) {
     if (child.kind != qxdocx_rPr) return valueOfControl_ ? PrintValueOfControl() : ReadElement(child);
     TQXCharAttr own;
-    ReadRunProperties(child, own);
+    scripts_ = ReadRunProperties(child, own);
     look_ = InColourOfBox(TQXAttrCache::MergeCharAttr(RunDefaults(), own), at_.par);
   });
   look_ = outer;
@@ -273,8 +274,29 @@ void Reading::PrintText(std::u16string_view text) {
   if (markWithoutSign_ && markWithoutSign_->Params().size() < kLongestSign)
     return markWithoutSign_->SetParams(markWithoutSign_->Params() + std::u16string(text));
   PrepareOutput();
-  mainLanguage_.Add(languages_[HasComplexScript(text) ? 2 : HasEastAsianScript(text)], text.size());
+  const bool isEastAsian = HasEastAsianScript(text);
+  mainLanguage_.Add(languages_[HasComplexScript(text) ? 2 : isEastAsian], text.size());
   PrintRoomFor(text.front());
+  isEastAsian ? PrintEastAsianText(text) : PrintCharacters(text);
+}
+
+// Latin letters and digits in it keep the usual font of the run. Quotation marks and other signs do not.
+void Reading::PrintEastAsianText(std::u16string_view text) {
+  constexpr char16_t kFirstSign = 0x2000;
+  constexpr auto isUsual = [](char16_t c) { return c < kFirstSign; };
+  TQXCharAttr look = look_;
+  SetFont(look, WithStyles(scripts_).eastAsianFont);
+  if (look.Get(attr::CharFont) == FullLook(look_).Get(attr::CharFont)) return PrintCharacters(text);
+  while (!text.empty()) {
+    const bool usual = isUsual(text.front());
+    const size_t length = std::ranges::find(text, !usual, isUsual) - text.begin();
+    reader_.Attr().SetCA(usual ? look_ : look);
+    PrintCharacters(text.substr(0, length));
+    text.remove_prefix(length);
+  }
+}
+
+void Reading::PrintCharacters(std::u16string_view text) {
   for (size_t at = 0; at < text.size();) {
     const size_t end = std::find_if_not(text.begin() + at, text.end(), IsPlainCharacter) - text.begin();
     reader_.PrintWideString(text.substr(at, end - at));

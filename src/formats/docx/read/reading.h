@@ -99,9 +99,11 @@ class Reading : private FieldOutput {
   // ---- Properties (properties.cpp, borders_shading.cpp)
   void ReadParagraphProperties(const Tag& parent, TQXTextStyle& target, ParagraphExtras& extras);
   void ReadParagraphProperty(const Tag& tag, TQXTextStyle& target, ParagraphExtras& extras);
-  ComplexScriptLook ReadRunProperties(const Tag& parent, TQXCharAttr& look, bool* deleted = nullptr);
-  void TakeComplexScriptLook(TQXCharAttr& look, ComplexScriptLook complex);
-  void TakeCharacterStyle(TQXCharAttr& look, ComplexScriptLook& complex, std::u16string id) const;
+  ScriptLooks ReadRunProperties(const Tag& parent, TQXCharAttr& look, bool* deleted = nullptr);
+  ScriptLooks WithStyles(ScriptLooks scripts) const;
+  TQXCharAttr FullLook(const TQXCharAttr& ofRun) const;
+  void TakeComplexScriptLook(TQXCharAttr& look, const ScriptLooks& ofRun);
+  void TakeCharacterStyle(TQXCharAttr& look, ScriptLooks& scripts, std::u16string id) const;
   void ReadRunProperty(const Tag& tag, TQXCharAttr& look);
   void ReadFonts(const Tag& tag, TQXCharAttr& look);
   void SetFont(TQXCharAttr& look, const std::u16string& name);
@@ -124,6 +126,8 @@ class Reading : private FieldOutput {
   TParagraph& PrepareOutput();
   void GoOnInNewParagraph();
   void PrintText(std::u16string_view text) override;
+  void PrintEastAsianText(std::u16string_view text);
+  void PrintCharacters(std::u16string_view text);
   TQXTextObj& PrintObject(TQXTextObjType type, std::u16string_view name = {}, std::u16string_view source = {},
                           ObjectHalf half = ObjectHalf::Single) override;
   TQXTextObj& ClosePair(TQXTextObj& opening) override;
@@ -219,7 +223,8 @@ class Reading : private FieldOutput {
   void ReadTheme(const Tag& root);
   void ReadThemeFonts(const Tag& scheme);
   void LoadTheme();
-  std::u16string ThemeFont(std::string_view name);
+  std::u16string ThemeFont(const Tag& tag, std::string_view attribute);
+  std::u16string FontOf(const Tag& tag, std::string_view theme, std::string_view name);
   Colour ReadColour(const Tag& tag);
   void ReadFill(const Tag& tag, Drawing& drawing);
   void ReadTextColour(const Tag& tag, Drawing& drawing);
@@ -263,8 +268,8 @@ class Reading : private FieldOutput {
   bool namesThemeFont_ = false;
   StylesThatSay rightToLeftOfStyle_, noSpaceWithinStyle_;
   std::unordered_map<const TQXTextStyle*, WebSpaces> webSpacesOfStyle_;
-  std::unordered_map<const TQXTextStyle*, ComplexScriptLook> complexLookOfStyle_;
-  ComplexScriptLook defaultComplexLook_;
+  std::unordered_map<const TQXTextStyle*, ScriptLooks> scriptLooksOfStyle_;
+  ScriptLooks defaultScriptLooks_;
   std::unordered_map<int, ListDefinition> listDefinitions_;
   std::unordered_map<int, ListInstance> listInstances_;
   bool evenAndOddHeaders_ = false, mirrorsMargins_ = false, bindsAtTop_ = false;
@@ -276,6 +281,7 @@ class Reading : private FieldOutput {
   Flow flow_;
   Place at_;
   TQXCharAttr look_;                        // of the open run
+  ScriptLooks scripts_;                     // what it says itself
   Languages defaultLanguages_, languages_;  // of the open run or style
   MainLanguage mainLanguage_;
   Drawing* drawing_ = nullptr;
@@ -295,7 +301,8 @@ class Reading : private FieldOutput {
   std::unordered_map<std::u16string, int> fonts_;
   // By part and cut; nullptr for a picture that cannot be read.
   std::unordered_map<std::u16string, TQXObject*> pictures_;
-  std::u16string theme_;  // the part to read when a font or colour of the theme is first named
+  std::string themeLanguage_;  // of its East Asian fonts
+  std::u16string theme_;       // the part to read when a font or colour of the theme is first named
   std::unordered_map<std::string, std::u16string> themeFonts_;  // such as minorHAnsi
   std::unordered_map<std::string, Colour> themeColours_;
 

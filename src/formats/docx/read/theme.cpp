@@ -49,6 +49,14 @@ Colour ColourNamed(std::string_view word) {
   return TQXCSSParserAtom(name).AsColor();
 }
 
+// As themes name it.
+std::string_view EastAsianScriptOf(std::string_view language) {
+  if (language.starts_with("ja")) return "Jpan";
+  if (language.starts_with("ko")) return "Hang";
+  if (language == "zh-TW" || language == "zh-HK" || language == "zh-MO") return "Hant";
+  return "Hans";
+}
+
 }  // namespace
 
 void Reading::ReadTheme(const Tag& root) {
@@ -66,13 +74,19 @@ void Reading::ReadTheme(const Tag& root) {
   });
 }
 
+// The East Asian one is usually left open, and named for each script behind the others.
 void Reading::ReadThemeFonts(const Tag& scheme) {
+  const std::string_view ofText = EastAsianScriptOf(themeLanguage_);
   xml_->ForChildren(scheme, [&](const Tag& use) {
     xml_->ForChildren(use, [&](const Tag& font) {
-      if (font.name != "latin" && font.name != "cs") return;
-      const std::string_view script = font.name == "cs" ? "Bidi" : "HAnsi";
-      themeFonts_[std::string(use.name.substr(0, use.name.find("Font"))).append(script)] =
-          font.Text("typeface");
+      std::string_view script;
+      if (font.name == "latin") script = "HAnsi";
+      if (font.name == "cs") script = "Bidi";
+      if (font.name == "ea" || font.Word("script") == ofText) script = "EastAsia";
+      std::u16string name = font.Text("typeface");
+      if (!script.empty() && !name.empty())
+        themeFonts_.try_emplace(std::string(use.name.substr(0, use.name.find("Font"))).append(script),
+                                std::move(name));
     });
   });
 }
@@ -89,13 +103,21 @@ void Reading::LoadTheme() {
 }
 
 // Empty where the theme has none for this script.
-std::u16string Reading::ThemeFont(std::string_view name) {
-  if (name.empty()) return {};
+std::u16string Reading::ThemeFont(const Tag& tag, std::string_view attribute) {
+  // Most runs have neither "asciiTheme" nor "cstheme" or the like, and each look-up takes time.
+  if (tag.attributes.find("heme") == tag.attributes.npos) return {};
+  std::string known(tag.Word(attribute));
+  if (known.empty()) return {};
   LoadTheme();
-  std::string known(name);
   if (known.ends_with("Ascii")) known.replace(known.size() - 5, 5, "HAnsi");
   const auto found = themeFonts_.find(known);
   return found == themeFonts_.end() ? std::u16string() : found->second;
+}
+
+// By its use in the theme, or by its name.
+std::u16string Reading::FontOf(const Tag& tag, std::string_view theme, std::string_view name) {
+  const std::u16string ofTheme = ThemeFont(tag, theme);
+  return ofTheme.empty() ? tag.Text(name) : ofTheme;
 }
 
 Colour Reading::ReadColour(const Tag& tag) {

@@ -96,9 +96,9 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     FramesInTurn frames;
     TQXCharAttr paragraphLook;  // what the open paragraph says of characters, and the format only in runs
     TQXCharAttr withStyles;     // the same with what its styles say
-    Colour groundOfStyle = kNoColour;        // background of characters, by the paragraph's style
-    TQXCharAttrStack spans{nullptr};         // what the links and spans around the place say
-    std::optional<TQXCharAttr> complexLook;  // full look of the run, if it needs that of complex scripts too
+    Colour groundOfStyle = kNoColour;     // background of characters, by the paragraph's style
+    TQXCharAttrStack spans{nullptr};      // what the links and spans around the place say
+    std::optional<TQXCharAttr> fullLook;  // of the run, if its script needs that in words of its own
   };
   struct Section {
     int id = 0;

@@ -4,6 +4,7 @@
 #include "formats/docx/write/docx_writer.h"
 #include "platform/fonts/log_font.h"
 #include "platform/runtime/numbers.h"
+#include "platform/text/ascii_runs.h"
 #include "platform/text/languages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/document/document.h"
@@ -52,12 +53,12 @@ bool TQXDOCXWriter::WriteParText(TParagraph& par, int first, int last, uint32_t 
   if (Out().Innermost() != qxdocx_p) OpenParagraph(par);
   const TQXCharAttr look = LookOf(index);
   // From right to left, other programs take digits and signs for such text, too.
-  if (par.Has(paprRightToLeft) ||
-      HasComplexScript(std::u16string_view(par.CharItem()).substr(first, last - first + 1)))
-    text_.complexLook = TQXAttrCache::MergeCharAttr(
+  const std::u16string_view text = par.CharItem().substr(first, last - first + 1);
+  if (par.Has(paprRightToLeft) || (!IsAscii(text) && (HasComplexScript(text) || HasEastAsianScript(text))))
+    text_.fullLook = TQXAttrCache::MergeCharAttr(
         TQXAttrCache::MergeCharAttr(RTFDataCollection().ANSITextAttr()->CA(), text_.withStyles), look);
   OpenRun(look);
-  text_.complexLook.reset();
+  text_.fullLook.reset();
   // In other programs it would begin another line.
   const bool endsWithBreak = last == par.CharCount() - 1 && par.CharAtIs(last, u'\n');
   if (endsWithBreak) --last;
@@ -119,7 +120,7 @@ void TQXDOCXWriter::WriteRunText(std::u16string_view text) {
 }
 
 void TQXDOCXWriter::WriteRunProps(const TQXCharAttr& look, std::u16string_view font) {
-  if (look.Empty() && font.empty() && !text_.complexLook) return;
+  if (look.Empty() && font.empty() && !text_.fullLook) return;
   TQXDOCXWriterOut& out = Out();
   const TQXRTFProps& props = RTFProps();
   const auto colourOf = [&](int code) {
@@ -167,8 +168,11 @@ void TQXDOCXWriter::WriteFonts(const TQXCharAttr& look, std::u16string_view font
   font = font.substr(0, kLongestFontName);
   WAttributes fonts;
   if (!font.empty()) fonts("ascii", font)("hAnsi", font);
-  if (text_.complexLook && text_.complexLook->Has(attr::CharFont))
-    fonts("cs", RTFProps().GetFontName(text_.complexLook->Value(attr::CharFont)).substr(0, kLongestFontName));
+  if (text_.fullLook && text_.fullLook->Has(attr::CharFont)) {
+    font = RTFProps().GetFontName(text_.fullLook->Value(attr::CharFont));
+    font = font.substr(0, kLongestFontName);
+    fonts("eastAsia", font)("cs", font);
+  }
   if (const auto charset = look.Get(attr::CharCharset)) fonts.Own("charset", *charset);
   if (!fonts.Empty()) Out().WriteProperty(qxdocx_rFonts, fonts);
 }
@@ -189,13 +193,13 @@ void TQXDOCXWriter::WriteCharMeasures(const TQXCharAttr& look) {
     out.WriteProperty(
         qxdocx_sz, WAttributes("val", halfPoints).Exact("exact", size, halfPoints * kDocxSizePerHalfPoint));
   }
-  if (const int size = text_.complexLook ? text_.complexLook->Value(attr::CharFontSize) : 0; size > 0)
+  if (const int size = text_.fullLook ? text_.fullLook->Value(attr::CharFontSize) : 0; size > 0)
     out.WriteValue(qxdocx_szCs, std::clamp(size / kDocxSizePerHalfPoint, 2, kLargestSize));
 }
 
 // Other programs show text in some scripts with these alone.
 void TQXDOCXWriter::WriteComplexSwitch(std::string_view name, TOneWrtStyle style) {
-  if (text_.complexLook && text_.complexLook->StylesOn().Has(style)) Out().WriteProperty(name, {});
+  if (text_.fullLook && text_.fullLook->StylesOn().Has(style)) Out().WriteProperty(name, {});
 }
 
 // Also those that are switched off, against the paragraph's style.
