@@ -73,7 +73,8 @@ struct TQXHTMLReaderTableDef {
   size_t blockStyles = 0;  // how many Flow::blockStyles there were when the table opened
   bool hasBorder = false;
   bool hasRules = false;  // lines between its cells
-  int tablesAt = 0;       // in the open row, by its parameter "align"
+  bool runsToLeft = false;
+  int tablesAt = 0;  // in the open row, by its parameter "align"
   bool inCaption = false;
   bool implicit = false;  // no tag opened it
 };

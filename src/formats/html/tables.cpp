@@ -9,6 +9,7 @@
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
+#include "wordproc/core/tables/turned_sides.h"
 
 namespace vexa::html {
 namespace {
@@ -238,7 +239,9 @@ void Reading::OpenTable(const Tag& tag, ElementLook& look) {
   def.table->ADel(attr::VertAlignment);
   const BlockStyle* around = flow_.Block();
   const int ofTag = Has(loIgnoreStdHTMLParams) || tag.NameEqual(u"center") ? 0 : PlaceOfTablesIn(tag);
-  if (const int place = PlaceOfBox(look.box, ofTag)) def.table->ASet(attr::Box_Align, place);
+  def.runsToLeft = look.runsToLeft;
+  const int place = PlaceOfBox(look.box, ofTag), usualPlace = def.runsToLeft ? kBoxRight : 0;
+  if (place != 0 && place != usualPlace) def.table->ASet(attr::Box_Align, place);
   ReadTableParameters(tag, look.box, def);
   LimitWidth(*def.table, look.box);
   HandOpenCharactersTo(*def.table);
@@ -253,6 +256,7 @@ void Reading::OpenTable(const Tag& tag, ElementLook& look) {
   }
   KeepMargins(*def.table, nullptr, look.text.get());
   FinishBorders(*def.table);
+  if (def.runsToLeft) SwapLeftAndRight(*def.table);
   if (pendingClear_ != 0) def.table->ASetAdd(attr::ParFlags, std::exchange(pendingClear_, 0));
   // It has been left above. Saved, it would be there twice.
   if (!divTree_ && def.table->AGetDefInherited(attr::SpaceBefore, 0) > 0)
@@ -397,6 +401,7 @@ void Reading::StartRow() {
   def.row->SetParagraphType(qxIsTableRow);
   def.row->Exclude(qxstLoadedFromHTML);
   def.row->Include(paprReadFromHTML);
+  def.row->Put(paprRightToLeft, def.runsToLeft);
 }
 
 void Reading::OpenRow(const Tag& tag, ElementLook& look) {
@@ -418,6 +423,7 @@ void Reading::OpenRow(const Tag& tag, ElementLook& look) {
   }
   InheritFrom(*Table()->table, row, Inherit::Lines);
   FinishBorders(row);
+  if (Table()->runsToLeft) SwapLeftAndRight(row);
 }
 
 void Reading::EndRow() {
@@ -481,7 +487,7 @@ void Reading::OpenCell(const Tag& tag, ElementLook& look) {
   TParagraph& cell = StartCell();
   cell.Put(paprIsHeader, tag.NameEqual(u"th") || tag.HasParam(u"scope"));
   TakeLook(look, cell);
-  const int between = (cell.PrevPar() ? QXBorderCodesOf(BlLeft).flag : 0) |
+  const int between = (cell.PrevPar() ? QXBorderCodesOf(def.runsToLeft ? BlRight : BlLeft).flag : 0) |
                       (def.row->PrevPar() ? QXBorderCodesOf(BlTop).flag : 0);
   if (const int sides = def.hasBorder ? kOuterBorderFlags : def.hasRules ? between : 0; sides != 0) {
     TQXTextStyle lines(&props_);
@@ -517,6 +523,7 @@ void Reading::OpenCell(const Tag& tag, ElementLook& look) {
     cell.ASet(attr::VertAlignment, def.row->AGetDef(attr::VertAlignment, kAlignedMiddle));
   InheritFrom(*def.row, cell, Inherit::Lines);
   if (!def.hasBorder) FinishBorders(cell);
+  if (def.runsToLeft) SwapLeftAndRight(cell);
   if (tag.NameEqual(u"th")) {
     if (!(cell.AGetDefInherited(attr::CharStyleMask, 0) & 1 << afsBold)) cell.ASetAddCharStyle({afsBold});
     if (!cell.GiverOf({attr::Alignment})) cell.ASet(attr::Alignment, kAlignedCentre);

@@ -14,6 +14,7 @@
 #include "wordproc/core/paragraph/text_paragraph.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/tables/turned_sides.h"
 
 namespace vexa {
 namespace {
@@ -43,8 +44,11 @@ bool ContinuesColumns(const TParagraph& cell) {
   return cell.Has(paprColMerge) && cell.PrevPar() && cell.IsEmpty();
 }
 
-// The padding that a cell takes from its row or table.
+// The padding that a cell takes from its row or table, for a side of the page.
 std::optional<int> SharedPadding(const TParagraph& cell, uint8_t side) {
+  if (const bool isLeft = side == attr::PaddingLeft;
+      cell.ParentPar()->Has(paprRightToLeft) && (isLeft || side == attr::PaddingRight))
+    side = isLeft ? attr::PaddingRight : attr::PaddingLeft;
   return PaddingOf(cell, side) ? std::nullopt : PaddingOfCell(cell, side);
 }
 
@@ -95,7 +99,9 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartTable(TParagraph& table) {
   if (table.ChildPar() && !FitsItsText(table))
     element.widths = std::make_shared<const SavedWidths>(*table.ChildPar());
 
+  const bool runsToLeft = table.ChildPar() && table.ChildPar()->Has(paprRightToLeft);
   WriteString("<table");
+  if (runsToLeft) WriteParam("dir", "rtl");
   WriteClassAttribute(ClassName(table, qxreadruleStyle), "table");
   // Only cells draw lines on our pages, and neighbours share them.
   std::string css = Css(*WithoutSharedPadding(table), {});
@@ -105,12 +111,15 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartTable(TParagraph& table) {
     css += "padding:0;";  // its cells have it, and a browser would set them off from the frame
   const int left = table.AGetDef(attr::BoxMarginLeft, 0);
   const int right = StandsWithinIndents(table) ? table.AGetDef(attr::BoxMarginRight, 0) : 0;
-  if (table.AHasAttrib(attr::BoxMarginLeft)) css += "margin-left:" + CssLength(left) + ';';
-  if (right != 0) css += "margin-right:" + CssLength(right) + ';';
+  const std::string atLeft = "margin-left:", atRight = "margin-right:";
+  if (table.AHasAttrib(attr::BoxMarginLeft)) css += (runsToLeft ? atRight : atLeft) + CssLength(left) + ';';
+  if (right != 0) css += (runsToLeft ? atLeft : atRight) + CssLength(right) + ';';
   if (const int place = AlignmentOfBox(table.AGetDef(attr::Box_Align, 0)); place != 0) {
     // Margins hold against the parameter, which at the right would let text stand beside the table.
     WriteParam("align", place == kAlignedCentre ? "center" : "right");
     css += place == kAlignedCentre ? "margin-left:auto;margin-right:auto;" : "margin-left:auto;float:none;";
+  } else if (runsToLeft) {
+    css += "margin-left:auto;";
   }
   css += "border-collapse:collapse;";
   if (table.Has(paprNewPage)) css += kBreakBeforeCss;
@@ -146,6 +155,8 @@ void TQXHTMLWriter::WriteVerticalAlignment(int alignment) {
 TQXHTMLWriter::OpenElement TQXHTMLWriter::StartRow(TParagraph& row) {
   const OpenElement table = open_.empty() ? OpenElement{} : open_.back();
   WriteString("<tr");
+  // The columns stand as the table says. Its text says itself where it runs to the left.
+  if (row.Has(paprRightToLeft)) WriteParam("dir", "ltr");
   WriteClassAttribute(ClassName(row, std::nullopt), "tr");
   WriteVerticalAlignment(row.AGetDef(attr::VertAlignment, 0));
   std::string css = Css(*WithoutSharedPadding(row), {});
@@ -228,6 +239,7 @@ TQXHTMLWriter::OpenElement TQXHTMLWriter::StartCell(TParagraph& cell) {
   if (const TParagraph* lowest = cell.EndSpanV()) TakeLine(BLBottom, *lowest, look);
   // All text in the cell would take it.
   if (cell.CharCount() == 0 && cell.HasChildren()) look.ADelAllIn({attr::LineHeight, attr::SpaceBetween});
+  if (cell.ParentPar()->Has(paprRightToLeft)) SwapLeftAndRight(look);
   const std::string ofText = TakeLookOfText(cell, look);
   std::string css =
       Css(look, {.addBorderProps = !row.dontWriteCellBrd, .largestLetters = LargestLettersIn(cell)});

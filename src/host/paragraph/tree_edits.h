@@ -45,10 +45,14 @@ inline TParagraph* RecordNew(TParagraph* par) {
   return par;
 }
 
-// An empty one without attributes: a row beside a row, a cell beside a cell, else a paragraph of text.
+// An empty one without attributes: a row beside a row, whose columns stand as there, a cell beside a cell,
+// else a paragraph of text.
 inline TParagraph* AddSibling(TParagraph& par, bool before) {
   ParagraphPtr sibling = TParagraph::Create(RequireIdle(par).RTFData());
-  if (par.ParagraphType() == qxIsTableRow) sibling->SetParagraphType(qxIsTableRow);
+  if (par.ParagraphType() == qxIsTableRow) {
+    sibling->SetParagraphType(qxIsTableRow);
+    sibling->Put(paprRightToLeft, par.Has(paprRightToLeft));
+  }
   sibling->Put(paprIsTable, par.Has(paprIsTable));
   return RecordNew(before ? par.SetPrevPar(std::move(sibling)) : par.SetNextPar(std::move(sibling)));
 }

@@ -5,6 +5,9 @@
 #include <utility>
 
 #include "formats/html/pages.h"
+#include "support/engines.h"
+#include "support/painting.h"
+#include "wordproc/core/pages/page.h"
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -264,6 +267,31 @@ TEST(HtmlTables, GroundsOfColumnsLieBehindCellsThatHaveNone) {
                                   {u'd', kNoColour},
                                   {u'e', 0xFF0000u}})
     EXPECT_EQ(GroundOf(page[c]), ground) << static_cast<char>(c);
+}
+
+// With a line at the right of the first cell, and so of the table.
+TEST(HtmlTables, ColumnsFromRightToLeftStandSoInEveryFormat) {
+  const auto page = LoadBytes(
+      "<table dir=rtl width=300><td width=200 style='border-right:3px solid red'>&#1488;<td "
+      "dir=ltr>b</table>",
+      u"HTML");
+  for (const std::u16string_view format : {u"HTML", u"DOCX", u"RTF", u"QUORILE"}) {
+    SCOPED_TRACE(ToUtf8(format));
+    TestEngine test(LoadBytes(page->AsANSIString(format), format));
+    test.Layout();
+    const TQXVirtPage& sheet = *test.Body().GetPages(0);
+    const TParagraph &a = *test.Par().GetCell(0, 0), &b = *test.Par().GetCell(0, 1);
+    const auto boxOf = [&](const TParagraph& cell) {
+      return *std::ranges::find(sheet.Lines(), &cell, &TQXVirtPageImageLineRef::par);
+    };
+    const int right = sheet.Device().left + sheet.Device().TextWidth();
+    EXPECT_EQ(boxOf(a).x + boxOf(a).w, right);
+    EXPECT_EQ(boxOf(b).x + boxOf(b).w, boxOf(a).x);
+    EXPECT_NEAR(boxOf(a).w, 2 * boxOf(b).w, 2);
+    const TBitmap bitmap = PaintedBitmap(test.engine, 0, 100);
+    EXPECT_EQ(bitmap.Pixel((right - 9) / 6, (boxOf(a).y + boxOf(a).h / 2) / 6), 0xFFu);
+    EXPECT_TRUE(a.Has(paprRightToLeft) && !b.Has(paprRightToLeft));
+  }
 }
 
 }  // namespace

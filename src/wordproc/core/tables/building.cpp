@@ -120,6 +120,8 @@ TParagraph* TParagraph::AppendNewRow(bool dontCopyStyle, TParagraph* lastRow) {
   if (!IsTable()) throw Error("AppendNewRow requires a table or row paragraph!");
   TParagraph* after = IsRow(this) ? this : lastRow ? lastRow : LastChild();
   ParagraphPtr row = NewTablePart(after ? *after : *this, qxIsTableRow, dontCopyStyle);
+  // Its columns stand as those of the row before it.
+  row->Put(paprRightToLeft, after && after->Has(paprRightToLeft));
   return after ? after->LinkBehind(std::move(row)) : AppendChild(std::move(row));
 }
 

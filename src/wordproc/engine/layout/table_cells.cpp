@@ -151,6 +151,7 @@ Area TableLayout::AreaOf(const CellBox& box, int column, const TParagraph& row,
       std::max(CellPadding(*box.cell, row, attr::PaddingLeft, &ParagraphLayout::paddingL), least);
   area.paddingRight =
       std::max(CellPadding(*box.cell, row, attr::PaddingRight, &ParagraphLayout::paddingR), least);
+  if (row.Has(paprRightToLeft)) std::swap(area.paddingLeft, area.paddingRight);
   area.rowMaxHeight = std::min(outer_.rowMaxHeight, limits.most);
   return area;
 }

@@ -556,7 +556,8 @@ void TQXRTFEnginePaint::InitializePar(TQXRTFDataBlock* block, TParagraph* par, i
     for (int pos = 0; pos < par->CharCount(); ++pos) customSyntax->NextChar(*par, pos);
     customSyntax->EndPar(*par);
   }
-  if (document.Has(qxWriteRightToLeft)) par->Include(paprRightToLeft);
+  // In which direction the columns of a table follow each other is for its rows to say.
+  if (document.Has(qxWriteRightToLeft) && par->ParagraphType() != qxIsTableRow) par->Include(paprRightToLeft);
   par->Exclude(qxstHasArabicText);
   if (!measuring.vmq5TextOutMethod && (par->Has(paprRightToLeft) || HasRightToLeftLetters(par->CharItem())))
     par->Include(qxstHasArabicText);

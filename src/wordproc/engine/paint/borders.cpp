@@ -4,6 +4,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/tables/turned_sides.h"
 #include "wordproc/engine/paint/page_paint_state.h"
 
 namespace vexa {
@@ -175,9 +176,10 @@ TQXRect CellBorders::RectOf(const PageLine& line, const TBorder& border) {
   const TParagraph& cell = *line.par;
   const TParagraph* row = cell.ParentRow();
   if (!row) return rect;
-  const TParagraph* right = cell.NextPar();
+  const TParagraph *left = cell.PrevPar(), *right = cell.NextPar();
   while (right && right->Has(paprColMerge)) right = right->NextPar();
-  if (cell.PrevPar()) rect.left -= half(BlLeft);
+  if (row->Has(paprRightToLeft)) std::swap(left, right);
+  if (left) rect.left -= half(BlLeft);
   if (right) rect.right += half(BlRight);
   if (const int above = half(BlTop); above > 0 && rowLines_.AreShared(*row, BlTop)) rect.top -= above;
   if (const int below = half(BLBottom); below > 0) {
@@ -205,6 +207,7 @@ void CellBorders::Add(const PageLine& line, int lineIndex) {
     border.LineType.Add(BlRight);
   if (line.Has(lineflag::FirstOnPage)) CloseFrame(cell, border, BlTop);
   if (lastOnPage) CloseFrame(cell, border, BLBottom);
+  if (const TParagraph* row = cell.ParentRow(); row && row->Has(paprRightToLeft)) SwapLeftAndRight(border);
   ForEachBorder(state_, layer_, line, border, true, RectOf(line, border), [&](const Side& side) {
     if (side.side != BLBottom || !sharesBottom) sides_.push_back(side);
   });
