@@ -246,7 +246,7 @@ enum class PageWord : uint8_t {
   Columns,
   ColumnGap,
   ColumnHeight,
-  ColumnLine,
+  ColumnFlag,
   ColumnFlags,
 };
 enum SectionBreak : uint8_t { kPageBreak, kEvenPageBreak, kOddPageBreak, kNoBreak, kColumnBreak };

@@ -63,7 +63,7 @@ void Reading::ApplyPageWord(const ControlWord& word, int value) {
       return;
     case PageWord::PropertyType: infoType_ = value; return;
     case PageWord::Section: return BeginSection();
-    case PageWord::SectionDefaults: return EndTitlePage();
+    case PageWord::SectionDefaults: flow_.columns.flags = 0; return EndTitlePage();
     case PageWord::Break:
       if (outerTexts_.empty()) section_.kind = static_cast<SectionBreak>(word.detail);
       return;
@@ -88,7 +88,7 @@ void Reading::ApplyPageWord(const ControlWord& word, int value) {
       return;
     case PageWord::ColumnGap: flow_.columns.gap = value; return;
     case PageWord::ColumnHeight: flow_.columns.height = value; return;
-    case PageWord::ColumnLine: flow_.columns.flags |= kLineBetweenColumns; return;
+    case PageWord::ColumnFlag: flow_.columns.flags |= word.detail; return;
     case PageWord::ColumnFlags: flow_.columns.flags = value; return;
     default:
       if (outerTexts_.empty()) ApplyLayoutWord(word, std::clamp(value, -kMaxPageLength, kMaxPageLength));

@@ -10,6 +10,7 @@
 #include "support/growth.h"
 #include "wordproc/core/document/headings.h"
 #include "wordproc/core/document/page_furnishing.h"
+#include "wordproc/core/pages/page.h"
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -470,6 +471,17 @@ TEST(DocxReader, SectionsHaveTheirLinesBetweenColumnsAndAroundPages) {
   EXPECT_EQ(Par(*document).AGet(attr::COLFLAGS), kLineBetweenColumns);
   EXPECT_EQ(document->Header()->PageFrame(),
             (TQXPageFrameProps{qxpag_Enabled, qxpag_Header, qxpag_Footer, qxpag_Top}));
+}
+
+TEST(DocxReader, ColumnsOfTextBeginAtTheRightInEveryFormat) {
+  const auto document = LoadDocx(P(R("a")) + P("<w:r><w:br w:type='column'/></w:r>" + R("b")) +
+                                 "<w:sectPr><w:cols w:num='2'/><w:bidi/></w:sectPr>");
+  for (const std::u16string_view format : {u"DOCX", u"RTF", u"QUORILE"}) {
+    TestEngine test(LoadBytes(document->AsANSIString(format), format));
+    test.Layout();
+    const auto lines = test.Body().GetPages(0)->Lines();
+    EXPECT_GT(lines.front().x, lines.back().x + lines.back().w) << ToUtf8(format);
+  }
 }
 
 TEST(DocxReader, LinesOnAGridAreAsHighAsItsSteps) {

@@ -102,10 +102,9 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   };
   struct Section {
     int id = 0;
-    int columns = 1, columnDistance = kDefaultColumnGap;
+    int columns = 1, columnDistance = kDefaultColumnGap, columnFlags = 0;
     QXDOCXSectionStart start = QXDOCXSectionStart::NextPage;
-    bool countsPagesAnew = false, lineBetweenColumns = false;
-    bool hasText = false;
+    bool countsPagesAnew = false, hasText = false;
   };
   struct SavedHeader {
     TQXPagePropertyKind kind;

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <tuple>
 
+#include "wordproc/core/attributes/values.h"
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
@@ -22,6 +23,11 @@ struct ColumnSlice {
   int top = 0;
   int bottom = 0;
 };
+
+// The widths and gaps of those before it take so much of the page.
+int LeftOfColumn(const PageBox& page, int before, int width, int flags) {
+  return flags & kColumnsFromRight ? page.width - page.right - before - width : page.left + before;
+}
 
 bool IsTableBox(const ColumnLine& line) {
   return line.Has(lineflag::Box) && !line.Has(lineflag::Cell);
@@ -108,7 +114,7 @@ void TQXVirtPage::MakeTextRects(const PageSetup& setup, int& columnsHeightTw) {
                              std::max(whole.w, 0) / (columns - 1));
   const int width = (whole.w - gap * (columns - 1)) / columns;
   for (int column = 0; column < columns; ++column)
-    freeRects_.push_back({.x = whole.x + column * (width + gap),
+    freeRects_.push_back({.x = LeftOfColumn(device_, column * (width + gap), width, setup.colflags),
                           .y = whole.y,
                           .w = width,
                           .maxh = height,
@@ -148,16 +154,16 @@ int TQXVirtPage::SetHorzColumns(int y, int columnCount, int gapTw, int& heightTw
                              std::max(textWidth, 0) / std::max(columns - 1, 1));
   const int shared = textWidth - gap * (columns - 1);
   StartColumnSet(columns);
-  for (int column = 0, x = device_.left; column < columns; ++column) {
+  for (int column = 0, before = 0; column < columns; ++column) {
     const int width = shared / columns + (column < shared % columns ? 1 : 0);
-    freeRects_.push_back({.x = x,
+    freeRects_.push_back({.x = LeftOfColumn(device_, before, width, flags),
                           .y = y,
                           .w = width,
                           .maxh = height,
                           .maxhmax = height + footnotes,
                           .isColumn = columns > 1 ? column + 1 : 0,
                           .columnflags = columns > 1 ? flags : 0});
-    x += width + gap;
+    before += width + gap;
   }
   if (leavesRoom)
     freeRects_.push_back({.x = device_.left,
