@@ -324,6 +324,7 @@ TEST(DocxDrawings, TextThatIsAShapeFitsIntoItsLine) {
                    "'/></v:shape>")));
     test.Layout();
     EXPECT_EQ(QXTextObjGetDataBlock(test.Par().GetObjectRef(0))->FirstPar()->LineCount(), 1) << text;
+    EXPECT_LT(test.Par().Lines()[0].height, 150) << text;  // that of 10 points
   }
 }
 

@@ -231,20 +231,24 @@ void Reading::ReadTextAsShape(const Tag& tag) {
   constexpr int kSmallest = 400, kLargest = 14400, kPerTwip = 100 / kTwipsPerPoint;  // hundredths of a point
   const std::u16string text = tag.Text("string");
   if (text.empty()) return;
-  const Restored ofRun(look_);
+  TQXCharAttr letters = look_;  // a line that holds them in a box keeps the size of its run
   if (drawing_) {
     const double ems = EmsOf(text, props_.GetFontName(look_.GetDef(attr::CharFont, 0)));
     const int fitting = Round(std::min(drawing_->height * 0.75, drawing_->width * 0.98 / std::max(ems, 1.0)));
-    if (ReadsFontSizes()) look_.Set(attr::CharFontSize, std::clamp(fitting * kPerTwip, kSmallest, kLargest));
+    if (ReadsFontSizes())
+      letters.Set(attr::CharFontSize, std::clamp(fitting * kPerTwip, kSmallest, kLargest));
     const Colour colour = std::exchange(drawing_->fill, kNoColour);
-    if (colour != kNoColour) look_.Set(attr::CharColor, props_.AddVisibleColor(colour));
+    if (colour != kNoColour) letters.Set(attr::CharColor, props_.AddVisibleColor(colour));
   }
   const bool floats = drawing_ && !drawing_->object && !drawing_->StandsInLine();
-  if (!floats) return PrintText(text);
+  if (!floats) {
+    const Restored ofRun(look_, letters);
+    return PrintText(text);
+  }
   TQXRTFDataBlock& block = AddTextBox();
   for (size_t side = 0; side < std::size(kBoxInsets); ++side) SetInset(*drawing_->object->ObjRef(), side, 0);
   ReadBlock(tag, block);
-  block.LastPar()->Append(text, props_.Attributes().GetIndex(look_));
+  block.LastPar()->Append(text, props_.Attributes().GetIndex(letters));
 }
 
 }  // namespace vexa::docx
