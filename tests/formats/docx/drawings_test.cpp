@@ -136,21 +136,34 @@ TEST(DocxDrawings, CoverEachOtherAsInOtherPrograms) {
 
 // As far from the paper's edge as the margins say.
 TEST(DocxDrawings, CountFromTheMarginsOfThePage) {
-  const auto place = [](const std::string& across, const std::string& down) {
+  const auto placeOf = [](const std::string& drawing) {
     const auto document = LoadDocx(
-        P("<wp:anchor><wp:extent cx='635000' cy='317500'/><wp:positionH relativeFrom='" + across +
-          "</wp:positionH><wp:positionV relativeFrom='" + down +
-          "</wp:positionV><a:blip r:embed='image'/></wp:anchor>") +
+        P(drawing) +
             "<w:sectPr><w:pgSz w:w='12000' w:h='16000'/><w:pgMar w:left='1000' w:right='2000' w:top='1500' "
             "w:bottom='1800'/></w:sectPr>",
         {{"image", kOnePixelGif}});
     const TQXTextObj& picture = *Par(*document).GetObjectRef(0);
     return std::pair(picture.RelXUntranslated(), picture.RelYUntranslated());
   };
+  const auto place = [&](const std::string& across, const std::string& down) {
+    return placeOf("<wp:anchor><wp:extent cx='635000' cy='317500'/><wp:positionH relativeFrom='" + across +
+                   "</wp:positionH><wp:positionV relativeFrom='" + down +
+                   "</wp:positionV><a:blip r:embed='image'/></wp:anchor>");
+  };
+  const auto oldPlace = [&](const std::string& across, const std::string& down) {
+    return placeOf(
+        "<v:shape style='position:absolute;margin-left:5pt;margin-top:5pt;width:50pt;height:25pt;"
+        "mso-position-horizontal-relative:" +
+        across + ";mso-position-vertical-relative:" + down + "'><v:imagedata r:id='image'/></v:shape>");
+  };
   const std::string offset = "'><wp:posOffset>63500</wp:posOffset>";
   EXPECT_EQ(place("rightMargin" + offset, "bottomMargin" + offset), std::pair(10100, 14300));
   EXPECT_EQ(place("rightMargin'><wp:align>center</wp:align>", "topMargin" + offset), std::pair(10500, 100));
   EXPECT_EQ(place("leftMargin'><wp:align>right</wp:align>", "paragraph" + offset), std::pair(0, 100));
+  EXPECT_EQ(oldPlace("right-margin-area", "bottom-margin-area"), std::pair(10100, 14300));
+  EXPECT_EQ(oldPlace("outer-margin-area;mso-position-horizontal:center", "top-margin-area"),
+            std::pair(10500, 100));
+  EXPECT_EQ(oldPlace("left-margin-area;mso-position-horizontal:right", "text"), std::pair(0, 100));
 }
 
 TEST(DocxDrawings, TextBoxesHaveTheGroundThatTheThemeGivesThem) {

@@ -32,12 +32,15 @@ void TieToPage(Drawing& drawing) {
   drawing.modes.Add(qxobjRelativeToPage);
 }
 
+// Old-style drawings have names of their own for the outer margins.
 DrawingPlace::Area AreaNamed(std::string_view origin) {
+  constexpr std::string_view kStartMargins[] = {"leftMargin",       "insideMargin",      "topMargin",
+                                                "left-margin-area", "inner-margin-area", "top-margin-area"};
+  constexpr std::string_view kEndMargins[] = {"rightMargin",       "outsideMargin",     "bottomMargin",
+                                              "right-margin-area", "outer-margin-area", "bottom-margin-area"};
   if (origin == "page") return DrawingPlace::Paper;
-  if (origin == "leftMargin" || origin == "insideMargin" || origin == "topMargin")
-    return DrawingPlace::StartMargin;
-  if (origin == "rightMargin" || origin == "outsideMargin" || origin == "bottomMargin")
-    return DrawingPlace::EndMargin;
+  if (std::ranges::count(kStartMargins, origin)) return DrawingPlace::StartMargin;
+  if (std::ranges::count(kEndMargins, origin)) return DrawingPlace::EndMargin;
   return origin == "column" || origin == "character" ? DrawingPlace::Column : DrawingPlace::BetweenMargins;
 }
 
@@ -320,8 +323,15 @@ void SetInset(TQXObject& box, size_t side, std::optional<int> emu) {
 void SetOrigin(Drawing& drawing, bool across, std::string_view origin) {
   if (across && (origin == "column" || origin == "margin" || origin == "character"))
     drawing.modes.Add(qxobjPosHRelativeToLeftMargin);
-  if (!across && (origin == "page" || origin.ends_with("argin"))) TieToPage(drawing);
+  if (!across && (origin == "page" || origin == "margin" || IsInMargin(AreaNamed(origin))))
+    TieToPage(drawing);
   if (!across && origin == "margin") drawing.modes.Add(qxobjPosVRelativeToTopMargin);
+}
+
+void SetDistance(Drawing& drawing, bool across, std::string_view origin, int twips) {
+  (across ? drawing.x : drawing.y) = twips;
+  if (const DrawingPlace::Area area = AreaNamed(origin); IsInMargin(area))
+    (across ? drawing.across : drawing.down) = {.area = area, .distance = twips};
 }
 
 void SetAlignment(Drawing& drawing, bool across, std::string_view origin, std::u16string_view side) {
@@ -345,11 +355,8 @@ void Reading::ReadDrawingPosition(const Tag& tag, Drawing& drawing) {
   const int lowered = std::clamp(tag.Number("lowered").value_or(0), 0, kThickestLine);
   xml_->ForChildren(tag, [&](const Tag& child) {
     const std::u16string_view text = Trim(xml_->TextOf(child));
-    if (child.name == "posOffset") {
-      const int distance = (across ? drawing.x : drawing.y) = TwipsOfEmu(ParseInteger(text)) - lowered;
-      if (const DrawingPlace::Area area = AreaNamed(origin); IsInMargin(area))
-        (across ? drawing.across : drawing.down) = {.area = area, .distance = distance};
-    }
+    if (child.name == "posOffset")
+      SetDistance(drawing, across, origin, TwipsOfEmu(ParseInteger(text)) - lowered);
     if (child.name == "align") SetAlignment(drawing, across, origin, text);
   });
 }

@@ -72,15 +72,14 @@ void ReadPlace(std::string_view style, Drawing& drawing) {
   drawing.order = StrToIntDef(ValueInStyle(style, "z-index"), 0);
   drawing.modes.Put(qxobjObjectUnderText, drawing.order < 0);
   drawing.wrap = qxwrNone;
-  drawing.x = LengthInStyle(style, "margin-left");
-  drawing.y = LengthInStyle(style, "margin-top");
   for (const bool across : {true, false}) {
     const std::string_view side =
         ValueInStyle(style, across ? "mso-position-horizontal" : "mso-position-vertical");
     std::string_view origin =
         ValueInStyle(style, across ? "mso-position-horizontal-relative" : "mso-position-vertical-relative");
-    if (origin != "page" && origin != "margin") origin = across ? "column" : "paragraph";
+    if (origin != "page" && origin.find("margin") == origin.npos) origin = across ? "column" : "paragraph";
     SetOrigin(drawing, across, origin);
+    SetDistance(drawing, across, origin, LengthInStyle(style, across ? "margin-left" : "margin-top"));
     if (!side.empty() && side != "absolute")
       SetAlignment(drawing, across, origin, std::u16string(side.begin(), side.end()));
     const std::string_view share = ValueInStyle(style, across ? "mso-left-percent" : "mso-top-percent");

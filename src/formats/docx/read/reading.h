@@ -325,8 +325,9 @@ class Reading : private FieldOutput {
 
 // Sets one of kBoxInsets.
 void SetInset(TQXObject& box, size_t side, std::optional<int> emu);
-// These set from where a drawing counts and how it is aligned, across or down the page.
+// These set from where a drawing counts, how far, and how it is aligned, across or down the page.
 void SetOrigin(Drawing& drawing, bool across, std::string_view origin);
+void SetDistance(Drawing& drawing, bool across, std::string_view origin, int twips);
 void SetAlignment(Drawing& drawing, bool across, std::string_view origin, std::u16string_view side);
 void ReadOldWrapping(const Tag& tag, Drawing& drawing);
 TQXTextObjFrames FrameOfLine(int64_t emu);
