@@ -486,6 +486,19 @@ TEST(DocxWriter, HatchedGroundsAreTintsAndStayHatched) {
   }
 }
 
+TEST(DocxWriter, TheShareOfAStylesGroundDoesNotCountInThatOfAParagraph) {
+  for (const auto& [fill, ground] : {std::pair("auto", kNoColour), {"FFFF00", Rgb(255, 255, 0)}}) {
+    const auto read = LoadDocx(
+        P(R("a"), "<w:pStyle w:val='Grey'/><w:shd w:val='clear' w:fill='" + std::string(fill) + "'/>"),
+        {{"styles",
+          "<w:styles><w:style w:type='paragraph' w:styleId='Grey'><w:pPr><w:shd w:val='pct20' w:fill='auto'/>"
+          "</w:pPr></w:style></w:styles>"}});
+    EXPECT_EQ(GroundOf(Par(*read)), ground);
+    for (const char16_t* format : {u"DOCX", u"RTF"})
+      EXPECT_EQ(GroundOf(Par(*LoadBytes(read->AsANSIString(format), u"AUTO"))), ground) << fill;
+  }
+}
+
 TEST(DocxWriter, WhatWasReadComesBack) {
   const auto share = [](const std::string& w) {
     return Cell("<w:p/>", "<w:tcW w:type='pct' w:w='" + w + "'/>");
