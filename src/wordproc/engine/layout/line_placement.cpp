@@ -133,13 +133,17 @@ class LinePlacer {
       pages_.NextPage(at_, area_, PageBreakReason::FloatingObject, {&par_, 0});
       DropSpaceBefore();
     }
-    const int needed = Above() + std::max<int>(*reach, par_.layout.defaultHeight);
+    // In other word processors they count from above the space before the paragraph, and may fill it.
+    const bool fillSpace = HasNaturalHeights(par_, settings_.document.state.naturalHeights);
+    const int needed = std::max((fillSpace ? 0 : Above()) + *reach, Above() + par_.layout.defaultHeight);
     // Columns that begin further down can all be too low.
     for (const int page = at_.slot.page; at_.slot.page == page && !at_.fresh && !at_.stopped &&
                                          pages_.CanBreak() && !pages_.Fits(at_, area_, needed);)
       MoveOn(PageBreakReason::FloatingObject);
-    const TQXPoint anchor{RecordX() + shape_.firstLineLeft, at_.y + spaceBefore_};
-    at_.Advance(PlaceFloatingObjects(run_, par_, anchor, at_, area_));
+    const TQXPoint anchor{RecordX() + shape_.firstLineLeft, at_.y + (fillSpace ? 0 : spaceBefore_)};
+    const int taken = PlaceFloatingObjects(run_, par_, anchor, at_, area_);
+    at_.Advance(taken);
+    if (fillSpace) spaceBefore_ = std::max(spaceBefore_ - taken, 0);
     par_.Include(paprHasGraphics);
   }
 

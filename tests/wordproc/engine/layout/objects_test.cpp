@@ -165,6 +165,18 @@ TEST(FloatingImages, BehindTheTextLeaveItsPagesAloneInTextsOfOtherWordProcessors
   }
 }
 
+TEST(FloatingImages, StandInTheSpaceBeforeTheirParagraphInTextsOfOtherWordProcessors) {
+  for (const bool isOfOthers : {true, false}) {
+    SmallPages test(R"(a\par\sb240 b)");
+    Float(test, 1, 12, qxwrUseWholeLine, 0.5);
+    test.document->state.naturalHeights = isOfOthers;
+    test.Layout();
+    const TQXVirtPageImageLineRef& line = test.Page().Lines()[1];
+    EXPECT_EQ(std::pair(test.Page().ImageRef(0)->y, line.y + line.h),
+              isOfOthers ? std::pair(160, 360) : std::pair(260, 410));
+  }
+}
+
 TEST(FloatingImages, CountFromTheMarginOfTheirCell) {
   SmallPages test(Row({"a", "b"}));
   for (int cell = 0; cell < 2; ++cell) {
