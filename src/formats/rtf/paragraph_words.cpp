@@ -80,8 +80,9 @@ void Reading::ApplyParWord(const ControlWord& word, int value) {
       if (!style_) AddFormatBits(attr::ParFlags, word.detail);
       return;
     case ParWord::PageBefore:
-      if (!style_) return ApplyParStructure(word, value);
-      if (value != 0) AddFormatBits(attr::ParFlags, kPageBreakBefore);
+      if (!style_ && value != 0) return ApplyParStructure(word, value);
+      if (!style_) AddFormatBits(attr::ParFlags, kNoPageBreakBefore);
+      if (style_ && value != 0) AddFormatBits(attr::ParFlags, kPageBreakBefore);
       return;
     case ParWord::RightToLeft:
       group_->rightToLeft = word.detail != 0;
@@ -123,7 +124,7 @@ void Reading::ApplyParStructure(const ControlWord& word, int value) {
       flow_.newColumn = true;
       return;
     case ParWord::PageBefore:
-      if (value == 0 || !par_) return;
+      if (!par_) return;
       // The text repeats what its style says.
       if (StyleAsksForNewPage(group_->paragraph.ABaseStyle())) return;
       if (par_->ParagraphType() != qxIsTable) return par_->SetIsNewPage(true);

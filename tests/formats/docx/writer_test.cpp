@@ -499,6 +499,22 @@ TEST(DocxWriter, TheShareOfAStylesGroundDoesNotCountInThatOfAParagraph) {
   }
 }
 
+TEST(DocxWriter, AParagraphTakesBackThePageBreakOfItsStyle) {
+  const std::string chapter = "<w:pStyle w:val='Chapter'/>";
+  const auto read =
+      LoadDocx(P(R("a")) + P(R("b"), chapter + "<w:pageBreakBefore w:val='0'/>") + P(R("c"), chapter),
+               {{"styles",
+                 "<w:styles><w:style w:type='paragraph' w:styleId='Chapter'><w:pPr>"
+                 "<w:pageBreakBefore/></w:pPr></w:style></w:styles>"}});
+  for (const char16_t* format : {u"DOCX", u"RTF", u"HTML"}) {
+    const auto again = LoadBytes(read->AsANSIString(format), u"AUTO");
+    for (const auto* document : {read.get(), again.get()}) {
+      EXPECT_FALSE(AsksForNewPage(*document->FindParWithText(u"b"))) << ToUtf8(format);
+      EXPECT_TRUE(AsksForNewPage(*document->FindParWithText(u"c"))) << ToUtf8(format);
+    }
+  }
+}
+
 TEST(DocxWriter, WhatWasReadComesBack) {
   const auto share = [](const std::string& w) {
     return Cell("<w:p/>", "<w:tcW w:type='pct' w:w='" + w + "'/>");

@@ -151,6 +151,8 @@ void Reading::ReadOwnProperties(const Tag& tag) {
   ApplyNumbering(par, extras);
   par.Put(paprRightToLeft, extras.rightToLeft.value_or(HaveStylesOf(par, rightToLeftOfStyle_)));
   if (extras.newPage.value_or(false) && !opt_.noPageBreaks) par.SetIsNewPage(true);
+  if (!extras.newPage.value_or(true) && StyleAsksForNewPage(par))
+    par.ASetAdd(attr::ParFlags, kNoPageBreakBefore);
 }
 
 void Reading::FinishParagraph() {

@@ -199,8 +199,10 @@ void TQXRTFWriterEx::WriteParProps(const TParagraph& par) {
     format[kBorders] = BorderWords(par, BorderOwner::Paragraph, 0, kSmallestStep);
   if (IsLoneCell(par, range_)) format[kBorders].clear();
   const bool beginsPage = tableLevel_ == 0 && BeginsPage(par);
-  if (beginsPage || (tableLevel_ == 0 && StyleAsksForNewPage(par.ABaseStyle()) && !opt.noPageBreaks))
+  if (beginsPage || (tableLevel_ == 0 && StyleAsksForNewPage(par) && !opt.noPageBreaks))
     format[kSwitches] += "\\pagebb";
+  else if (par.AGetDef(attr::ParFlags, 0) & kNoPageBreakBefore)
+    format[kSwitches] += "\\pagebb0";
   if (const int level = HeadingLevelOfElement(par); level > 0) format[kOutline] = OutlineWords(level);
   if (par.Has(paprRightToLeft)) {
     format[kDirection] = "\\rtlpar";

@@ -40,6 +40,7 @@ constexpr int kWidowControl = 0x20, kNoWidowControl = 0x40;
 // of other programs count on its room.
 constexpr int kTakesRoomWhenEmpty = 0x80;
 constexpr int kPageBreakBefore = 0x100, kPageBreakAfter = 0x2000;
+constexpr int kNoPageBreakBefore = 0x100000;  // the paragraph takes back that of its style
 // The box beside a band in a display of the report's definition.
 constexpr int kBandHasSwitch = 0x200, kBandSwitchLocked = 0x400, kBandSwitchOn = 0x800;
 constexpr int kSectionGroupFlag = 0x1000;                               // of a group of bands

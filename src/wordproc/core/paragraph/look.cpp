@@ -115,13 +115,17 @@ bool AsksForNewPage(const TParagraph& par) {
     return each ? each->AGetDef(attr::ParFlags, 0) | AGetDefInherited(each->ABaseStyle(), attr::ParFlags, 0)
                 : 0;
   };
-  if (par.Has(paprNewPage) || StyleAsksForNewPage(par.ABaseStyle())) return true;
+  if (par.Has(paprNewPage) || StyleAsksForNewPage(par)) return true;
   const TParagraph* cell = par.ParagraphType() == qxIsTableRow ? par.ChildPar() : nullptr;
-  return (cell && StyleAsksForNewPage(cell->ABaseStyle())) || flagsOf(par.PrevPar()) & kPageBreakAfter;
+  return (cell && StyleAsksForNewPage(*cell)) || flagsOf(par.PrevPar()) & kPageBreakAfter;
 }
 
 bool StyleAsksForNewPage(const TQXTextStyle* style) {
   return (AGetDefInherited(style, attr::ParFlags, 0) & kPageBreakBefore) != 0;
+}
+
+bool StyleAsksForNewPage(const TParagraph& par) {
+  return !(par.AGetDef(attr::ParFlags, 0) & kNoPageBreakBefore) && StyleAsksForNewPage(par.ABaseStyle());
 }
 
 void TakeLookOfContent(TParagraph& par, const TParagraph& content) {

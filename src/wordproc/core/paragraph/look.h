@@ -54,6 +54,8 @@ const TQXTextStyle* TabStopsOf(const TQXTextStyle& style);  // whose stops count
 bool AsksForNewPage(const TParagraph& par);
 // Whether a style does, or one that it is based on. nullptr does not.
 bool StyleAsksForNewPage(const TQXTextStyle* style);
+// Whether those of a paragraph do, and it does not take that back.
+bool StyleAsksForNewPage(const TParagraph& par);
 
 // A style with all that its base styles say, for formats whose styles stand alone.
 std::unique_ptr<TQXTextStyle> Flattened(const TQXTextStyle& style);
