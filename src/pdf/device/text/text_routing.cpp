@@ -116,6 +116,7 @@ std::u16string SignCodes(std::u16string_view text, const Font& font) {
 std::u16string FamilyOfCountry(std::u16string usual, char32_t character, int32_t charset, LogFont request) {
   request.lfCharSet = static_cast<uint8_t>(charset);
   const std::shared_ptr<const Font> other = Font::Create(request);
+  if (other->FaceName() == usual) return usual;  // saves time: each letter asks
   request.lfCharSet = kDefaultCharset;
   request.SetFaceName(usual);
   const auto width = [=](const Font& face) { return face.GlyphAdvance(face.GlyphIndex(character)); };
