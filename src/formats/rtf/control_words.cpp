@@ -214,6 +214,7 @@ constexpr ControlWord kControlWords[] = {
     {"highlight", CharWord::Highlight},
     {"lang", CharWord::Language},
     {"langfe", CharWord::EastAsianLanguage},
+    {"deflangfe", CharWord::EastAsianLanguage},
     {"alang", CharWord::ComplexLanguage},
     {"qxresult", CharWord::FieldAroundResult},
     {"expndtw", CharWord::Spacing},

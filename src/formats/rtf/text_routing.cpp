@@ -124,8 +124,8 @@ void Reading::PrepareText(std::u16string_view text) {
   PrepareParagraph();
   const Script script = ScriptOf(text);
   UseLookOfScript(script, text);
-  // A file names the language that the text would have in other letters.
-  lettersOfLanguages_[script == Script::Usual ? group_->language : 0] += text.size();
+  const int languages[] = {group_->language, group_->complexLanguage, group_->eastAsianLanguage};
+  lettersOfLanguages_[languages[static_cast<size_t>(script)]] += text.size();
 }
 
 void Reading::PrintText(std::u16string_view text) {

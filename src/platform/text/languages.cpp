@@ -227,6 +227,10 @@ void Fill(std::u16string (&names)[kCount], std::u16string_view words) {
   }
 }
 
+// Where Chinese has other ideographs than on the mainland.
+constexpr std::pair<std::u16string_view, int> kTraditionalChinese[] = {
+    {u"zh-TW", 0x404}, {u"zh-HK", 0xC04}, {u"zh-MO", 0x1404}};
+
 const Names* NamesOf(int number) {
   constexpr int kWithoutCountry = 0x3FF;
   const auto names = std::ranges::find(kNames, number & kWithoutCountry, &Names::number);
@@ -247,12 +251,16 @@ FormatSettings::FormatSettings() {
 }
 
 int LanguageNumber(std::u16string_view tag) {
+  for (const auto& [traditional, number] : kTraditionalChinese)
+    if (SameText(traditional, tag)) return number;
   const auto names = std::ranges::find_if(
       kNames, [&](const Names& each) { return SameText(each.language, tag.substr(0, tag.find(u'-'))); });
   return names == std::end(kNames) ? 0 : names->number;
 }
 
 std::u16string_view LanguageTag(int number) {
+  for (const auto& [traditional, known] : kTraditionalChinese)
+    if (known == number) return traditional;
   const Names* names = NamesOf(number);
   return names ? names->language : u"";
 }

@@ -9,9 +9,10 @@
 
 namespace vexa {
 
-// The number of a language, as "de" or "de-CH"; 0 when it is not known.
+// The number of a language, as "de" or "de-CH"; 0 when it is not known. Only that of Chinese tells the
+// country.
 int LanguageNumber(std::u16string_view tag);
-std::u16string_view LanguageTag(int number);  // without a country; empty when it is not known
+std::u16string_view LanguageTag(int number);  // empty when it is not known
 
 // Finds the language of most of a text, which may quote others.
 class MainLanguage {

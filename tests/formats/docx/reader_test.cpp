@@ -826,9 +826,12 @@ TEST(DocxReader, TheLanguageOfATextOutlastsEachFormat) {
                                    "<w:styles><w:docDefaults><w:rPrDefault><w:rPr><w:lang w:val='en-US'/>"
                                    "</w:rPr></w:rPrDefault></w:docDefaults></w:styles>"}});
   EXPECT_EQ(document->state.language, u"de-AT");
+  const auto taiwanese =
+      LoadDocx(P(R("\xE6\x9C\x83\xE8\xAD\xB0", "<w:lang w:val='en-US' w:eastAsia='zh-TW'/>")));
   for (const std::u16string_view format : {u"DOCX", u"RTF", u"HTML", u"QUORILE"}) {
     const auto again = LoadBytes(document->AsANSIString(format), format);
     EXPECT_TRUE(again->state.language.starts_with(u"de")) << ToUtf8(format);
+    EXPECT_EQ(LoadBytes(taiwanese->AsANSIString(format), format)->state.language, u"zh-TW");
   }
 }
 

@@ -159,7 +159,7 @@ void TQXDOCXWriter::WriteRunProps(const TQXCharAttr& look, std::u16string_view f
                                        : on.Has(afsSub) ? "subscript"
                                                         : "baseline");
     if (const std::u16string_view tag = LanguageTag(look.Value(attr::TextLanguage)); !tag.empty())
-      out.WriteValue(qxdocx_lang, tag);
+      out.WriteProperty(qxdocx_lang, WAttributes("val", tag)("eastAsia", tag)("bidi", tag));
   });
 }
 

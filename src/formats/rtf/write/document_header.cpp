@@ -278,7 +278,10 @@ bool TQXRTFWriterEx::WriteHeader() {
   if (!Stores(soNoRTFStartTags) && !opt.noStartTags) {
     Put("{\\rtf1\\ansi\\deff0");
     if (!Stores(soUseUnicode)) Put("\\uc1\\ansicpg", opt.codePage);
-    if (const int language = LanguageNumber(RTFDataCollection().state.language)) Put("\\deflang", language);
+    if (const int language = LanguageNumber(RTFDataCollection().state.language)) {
+      Put("\\deflang", language);
+      Put("\\deflangfe", language);
+    }
     Put("\\deftab", RTFDataCollection().Header()->DefaultTabstop());
   }
   if (!Stores(soNoFontTable)) WriteFontTable();
