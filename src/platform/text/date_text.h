@@ -12,7 +12,8 @@
 //
 // Only in pictures with East Asian letters, such as "ggge年M月d日(aaa)" or "EEEE年O月A日星期W":
 //
-//   g gg ggg e ee   the era of Japan (R, 令 or 令和) and its year, for dates since 2019
+//   g gg ggg e ee   the era of Japan (R, 令 or 令和) and its year, for dates since 2019; without a "g", the
+//                   year of Taiwan
 //   eeee o a        year, month and day in Chinese numerals
 //   aaa aaaa w      weekday: short and long in Japanese, in Chinese
 //

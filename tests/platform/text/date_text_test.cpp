@@ -21,6 +21,7 @@ TEST(DateText, FollowsItsPicture) {
       {u"% 'open", u"% open"},
       {u"d MMMM bbbb", u"7 March 2567"},
       {u"ggge年M月d日(aaa)", u"令和6年3月7日(木)"},
+      {u"e年M月d日", u"113年3月7日"},
       {u"EEEE年O月A日星期W", u"二〇二四年三月七日星期四"},
       {u"AM/PMh時mm分", u"PM3時04分"},
       {u"wage", u"wage"},
