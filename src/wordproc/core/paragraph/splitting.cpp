@@ -69,6 +69,8 @@ void LinkSecondHalf(TParagraph& first, ParagraphPtr half, int pos) {
 }
 
 void GiveFollowingStyle(const TParagraph& first, TParagraph& second) {
+  // Only the first takes back the page break of its style: a chapter that begins here has a page of its own.
+  second.ASetDel(attr::ParFlags, kNoPageBreakBefore);
   if (!first.RTFProps()) return;
   TQXRTFStyleCollection& sheet = first.RTFProps()->ParStyles();
   const TQXRTFStyleElement* style = sheet.GetStyle(first.Style());
