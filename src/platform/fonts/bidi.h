@@ -17,8 +17,9 @@ struct Characters {
   explicit Characters(std::u16string_view utf16);
 };
 
-// Whether the first letter is one of Hebrew, Arabic or their relatives.
+// Whether the first letter is one of Hebrew, Arabic or their relatives, and whether most letters are.
 bool BeginsAtRight(std::u16string_view text);
+bool IsMostlyFromRight(std::u16string_view text);
 
 // Even levels run left to right, odd ones right to left; a higher level lies inside a lower one.
 struct BidiLevels {

@@ -95,8 +95,9 @@ TEST(PlainText, ATextIsNoPageForAWordInAngleBrackets) {
   }
 }
 
-TEST(PlainText, EachLineRunsAsItsFirstLetter) {
-  constexpr std::u16string_view kText = u"1. שלום PDF\r\nPDF שלום\r\n日本 שלום\r\n12";
+TEST(PlainText, EachLineRunsAsItsFirstLetterOrGoesOn) {
+  constexpr std::u16string_view kText =
+      u"1. שלום PDF\r\nPDF שלום\r\nGrüße, שלום\r\nPDF שלום\r\n日本 שלום\r\n12";
   std::string units;
   for (const char16_t c : kText) units += {static_cast<char>(c), static_cast<char>(c >> 8)};
   const auto directions = [](const TQXRTFDataCollectionBase& document) {
@@ -105,15 +106,15 @@ TEST(PlainText, EachLineRunsAsItsFirstLetter) {
       found += par->Has(paprRightToLeft) ? '<' : '>';
     return found;
   };
-  EXPECT_EQ(directions(*LoadBytes(ToUtf8(kText), u"TXT")), "<>>>");
-  EXPECT_EQ(directions(*LoadBytes(units, u"UNICODE")), "<>>>");
+  EXPECT_EQ(directions(*LoadBytes(ToUtf8(kText), u"TXT")), "<<>>>>");
+  EXPECT_EQ(directions(*LoadBytes(units, u"UNICODE")), "<<>>>>");
   EXPECT_EQ(directions(*LoadBytes("Content-Type: text/plain; charset=utf-8\n\n" + ToUtf8(kText), u"MIME")),
-            "<>>>");
+            "<<>>>>");
   const auto document = LoadRtf("a");
   document->Cursor()->SetPlace({document->FirstBodyPar(), 1});
   TMemoryStream inserted(ToUtf8(kText));
   document->LoadFromStream(inserted, u"TXT", true);
-  EXPECT_EQ(directions(*document), ">>>>");
+  EXPECT_EQ(directions(*document), ">>>>>>");
 }
 
 TEST(PlainText, AFormFeedBeginsAPage) {
