@@ -136,7 +136,7 @@ TQXRTFDataBlock* TQXMimeReader::ParseTexts(mail::Texts texts, const TMimePart* s
     const int knownStyles = styles.Count();
     if (whole) Attr().Clear();
     TQXRTFDataBlock* loaded = TQXHTMLReader::Parse(*copyOfBodyData);
-    if (!mail::IsPage(*text) && !onlyBody.Saved()) RunAsFirstLetter(firstLoadedFirstPar_);
+    if (!mail::IsPage(*text) && !onlyBody.Saved()) SetDirectionOfLines(firstLoadedFirstPar_);
     if (text != last) SetApart(styles, knownStyles, ++textNr);
     failed |= readingError_;
     for (int i = 0; i < Problems().Count(); ++i) problems.Add(Problems().Line(i));
