@@ -49,7 +49,7 @@ TEST(DateText, EachLanguageNamesAllMonthsAndDays) {
   }
   FormatSettings thai;
   TakeNamesOfLanguage(LanguageNumber(u"th-TH"), thai);
-  EXPECT_EQ(FormatDateTime(u"dddd d MMMM bbbb", JoinDate({2024, 3, 7}), thai), u"วันพฤหัสบดี 7 มีนาคม 2567");
+  EXPECT_EQ(FormatDateTime(u"วันddddที่ d MMMM bbbb", JoinDate({2024, 3, 7}), thai), u"วันพฤหัสบดีที่ 7 มีนาคม 2567");
 }
 
 }  // namespace
