@@ -183,6 +183,15 @@ TEST(FormFields, HaveRoomForSignsBelowLetters) {
   EXPECT_EQ(page.Ink(100, 119, 130, 120), 0) << "cut off by the edge";
 }
 
+TEST(FormFields, ShowTheLettersWhereSignsHaveNoRoom) {
+  FormDocument form;
+  form.Command(518, u"SIZE=12");
+  form.Command(519, u"नमन", {100, 100, 200, 112});
+  const RenderedPage page = RenderPdf(form.Finish());
+  EXPECT_GT(page.Ink(100, 100, 130, 109), 0.1);
+  EXPECT_EQ(page.Ink(100, 110, 130, 112), 0) << "the letters stand on the edge";
+}
+
 TEST(FormFields, DrawOnlyTheBeginningOfABook) {
   FormDocument form;
   const std::u16string book(1'000'000, u'x');
