@@ -16,6 +16,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "platform/runtime/scope_exit.h"
+#include "platform/text/unicode.h"
 #include "vexa/convert.h"
 #include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/units.h"

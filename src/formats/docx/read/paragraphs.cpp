@@ -10,6 +10,7 @@
 #include "wordproc/core/basics/characters.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/io/scripts.h"
+#include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa::docx {
