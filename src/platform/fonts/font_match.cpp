@@ -10,6 +10,7 @@
 #include "platform/fonts/installed_fonts.h"
 #include "platform/fonts/log_font.h"
 #include "platform/fonts/substitutes.h"
+#include "platform/text/languages.h"
 #include "platform/text/unicode.h"
 
 namespace vexa {
@@ -215,6 +216,14 @@ std::string_view KindOfFamily(std::u16string_view name) {
   return kind == GenericFamily::Serif        ? "serif"
          : kind == GenericFamily::Monospaced ? "monospace"
                                              : "sans-serif";
+}
+
+uint8_t CharsetOfIdeographs(std::u16string_view language) {
+  constexpr int kJapanese = 0x11, kKorean = 0x12, kChinese = 0x04, kWithoutCountry = 0x3FF;
+  const int number = LanguageNumber(language);
+  if (number == kJapanese) return kShiftJisCharset;
+  if (number == kKorean) return kHangulCharset;
+  return number != kChinese && (number & kWithoutCountry) == kChinese ? kBig5Charset : kGb2312Charset;
 }
 
 // Asking every face takes long, and a header may say the same letters on each of many pages.

@@ -24,4 +24,8 @@ FontMatch MatchFont(const LogFont& request);
 // "serif", "sans-serif" or "monospace": what replaces the family where nothing closer is installed.
 std::string_view KindOfFamily(std::u16string_view name);
 
+// Many ideographs look otherwise in Japan, Korea and Taiwan: the character set of those that a language has,
+// as "ja" or "zh-TW". That of China for all others.
+uint8_t CharsetOfIdeographs(std::u16string_view language);
+
 }  // namespace vexa

@@ -244,7 +244,7 @@ void Fill(std::u16string (&names)[kCount], std::u16string_view words) {
 
 // Where Chinese has other ideographs than on the mainland.
 constexpr std::pair<std::u16string_view, int> kTraditionalChinese[] = {
-    {u"zh-TW", 0x404}, {u"zh-HK", 0xC04}, {u"zh-MO", 0x1404}};
+    {u"zh-TW", 0x404}, {u"zh-HK", 0xC04}, {u"zh-MO", 0x1404}, {u"zh-Hant", 0x7C04}};
 
 const Names* NamesOf(int number) {
   constexpr int kWithoutCountry = 0x3FF;
@@ -267,7 +267,7 @@ FormatSettings::FormatSettings() {
 
 int LanguageNumber(std::u16string_view tag) {
   for (const auto& [traditional, number] : kTraditionalChinese)
-    if (SameText(traditional, tag)) return number;
+    if (StartsWithText(tag, traditional)) return number;
   const auto names = std::ranges::find_if(
       kNames, [&](const Names& each) { return SameText(each.language, tag.substr(0, tag.find(u'-'))); });
   return names == std::end(kNames) ? 0 : names->number;

@@ -11,6 +11,7 @@
 #include "formats/css/css_value.h"
 #include "formats/docx/read/reading.h"
 #include "platform/files/debug_output.h"
+#include "platform/fonts/font_match.h"
 #include "platform/images/bitmap.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/reason.h"
@@ -50,11 +51,13 @@ Colour ColourNamed(std::string_view word) {
 }
 
 // As themes name it.
-std::string_view EastAsianScriptOf(std::string_view language) {
-  if (language.starts_with("ja")) return "Jpan";
-  if (language.starts_with("ko")) return "Hang";
-  if (language == "zh-TW" || language == "zh-HK" || language == "zh-MO") return "Hant";
-  return "Hans";
+std::string_view EastAsianScriptOf(std::u16string_view language) {
+  switch (CharsetOfIdeographs(language)) {
+    case kShiftJisCharset: return "Jpan";
+    case kHangulCharset: return "Hang";
+    case kBig5Charset: return "Hant";
+    default: return "Hans";
+  }
 }
 
 }  // namespace
