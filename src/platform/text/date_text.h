@@ -10,7 +10,7 @@
 //   / :             the separators of the settings
 //   'text' "text"   as it stands, like all other characters
 //
-// Only in pictures with East Asian letters, such as "ggge年M月d日(aaa)" or "EEEE年O月A日星期W":
+// Only in pictures with ideographs, such as "ggge年M月d日(aaa)" or "EEEE年O月A日星期W":
 //
 //   g gg ggg e ee   the era of Japan (R, 令 or 令和) and its year, for dates since 2019; without a "g", the
 //                   year of Taiwan
