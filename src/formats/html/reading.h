@@ -205,7 +205,7 @@ class Reading {
   bool EndsWithLine() const;
   void TakeBreaks(TQXTextStyle& block, OpenTag& open);
   void OpenDivision(const Tag& tag, OpenTag& open);
-  void ShowEmptyBlock(TParagraph& par);
+  void ShowEmptyBlock(TParagraph& par, int height = 0);  // in twips
   void CloseDivision(const OpenTag& open);
   bool StandsInCharacters() const;
   void TakeOpenCharacters(const OpenTag& open);
