@@ -305,8 +305,10 @@ bool Reading::IsBox(const TQXTextStyle& style, const OpenTag& open) const {
   return depth == 0 && (hasBlocks || hasSize);
 }
 
-// Whether a division has more than text of its own, whose paragraph would take its padding.
+// Whether a division has more than text of its own, whose paragraph would take its padding. Each line of
+// preformatted text is a paragraph.
 bool Reading::HoldsBlocks(const OpenTag& open) const {
+  if (open.info.element == Element::Pre) return true;
   constexpr size_t kLongestText = 16'000;  // bytes
   const std::string_view rest = reader_.Rest().substr(0, kLongestText);
   for (size_t at = rest.find('<'); at != rest.npos; at = rest.find('<', at + 1)) {
