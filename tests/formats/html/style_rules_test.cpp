@@ -226,7 +226,7 @@ TEST(HtmlReader, RulesWeighAsInBrowsers) {
   const Page cleared(
       "<style>.n{background:red} .n{background:none}</style><table><tr bgcolor=lime><td class=n>a");
   EXPECT_EQ(GroundOf(cleared['a']), 0xFF00u);
-  const Page clear("<style>.n{background:none!important}</style><p class=n style='background:red'>a");
+  const Page clear("<style>.n{background:0 0!important}</style><p class=n style='background:red'>a");
   EXPECT_EQ(GroundOf(clear['a']), kNoColour);
   const Page withoutPicture("<table><tr><td style='background:rgb(0,51,102) none repeat scroll 0% 0%'>a");
   EXPECT_EQ(GroundOf(withoutPicture['a']), 0x663300u);

@@ -149,7 +149,8 @@ TEST(HtmlText, LightTextIsDarkWhereItsGroundIsNotShown) {
   for (const std::string_view html :
        {"<style>@media screen{.n{background:#333}}</style><p style='color:#fc0'>a",
         "<div style='background:url(a.png)'>b</div><p style='color:#fc0'>a",
-        "<img src=a.png style='position:absolute;width:100%'><p style='color:#fc0'>a"})
+        "<img src=a.png style='position:absolute;width:100%'><p style='color:#fc0'>a",
+        "<p style='background:0 0;color:#fc0'>a"})
     EXPECT_NE(Page(html)['a'].AGetDefInherited(attr::CharColor, 0), 0) << html;
   const Page photo(
       "<style>p{background-image:linear-gradient(rgba(0,0,0,.5),rgba(0,0,0,.5)),url(a.png);color:#fff}</"
