@@ -187,8 +187,9 @@ void Reading::ColourLink(const Tag& tag, const ElementLook& look, TQXTextObj& li
   TQXCharAttr inside = attr_.CA();
   if (look.box.takesColour.value_or(!leads && !hasColour)) {
     const std::optional<int> ofTags = inside.Get(attr::CharColor);
-    link.MakeStyle()->ASet(attr::CharColor,
-                           ofTags ? *ofTags : flow_.text->AGetDefInherited(attr::CharColor, 0));
+    const int around = ofTags ? *ofTags : flow_.text->AGetDefInherited(attr::CharColor, bodyColour_);
+    // Without a colour it would have that of links.
+    link.MakeStyle()->ASet(attr::CharColor, around != 0 ? around : props_.AddVisibleColor(0));
   } else if (!hasColour && !isSavedHere_ && hasOwnColours) {
     if (flow_.text->AGetInherited(attr::CharColor) || document_.ANSITextAttr()->CA().Has(attr::CharColor))
       link.MakeStyle()->ASetAdd(attr::HTMLSyntax, kHasColourOfLinks);

@@ -289,6 +289,8 @@ TEST(HtmlReader, LinksLookAsInBrowsers) {
         {"<style>a:link{color:lime}</style><p style='color:red'><a href=u>a</a>", kLime},
         {"<p><a href=u>b<font color=lime>a</font></a>", kLime},
         {"<p style='color:red'><a>a</a>", kRed, false},
+        {"<body style='color:red'><p><a>a</a>", kRed, false},
+        {"<p><a>a</a>", 0, false},
         {kSavedHere, kRed}}) {
     auto document = EmptyDocument();
     TCharacterAttr& links = *document->SpecialTextAttr(qxHyperlink);
@@ -303,9 +305,7 @@ TEST(HtmlReader, LinksLookAsInBrowsers) {
     const TQXCharAttr& text = document->RTFProps()->Attributes().GetCharAttr(par.CharAttr(pos));
     const int colour =
         text.Has(attr::CharColor) ? text.Value(attr::CharColor) : around.ca.Value(attr::CharColor);
-    EXPECT_EQ(
-        around.ca.Has(attr::CharColor) ? document->RTFProps()->GetColorTable(colour) : links.TextColor(),
-        each.colour)
+    EXPECT_EQ(colour != 0 ? document->RTFProps()->GetColorTable(colour) : links.TextColor(), each.colour)
         << each.html;
     const bool isDecided = around.ca.StyleMask().Has(afsUnderline);
     EXPECT_EQ(!isDecided || around.ca.StylesOn().Has(afsUnderline), each.isUnderlined) << each.html;
