@@ -196,6 +196,7 @@ TEST(HtmlText, WhatAnElementSaysIsHiddenIsHiddenText) {
         "<p hidden>A<hr>b",
         "<video style='display:block'>A</video><iframe>B</iframe><dialog>C</dialog><dialog open>a</dialog>",
         "<p hidden>A<form>b",
+        "<math><mi>a</mi><annotation>B</annotation><annotation-xml>C</annotation-xml></math>",
         "<div style='display:none'>A<p>B</p></div>c",
         "<p>a <span style=display:none> B </span> c</p>",
         "<p style=display:none>A</p><p>b",
