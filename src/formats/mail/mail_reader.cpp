@@ -161,7 +161,9 @@ void TQXMimeReader::CollectElements(const TMimePart& part) {
     if (type == "unknown" || type == "octet-stream") type = ExtensionOfPart(part);
     if (type.starts_with("x-")) type.erase(0, 2);  // image/x-emf
     if (type.find("jpeg") != type.npos) type = "jpeg";
-    if (std::ranges::count(kPictureTypes, type) > 0) AddElement(part, type);
+    // Pictures in the pages that wikis export have an address, but neither a type nor the name of a file.
+    const bool isLinked = type.empty() && !part.location.empty();
+    if (isLinked || std::ranges::count(kPictureTypes, type) > 0) AddElement(part, type);
   }
   if (part.Is("text", "css")) AddElement(part, {});
   for (const TMimePart& sub : part.subParts) CollectElements(sub);
