@@ -549,6 +549,7 @@ int TQXCSSParserStyleQX::ApplyToPar(TQXRTFProps& props, TQXTextStyle& par, int n
   return rule.ElementCount();
 }
 
+// Only tests call it: all that is read goes through ApplyToPar.
 int TQXCSSParserStyleQX::ApplyToAttr(TQXRTFProps& props, TQXCharAttr& attributes) const {
   // A colour that is not known leaves the one around: white text on a dark ground stays readable.
   const auto setColour = [&](uint8_t code, const Declaration& d) {
