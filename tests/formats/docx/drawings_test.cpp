@@ -330,6 +330,25 @@ TEST(DocxDrawings, OldShapesStandInTheirPlace) {
   EXPECT_EQ(Par(*document).GetObjectRef(1)->ObjRef()->GetShapeParamValue(u"dxTextLeft"), u"914400");
 }
 
+TEST(DocxDrawings, TextThatIsAShapeIsAsFaintAsItsFileSays) {
+  const std::string draft = "<v:textpath string='DRAFT'/>";
+  const std::pair<std::string, std::optional<Colour>> cases[] = {
+      {draft, Rgb(0, 0, 0)},
+      {"<v:fill opacity='.4'/>" + draft, Rgb(153, 153, 153)},
+      {draft + "<v:fill color='#ff0000' opacity='13107f'/>", Rgb(255, 204, 204)},
+      {"<v:fill opacity='2%'/>" + draft, std::nullopt}};  // nobody would see it
+  for (const auto& [shape, colour] : cases) {
+    const auto document =
+        LoadDocx(P("<v:shape style='position:absolute;width:300pt;height:60pt' fillcolor='black'>" + shape +
+                   "</v:shape>"));
+    const TQXTextObj* box = Par(*document).GetObjectRef(0);
+    ASSERT_EQ(box != nullptr, colour.has_value()) << shape;
+    if (!box) continue;
+    const TQXCharAttr letters = LookAt(*QXTextObjGetDataBlock(box)->FirstPar());
+    EXPECT_EQ(document->RTFProps()->GetColor(letters.Value(attr::CharColor)), *colour) << shape;
+  }
+}
+
 TEST(DocxDrawings, TextThatIsAShapeFitsIntoItsLine) {
   for (const std::string text : {"DRAFT", "WWWWWWWW", "illicit", "i"}) {
     TestEngine test(

@@ -116,6 +116,14 @@ double ShareOf(const Tag& picture, std::string_view name, double usual = 0) {
   return share;
 }
 
+void ReadOldFill(const Tag& tag, Drawing& drawing) {
+  const std::string_view type = tag.Word("type");
+  drawing.hasUnseenGround = drawing.hasOwnFill && !type.empty() && type != "solid";
+  if (const Colour colour = ColourOfShape(tag, "color"); drawing.hasOwnFill && colour != kNoColour)
+    drawing.fill = colour;
+  drawing.opacity = std::clamp(ShareOf(tag, "opacity", 1), 0.0, 1.0);
+}
+
 int CutOf(const Tag& picture, std::string_view side) {
   return Round(std::clamp(ShareOf(picture, side), 0.0, 1.0) * kWholePicture);
 }
@@ -143,11 +151,7 @@ void Reading::ReadOldShape(const Tag& tag) {
   if (SameText(tag.name, "imagedata")) return ReadOldPicture(tag);
   if (tag.name == "textbox") return ReadOldTextBox(tag);
   if (tag.name == "textpath") return ReadTextAsShape(tag);
-  if (tag.name == "fill" && drawing_) {
-    const std::string_view type = tag.Word("type");
-    drawing_->hasUnseenGround = drawing_->hasOwnFill && !type.empty() && type != "solid";
-    return;
-  }
+  if (tag.name == "fill" && drawing_) return ReadOldFill(tag, *drawing_);
   if (tag.name == "rect" && (SameText(tag.Word("hralign"), "center") || SameText(tag.Word("hr"), "t"))) {
     TQXTextObj& line = PrintObject(qxobjHorizontalLine);
     line.SetIParam(static_cast<int>(QXStringToColor(tag.Word("fillcolor"), 0)));
@@ -228,16 +232,23 @@ void Reading::ReadOldTextBox(const Tag& tag) {
 // Its letters fill the shape, which is often a word across the page, such as "DRAFT".
 void Reading::ReadTextAsShape(const Tag& tag) {
   constexpr int kSmallest = 400, kLargest = 14400, kPerTwip = 100 / kTwipsPerPoint;  // hundredths of a point
+  constexpr double kFaintest = 0.05;  // nobody sees less, but our letters would cover those below them
   const std::u16string text = tag.Text("string");
   if (text.empty()) return;
   TQXCharAttr letters = look_;  // a line that holds them in a box keeps the size of its run
   if (drawing_) {
+    // Its fill can stand on either side of it.
+    const auto isFill = [](const Tag& next) { return next.name == "fill"; };
+    if (const std::optional<Tag> fill = xml_->FindBehind(tag, isFill)) ReadOldFill(*fill, *drawing_);
+    if (drawing_->opacity < kFaintest) return;
     const double ems = EmsOf(text, props_.GetFontName(look_.GetDef(attr::CharFont, 0)));
     const int fitting = Round(std::min(drawing_->height * 0.75, drawing_->width * 0.98 / std::max(ems, 1.0)));
     if (ReadsFontSizes())
       letters.Set(attr::CharFontSize, std::clamp(fitting * kPerTwip, kSmallest, kLargest));
     const Colour colour = std::exchange(drawing_->fill, kNoColour);
-    if (colour != kNoColour) letters.Set(attr::CharColor, props_.AddVisibleColor(colour));
+    if (colour != kNoColour)  // white paper shines through
+      letters.Set(attr::CharColor,
+                  props_.AddVisibleColor(QXShadeColor(colour, Round(100 * drawing_->opacity))));
   }
   const bool floats = drawing_ && !drawing_->object && !drawing_->StandsInLine();
   if (!floats) {
