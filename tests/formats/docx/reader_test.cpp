@@ -89,6 +89,7 @@ TEST(DocxReader, BuildsTheText) {
        "[[[[[a]]||b|[[c]]]]]"},
       {"<w:tbl><w:tr/></w:tbl><w:tc>" + P(R("a")) + "</w:tc>", "a"},
       {P(Field(" MERGEFIELD &quot;a b&quot; ", R("x"))), "<a b>x</a b>"},
+      {P(Field("MERGEFIELD a", "<w:r><w:instrText>x</w:instrText></w:r>")), "<a>x</a>"},
       {P("<w:fldSimple w:instr='DATE' w:fldLock='true'>" + R("1 May") + "</w:fldSimple>"), "1 May"},
       {P("<w:r><w:fldChar w:fldCharType='begin'/><w:instrText>GotoButton None Type here</w:instrText>"
          "<w:fldChar w:fldCharType='end'/></w:r>"),
