@@ -602,6 +602,14 @@ TEST(DocxReader, PageBreaksBeforeTheEndOfASectionCount) {
   EXPECT_TRUE(Par(*document, 2).Has(paprNewPage));
 }
 
+TEST(DocxReader, TheLastSectionCanHaveItsPropertiesAhead) {
+  const auto document = LoadDocx("<w:sectPr><w:pgSz w:w='9000' w:h='9999'/><w:cols w:num='2'/></w:sectPr>" +
+                                 P(R("a")) + P(R("b")));
+  EXPECT_EQ(PrintBody(*document), "a|b");
+  EXPECT_EQ(document->Header()->PageWidth(), 9000);
+  EXPECT_EQ(Par(*document).AGet(attr::COLUMNS), 2);
+}
+
 TEST(DocxReader, EmptyHeadersTakeRoom) {
   for (const auto& [margin, takesRoom] : {std::pair("99", true), {"-99", false}}) {  // fixed where negative
     const auto document = LoadDocx(

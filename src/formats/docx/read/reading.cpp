@@ -260,7 +260,7 @@ void Reading::ReadElement(const Tag& tag) {
     case qxdocx_tr: return ReadRow(tag);
     case qxdocx_tc: return ReadCell(tag);
     case qxdocx_txbxContent: return ReadTextBox(tag);
-    case qxdocx_sectPr: return ReadSection(tag);
+    case qxdocx_sectPr: return section_.start ? ReadSection(tag) : ReadSectionAhead(tag);
 
     case qxdocx_rPr:
       // Our older files have the look of a paragraph's end here.

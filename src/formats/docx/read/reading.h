@@ -135,6 +135,7 @@ class Reading : private FieldOutput {
 
   // ---- Sections (sections.cpp)
   void ReadSection(const Tag& parent);
+  void ReadSectionAhead(const Tag& section);
   void ReadPageSetup(const Tag& tag);
   TQXPageFrameProps ReadPageBorders(const Tag& parent);
   void JoinSection(TParagraph& topLevel);

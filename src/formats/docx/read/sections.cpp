@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "formats/docx/read/reading.h"
+#include "platform/runtime/restored.h"
 #include "wordproc/core/attributes/values.h"
 #include "wordproc/core/properties/section_props.h"
 
@@ -90,6 +91,15 @@ void Reading::ReadSection(const Tag& parent) {
   // A section that says nothing goes on with the headers of the one before.
   if ((namesHeaders || titlePage || evenAndOddHeaders_) && !Loads(loIgnoreHeaderFooter))
     AddHeaders(titlePage);
+}
+
+// Some programs have the properties of the last section ahead of all text, which is read first.
+void Reading::ReadSectionAhead(const Tag& section) {
+  if (xml_->FindBehind(section, [](const Tag& next) { return next.kind == qxdocx_sectPr; })) return;
+  TQXDOCXReadState ahead = *xml_;
+  ReadContents({.depth = section.depth - 1});
+  const Restored behindText(xml_, &ahead);
+  ReadSection(section);
 }
 
 void Reading::ReadPageSetup(const Tag& tag) {
