@@ -89,6 +89,7 @@ TEST(RtfText, CharacterWordsHoldUntilTheirGroupEnds) {
       {R"(\dn)", attr::CharLevel, 0x8006},
       {R"(\dn-4)", attr::CharLevel, 4},
       {R"(\expndtw-5)", attr::CharSpacing, 0x8005},
+      {R"(\charscalex80\charscalex0)", attr::CharWidth, {}},
       {R"(\highlight3)", attr::CharBGColor, TQXRTFProps::kBlackColorIndex},
       {R"(\highlight1\highlight0)", attr::CharBGColor, {}},
       {R"(\highlight3\chcbpat1\cb1)", attr::CharBGColor, TQXRTFProps::kBlackColorIndex},

@@ -300,8 +300,10 @@ void Reading::ReadRunProperty(const Tag& tag, TQXCharAttr& look) {
         if (const std::u16string language = tag.Text(kLanguageNames[script]); !language.empty())
           languages_[script] = language;
       return;
-    case qxdocx_w:
-      return look.Set(attr::CharWidth, std::clamp(tag.Number().value_or(100), 1, kDocxWidestScale));
+    case qxdocx_w: {
+      const int percent = tag.Number().value_or(0);
+      return look.Set(attr::CharWidth, percent > 0 ? std::min(percent, kDocxWidestScale) : 100);
+    }
     case qxdocx_color: {
       const Colour colour = ColourOf(tag, "val");
       return look.Set(attr::CharColor, colour == kNoColour ? 0 : props_.AddVisibleColor(colour));
