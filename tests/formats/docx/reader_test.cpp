@@ -455,6 +455,16 @@ TEST(DocxReader, BreaksPagesBehindTheParagraphThatHoldsTheBreak) {
   EXPECT_EQ(pages, " a /b/c d/");
 }
 
+TEST(DocxReader, AParagraphThatABreakEndsGoesOnInTheNextColumn) {
+  const std::string columnBreak = "<w:r><w:br w:type='column'/></w:r>";
+  const auto document =
+      LoadDocx(P(R("a")) + P(columnBreak) + P(R("b") + columnBreak) + P(R("c")) + P(columnBreak + R("d")));
+  std::string columns;
+  for (const TParagraph* par = &Par(*document); par; par = par->NextPar())
+    columns += (par->Has(paprNewColumn) ? "/" : " ") + ToUtf8(par->CharItem());
+  EXPECT_EQ(columns, " a/ b/ c/d");
+}
+
 TEST(DocxReader, BelowABreakThereIsNoSpaceAboveAParagraph) {
   const std::string spacing = "<w:spacing w:before='480'/>";
   const auto document = LoadDocx(P(R("a")) + P("<w:r><w:br w:type='page'/></w:r>") + P(R("b"), spacing) +
