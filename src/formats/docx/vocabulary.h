@@ -180,6 +180,7 @@ static_assert(std::size(QXDOCXBorderNames) == kBorderLineCount);
 constexpr std::string_view QXDOCXStyleTypes[] = {"", "paragraph", "character", "table", "numbering"};
 constexpr std::string_view QXDOCXAlignments[] = {"left", "center", "right", "both"};
 constexpr std::string_view QXDOCXInsetNames[] = {"lIns", "tIns", "rIns", "bIns"};  // as kBoxInsets
+constexpr std::string_view QXDOCXBoxAnchors[] = {"t", "ctr", "b"};                 // as AnchorOfText
 constexpr std::string_view QXDOCXVertAlignments[] = {"top", "center", "bottom", "auto"};
 
 constexpr int kDocxSingleLine = 240;        // of a line spacing that is a multiple

@@ -577,6 +577,18 @@ TEST(DocxDrawings, AlignsDrawingsOnTheirPage) {
   }
 }
 
+TEST(DocxDrawings, TextStaysInTheMiddleOrAtTheBottomOfItsBoxInEveryFormat) {
+  for (const auto& [anchor, value] : {std::pair("t", u""), {"ctr", u"1"}, {"b", u"2"}}) {
+    const auto document = LoadDocx(P("<wp:anchor><w:txbxContent>" + P(R("box")) +
+                                     "</w:txbxContent><wps:bodyPr anchor='" + anchor + "'/></wp:anchor>"));
+    for (const std::u16string_view format : {u"DOCX", u"RTF", u"QUORILE"}) {
+      const auto again = LoadBytes(document->AsANSIString(format), format);
+      EXPECT_EQ(Par(*again).GetObjectRef(0)->ObjRef()->GetShapeParamValue(u"anchorText"), value)
+          << anchor << " in " << ToUtf8(format);
+    }
+  }
+}
+
 TEST(DocxDrawings, ADescribedPictureIsSoInEveryFormat) {
   const std::string words = R"({\sp{\sn wzDescription}{\sv A "red" rose}})",
                     picture = R"({\pict\wbitmap0\picw2\pich1\wbmbitspixel24\wbmwidthbytes6 7b7d5c000000)";

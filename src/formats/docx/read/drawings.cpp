@@ -262,6 +262,8 @@ void Reading::ReadDrawingElement(const Tag& tag, Drawing& drawing) {
       const std::optional<int> inset = tag.Number(QXDOCXInsetNames[side]);
       if (box && !(origin_.HasMeaninglessInsets() && inset == kMeaningless)) SetInset(*box, side, inset);
     }
+    const auto anchor = QXDOCXIndexOf(QXDOCXBoxAnchors, tag.Word("anchor"));
+    if (box && anchor.value_or(0) > 0) box->SetShapeParamValue(u"anchorText", IntToStr16(*anchor));
     ReadContents(tag);
   } else if (tag.Is(qxdoc_prefix_a, "spAutoFit")) {
     if (tag.IsTrue("keepsSize")) return;

@@ -152,6 +152,13 @@ void TQXVirtPage::EndBelowText() {
   twips_.height -= QXMulDiv(spared, kTwipsPerInch, yPixelsPerInch_);
 }
 
+void TQXVirtPage::MoveTextDown(int by) {
+  for (Line& line : lines_) line.y += by;
+  for (const auto& image : images_) image->y += by;
+  for (const auto& frame : frames_)
+    if (frame->txtobj && !frame->atBottom) frame->y += by;
+}
+
 int TQXVirtPage::AddLine(const Line& line, int rectNr) {
   ++GetFreeRect(rectNr).lineCount;
   Line& added = lines_.emplace_back(line);

@@ -190,6 +190,7 @@ class TQXVirtPage {
   void DropSpareRoom() { lines_.shrink_to_fit(); }  // for further lines
   void SetLineCount(int count);                     // only lowers it
   void EndBelowText();                              // the bottom margin and the footer move up to the text
+  void MoveTextDown(int by);                        // with the objects in it
   std::span<const Line> Lines() const { return lines_; }
   std::span<Line> Lines() { return lines_; }
   const Line* GetLine(int nr) const { return nr >= 0 && nr < LineCount() ? &lines_[nr] : nullptr; }

@@ -70,12 +70,7 @@ void CentreVertically(TQXVirtPage& page) {
     if (const TQXVirtPageRTFDataFrame& frame = *page.GetRTFData(index); frame.atBottom)
       lowest = std::min(lowest, frame.y);
   const int centred = (page.Height() - (bottom - top)) / 2;
-  const int drop = std::max(std::min(centred, lowest - (bottom - top)), page.Device().top) - top;
-  for (TQXVirtPageImageLineRef& line : page.Lines()) line.y += drop;
-  for (int index = 0; index < page.ImageRefCount(); ++index) page.ImageRef(index)->y += drop;
-  for (int index = 0; index < page.RTFDataCount(); ++index)
-    if (TQXVirtPageRTFDataFrame& frame = *page.GetRTFData(index); frame.txtobj && !frame.atBottom)
-      frame.y += drop;
+  page.MoveTextDown(std::max(std::min(centred, lowest - (bottom - top)), page.Device().top) - top);
 }
 
 void FinishPages(const Settings& settings, int first, int last) {

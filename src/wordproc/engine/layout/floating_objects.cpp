@@ -384,7 +384,15 @@ int LayOutTextBox(const Settings& settings, const TQXVirtPage& page, TQXTextObj&
   const bool staysAsGiven = locked || isEmpty || (keepsSize && height <= ownHeight) || height == ownHeight ||
                             height < settings.Y(box.ObjRef()->GetMinHeight(0));
   ShowHeight(box, staysAsGiven ? GivenHeight(box) : settings.YInTwips(height));
-  return staysAsGiven ? ownHeight : height;
+  const int shownHeight = staysAsGiven ? ownHeight : height;
+  if (const int anchor = AnchorOfText(*box.ObjRef()); anchor > 0) {
+    const int end = text.layout.textHeight;  // of text at the top
+    const int free = std::max(shownHeight - settings.Y(below) - end, 0);
+    // Text that was not laid out again stands where it was moved to before.
+    TQXVirtPage& lines = text.StandardPage();
+    lines.MoveTextDown(end + free * anchor / 2 - lines.TextHeight());
+  }
+  return shownHeight;
 }
 
 void AddTextBoxFrame(TQXVirtPage& page, TQXVirtPageImage& image) {
