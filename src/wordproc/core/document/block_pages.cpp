@@ -5,6 +5,7 @@
 #include "platform/runtime/restored.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/natural_heights.h"
 #include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/document/page_references.h"
 #include "wordproc/core/document/section_pages.h"
@@ -89,7 +90,7 @@ int TQXRTFDataBlock::ReformatSpecial(const SpecialPageSetup& setup, bool heightO
   if (footnote) return GetPages(0)->TextHeight();
   for (int i = 0; kind_ == qxIsFooter && i < page.ImageRefCount(); ++i) {
     const TQXVirtPageImage& image = *page.ImageRef(i);
-    if (!image.textobj || image.textobj->Has(qxobjRelativeToPage)) continue;
+    if (!image.textobj || !TakesRoom(*image.textobj, document_->state.naturalHeights)) continue;
     layout.textHeight = std::max(layout.textHeight, image.y + image.h);
     layout.absoluteTextHeight = std::max(layout.absoluteTextHeight, image.y + image.h);
   }

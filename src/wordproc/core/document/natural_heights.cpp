@@ -2,12 +2,18 @@
 
 #include "wordproc/core/attributes/values.h"
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/textobjects/text_object.h"
 
 namespace vexa {
 
 bool HasNaturalHeights(const TParagraph& par, bool ofDocument) {
   const int flags = par.AGetDef(attr::ParFlags, 0);
   return (flags & kNaturalHeights) || (ofDocument && !(flags & kOwnHeights));
+}
+
+bool TakesRoom(const TQXTextObj& object, bool ofDocument) {
+  return !object.Has(qxobjRelativeToPage) &&
+         !(object.Wrap() == qxwrNone && HasNaturalHeights(*object.ParentPar(), ofDocument));
 }
 
 void KeepNaturalHeights(TParagraph* first, bool ofTheirs, bool ofDocument) {

@@ -7,6 +7,9 @@
 namespace vexa {
 
 bool HasNaturalHeights(const TParagraph& par, bool ofDocument);
+// Whether room is kept for a floating object. With natural heights, text does not mind what lies over or
+// under it.
+bool TakesRoom(const TQXTextObj& object, bool ofDocument);
 // The paragraphs from this one on have come from another document. They keep the heights that they had there.
 void KeepNaturalHeights(TParagraph* first, bool ofTheirs, bool ofDocument);
 

@@ -282,9 +282,7 @@ std::optional<int> ReachOfFloatingObjects(const Settings& settings, const TQXVir
     if (!object || !IsFloating(*object) || object->StandsBesideLine() || settings.Hides(par, pos)) continue;
     // A box that fits its text may still be as high as that was before.
     if (TextOfBox(*object) && !object->Has(qxobjDisableAutoSize)) LayOutTextBox(settings, page, *object);
-    // In other word processors, text does not mind what lies above or below it.
-    const bool takesRoom =
-        !object->Has(qxobjRelativeToPage) && !(isOfOtherProgram && object->Wrap() == qxwrNone);
+    const bool takesRoom = TakesRoom(*object, settings.document.state.naturalHeights);
     reach = std::max(reach.value_or(0), takesRoom ? ReachOf(settings, *object) : 0);
   }
   // Objects stay on the page of their paragraph, so that must have room for its first line.

@@ -150,6 +150,19 @@ TEST(Pages, OfWordProcessorsHaveTheSpaceBehindHeadersAndFootersBelowThem) {
   EXPECT_EQ(test.Page().GetRTFData(1)->y, footer - 100);
 }
 
+TEST(Pages, OfWordProcessorsKeepNoRoomForWhatLiesOverOrUnderTheirFooter) {
+  SmallPages test(R"({\footer)" + kPar + R"({\shp{\*\shpinst\shpbypara\shpright1440\shpbottom960\shpwr3)" +
+                      R"({\sp{\sn shapeType}{\sv 202}}{\shptxt)" + kPar + "strip}}}f}a",
+                  12);
+  test.document->Header()->SetMarginFooter(0);
+  for (const auto& [ofWordProcessor, height] : {std::pair(false, 400), {true, 100}}) {
+    test.document->state.naturalHeights = ofWordProcessor;
+    test.document->NeedReformat();
+    test.Layout();
+    EXPECT_EQ(test.Page().GetRTFData(0)->h, height);
+  }
+}
+
 TEST(Pages, OfTheHostsSizeHaveTheirHeaderAndFooterWithinIt) {
   SmallPages test(R"({\header)" + kPar + R"(\qr h}{\footer)" + kPar + "f}" + Numbers(20), 12);
   test.document->Header()->SetMarginHeader(144);
