@@ -39,6 +39,24 @@ TEST(DocxReader, ReadsTheSizesOfTables) {
   EXPECT_EQ(Par(*document, 1).AGet(attr::BoxWidth), 1500);
 }
 
+TEST(DocxReader, WithoutAGridOneRowNamesTheWidthsOfAll) {
+  const std::string empty = Cell("<w:p/>"), both = Cell("<w:p/>", "<w:gridSpan w:val='2'/>");
+  for (const auto& [type, code, factor] :
+       {std::tuple("dxa", attr::COLWIDTH, 1), {"pct", attr::COLWIDTH_PC, 2}}) {
+    const auto width = [&](const std::string& w) {
+      return Cell("<w:p/>", "<w:tcW w:w='" + w + "' w:type='" + type + "'/>");
+    };
+    const auto document =
+        LoadDocx("<w:tbl><w:tr>" + both + empty + "</w:tr><w:tr>" + width("1000") + width("2500") +
+                 width("1500") + "</w:tr><w:tr>" + empty + both + "</w:tr></w:tbl>");
+    const int widths[][2] = {{3500, 1500}, {1000, 2500}, {1000, 4000}};
+    for (int row = 0; row < 3; ++row)
+      for (int cell = 0; cell < 2; ++cell)
+        EXPECT_EQ(Par(*document).GetCell(row, cell)->AGet(code), factor * widths[row][cell])
+            << type << ", row " << row << ", cell " << cell;
+  }
+}
+
 TEST(DocxReader, TablesAndTheTextOfCellsStandWhereTheyShould) {
   const auto document = LoadDocx(
       "<w:tbl><w:tblPr><w:tblW w:w='900'/><w:jc w:val='center'/><w:tblInd w:w='70' "
