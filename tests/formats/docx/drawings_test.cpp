@@ -578,13 +578,24 @@ TEST(DocxDrawings, AlignsDrawingsOnTheirPage) {
 }
 
 TEST(DocxDrawings, TextStaysInTheMiddleOrAtTheBottomOfItsBoxInEveryFormat) {
-  for (const auto& [anchor, value] : {std::pair("t", u""), {"ctr", u"1"}, {"b", u"2"}}) {
-    const auto document = LoadDocx(P("<wp:anchor><w:txbxContent>" + P(R("box")) +
-                                     "</w:txbxContent><wps:bodyPr anchor='" + anchor + "'/></wp:anchor>"));
+  const std::string text = "<w:txbxContent>" + P(R("box")) + "</w:txbxContent>";
+  const auto box = [&](const std::string& anchor) {
+    return "<wp:anchor>" + text + "<wps:bodyPr anchor='" + anchor + "'/></wp:anchor>";
+  };
+  const auto oldBox = [&](const std::string& anchor) {
+    return "<v:rect style='width:99pt;height:99pt;v-text-anchor:" + anchor + "'><v:textbox>" + text +
+           "</v:textbox></v:rect>";
+  };
+  for (const auto& [drawing, value] : {std::pair(box("t"), u""),
+                                       {box("ctr"), u"1"},
+                                       {box("b"), u"2"},
+                                       {oldBox("middle-center"), u"1"},
+                                       {oldBox("bottom"), u"2"}}) {
+    const auto document = LoadDocx(P(drawing));
     for (const std::u16string_view format : {u"DOCX", u"RTF", u"QUORILE"}) {
       const auto again = LoadBytes(document->AsANSIString(format), format);
       EXPECT_EQ(Par(*again).GetObjectRef(0)->ObjRef()->GetShapeParamValue(u"anchorText"), value)
-          << anchor << " in " << ToUtf8(format);
+          << drawing << " in " << ToUtf8(format);
     }
   }
 }

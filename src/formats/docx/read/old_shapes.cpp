@@ -102,6 +102,8 @@ Drawing DrawingOf(const Tag& shape) {
   const int line = QXDOCXLength(shape.Word("strokeweight")).value_or(15);
   if (!IsOff(shape.Word("stroked")) && ColourOfShape(shape, "strokecolor") != Rgb(255, 255, 255))
     drawing.outline = FrameOfLine(QXTwipsToEMU(line));
+  const std::string_view anchor = ValueInStyle(style, "v-text-anchor");  // "middle" or "middle-center"
+  drawing.textAnchor = anchor.starts_with("middle") ? 1 : anchor.starts_with("bottom") ? 2 : 0;
   if (ValueInStyle(style, "position") == "absolute") ReadPlace(style, drawing);
   return drawing;
 }
@@ -218,6 +220,7 @@ void Reading::ReadOldTextBox(const Tag& tag) {
                                               FromUtf8(ValueInStyle(tag.Word("style"), "mso-next-textbox"))};
   if (ValueInStyle(tag.Word("style"), "mso-fit-shape-to-text") == "t")
     drawing_->modes.Remove(qxobjDisableAutoSize);
+  if (drawing_->textAnchor > 0) box->SetShapeParamValue(u"anchorText", IntToStr16(drawing_->textAnchor));
   std::string_view insets = tag.Word("inset");  // "0,0,2mm,2mm"
   for (size_t side = 0; side < std::size(kBoxInsets); ++side) {
     const NameValue<char> first = SplitNameValue(insets, ',');

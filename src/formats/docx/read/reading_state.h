@@ -243,6 +243,7 @@ struct Drawing {
   int textColour = 0;                   // for text without a colour of its own or its style
   int shape = 0;                        // shapeType of a text box that draws its own line
   TQXTextObjFrames outline = {};        // of an old-style shape, should it hold text
+  int textAnchor = 0;                   // of such text, as AnchorOfText
   TQXRect cut = {};                     // from the sides of a picture, in kWholePicture
   std::u16string name = {}, description = {};
   std::u16string nameForHosts = {};
