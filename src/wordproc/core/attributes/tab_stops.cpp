@@ -112,7 +112,9 @@ TabStopFound TQXTextStyle::TabstopGetNext(int after, int until, int defaultWidth
     const TabStop stop = giver->TabstopGet(index);
     if (!StopsText(stop)) continue;
     if (stop.position >= until) {
-      if (stop.kind != tkLeft) beyond = {index, until, tkRight};
+      // Text aligns at the end of the line then, and lines to write on reach it.
+      if (stop.kind != tkLeft || stop.fill != tkNoFill)
+        beyond = {index, until, stop.kind == tkLeft ? tkLeft : tkRight};
     } else if (stop.position > after && (nearest.index == kNoTabStop || stop.position < nearest.position)) {
       nearest = {index, stop.position, stop.kind};
     }
