@@ -43,6 +43,7 @@ struct ParagraphShape {
   int paddingTop = 0;
   int paddingBottom = 0;
   ParagraphSpacing spacing;
+  bool addsBelow = false;  // what makes its lines higher, below their text
   // Shading and borders cover the space between two paragraphs where they are the same, or one frame.
   bool spaceBeforeIsOutside = false;
   bool spaceAfterIsOutside = false;

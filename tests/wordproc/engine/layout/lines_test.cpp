@@ -231,6 +231,16 @@ TEST(Spacing, SetsTheHeightOfLines) {
   EXPECT_EQ(lines[4].tybase, ascent - (height - 90) / 2);
 }
 
+TEST(Spacing, OfWordProcessorsStandsBelowTheTextOfOpenLines) {
+  SmallPages test(R"(\pard a\par\sl360\slmult1 b\par\sl480\slmult1 c)", 20);
+  test.document->state.naturalHeights = true;
+  test.Layout();
+  const auto lines = test.Page().Lines();
+  EXPECT_EQ(lines[2].h, 2 * lines[0].h);
+  EXPECT_EQ(lines[1].tybase, lines[0].tybase);
+  EXPECT_EQ(lines[2].tybase, lines[0].tybase);
+}
+
 TEST(Spacing, DropsSpaceBeforeAtTheTopOfLaterPages) {
   EXPECT_EQ(SmallPages(R"(\sb120\sa120 a\par b\par c)").Printed(), R"(
 page 1 1320x620
