@@ -40,7 +40,7 @@ LineBreaker::LineBreaker(const Settings& settings, TParagraph& par, const Paragr
       text_(par.CharItem()),
       cells_(par.NeedCharPos()),
       hyphenates_(settings.Has(qxUseHyphenation) && !par.Has(paprDisableHyphenation)),
-      signsHang_(!HasNaturalHeights(par, settings.document.state.naturalHeights)),
+      isOfWordProcessor_(HasNaturalHeights(par, settings.document.state.naturalHeights)),
       mayHaveIdeographs_(!HasNone(text_, [](char16_t c) { return c >= kFirstIdeographic; })) {}
 
 BrokenLine LineBreaker::Break(int start, LineSpace space) {
@@ -131,7 +131,7 @@ LineBreaker::BreakPoint LineBreaker::FindEnd(int start, LineSpace space, Tabs& t
 
     // In texts of our own a stop, comma or hyphen may hang over the edge, too.
     const bool isSign = !object && (IsDashOrZeroWidthSpace(c) || (c >= u'+' && c <= u'.'));
-    const bool endsPart = isSign && BreaksAfter(c, pos), hangs = endsPart && c <= u'.' && signsHang_;
+    const bool endsPart = isSign && BreaksAfter(c, pos), hangs = endsPart && c <= u'.' && !isOfWordProcessor_;
     // A width of 1 is that of a combining mark. The last character of a cell may be a little too wide.
     const int width = cells_[pos].width;
     if (x + width > limit && width > 1 && x > space.left && !hangs) {

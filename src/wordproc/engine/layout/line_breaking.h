@@ -70,6 +70,7 @@ class LineBreaker {
 
   // tabs_and_alignment.cpp
   std::optional<int> TabWidth(int pos, int x, LineSpace space, Tabs& tabs);  // nothing: it must start a line
+  char16_t NextShown(int pos) const;
   bool LeadsToIndent(int x, const TabStopFound& stop, int indent) const;
   int WidthBeforeStop(int from, TTabKind kind, RoomAtStop room, LineSpace space);
   bool EndsNumber(int pos) const;
@@ -86,7 +87,7 @@ class LineBreaker {
   std::u16string_view text_;
   std::span<TQXCharPos> cells_;
   bool hyphenates_;
-  bool signsHang_;  // over the edge
+  bool isOfWordProcessor_;
   bool mayHaveIdeographs_;
 };
 
