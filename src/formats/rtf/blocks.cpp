@@ -143,11 +143,17 @@ void Reading::ShowHeadersOfFirstPage() {
   }
 }
 
-void Reading::EndTitlePage() {
-  if (!outerTexts_.empty() || !origin_.EndsTitlePageWithDefaults()) return;
-  if (std::exchange(section_.hasDefaults, true) || !layout_.hasTitlePg) return;
-  layout_.hasTitlePg = false;
-  if (TQXLayout* section = SectionLayout()) section->hasTitlePg = false;
+void Reading::ApplySectionDefaults() {
+  if (!outerTexts_.empty() || !origin_.ResetsHeadersWithDefaults()) return;
+  if (std::exchange(section_.hasDefaults, true)) return;
+  const bool hadTitlePage = layout_.hasTitlePg;
+  for (TQXLayout* layout : {&layout_, SectionLayout()}) {
+    if (!layout) continue;
+    layout->marg_header = defaultLayout_.marg_header;
+    layout->marg_footer = defaultLayout_.marg_footer;
+    layout->hasTitlePg = false;
+  }
+  if (!hadTitlePage) return;
   for (const auto& [block, kind] : section_.titleTexts) {
     block->SetRange(qxraIgnored);
     block->SetKind(qxIsDeleted);

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "platform/runtime/numbers.h"
+#include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 
@@ -17,7 +18,9 @@ void ListTable::SetListId(int id) {
 
 TQXTextStyle* ListTable::BeginLevel() {
   if (lists_.empty() || lists_.back().levels.size() == kOutlineLevels) return nullptr;
-  return lists_.back().levels.emplace_back(std::make_unique<TQXTextStyle>(&props_)).get();
+  TQXTextStyle& level = *lists_.back().levels.emplace_back(std::make_unique<TQXTextStyle>(&props_));
+  level.ASet(attr::NumberMode, kNumberDecimal);  // where the file names no other
+  return &level;
 }
 
 TQXTextStyle* ListTable::CurrentLevel() {

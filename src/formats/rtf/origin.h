@@ -23,8 +23,8 @@ class Origin {
   // The colour of a pattern shows only as far as a share of it is said. Without one ours are whole.
   bool PatternsNeedShares() const { return !isOurs_ && !isFragment_; }
 
-  // The defaults of a section take back a title page that was asked for before them. Ours ask for it first.
-  bool EndsTitlePageWithDefaults() const { return !isOurs_; }
+  // The defaults of a section take back what was said of its headers before them. Ours say that first.
+  bool ResetsHeadersWithDefaults() const { return !isOurs_; }
 
   // Columns that state no gap keep that of the columns before them. Elsewhere they have the usual one.
   bool KeepsColumnGap() const { return isOurs_; }

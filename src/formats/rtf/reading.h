@@ -86,7 +86,7 @@ class Reading : private FieldOutput {
   void LeaveBlock();
   void BeginHeader(TQXPagePropertyKind kind, int range);
   void ShowHeadersOfFirstPage();
-  void EndTitlePage();
+  void ApplySectionDefaults();
   void HandDownTitleTexts();
   void KeepLaterTextsOffTitlePage();
   void BeginFootnote();

@@ -63,7 +63,7 @@ void Reading::ApplyPageWord(const ControlWord& word, int value) {
       return;
     case PageWord::PropertyType: infoType_ = value; return;
     case PageWord::Section: return BeginSection();
-    case PageWord::SectionDefaults: flow_.columns.flags = 0; return EndTitlePage();
+    case PageWord::SectionDefaults: flow_.columns.flags = 0; return ApplySectionDefaults();
     case PageWord::Break:
       if (outerTexts_.empty()) section_.kind = static_cast<SectionBreak>(word.detail);
       return;

@@ -305,9 +305,11 @@ TEST(RtfLists, WithoutTextsTheNumbersComeFromTheList) {
       R"({\*\listtable{\list{\listlevel\levelnfc23{\leveltext\'01\u8226 ?;}\f2}\listid7}}{\*\listoverridetable{\listoverride\listid7\ls1}}\ls1 a)";
   EXPECT_EQ(Par(*LoadRtf(kBullets)).GetNumberText().text, u"•");
   EXPECT_FALSE(Par(*LoadRtf(kBullets)).GetNumberStyleEle()->TextStyle().AHasAttrib(attr::CharFont));
-  for (const auto& [format, number] :
-       {std::pair("62", u"001"), {"24", u"1"}, {"58", u"1"}}) {  // Korean, Russian
-    const auto list = LoadRtf(R"({\*\listtable{\list{\listlevel\levelnfc)" + std::string(format) +
+  for (const auto& [format, number] : {std::pair(R"(\levelnfc62)", u"001"),
+                                       {R"(\levelnfc24)", u"1"},
+                                       {R"(\levelnfc58)", u"1"},
+                                       {"", u"1"}}) {
+    const auto list = LoadRtf(R"({\*\listtable{\list{\listlevel)" + std::string(format) +
                               R"(\levelstartat1{\leveltext\'01\'00;}}\listid7}})"
                               R"({\*\listoverridetable{\listoverride\listid7\ls1}}\ls1 a)");
     list->Body()->RenumberText();
