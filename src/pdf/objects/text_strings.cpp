@@ -164,11 +164,6 @@ std::string NameWithHexEscapes(std::string_view text) {
   return name;
 }
 
-bool IsEastAsianCharset(int32_t charset) {
-  return charset == kShiftJisCharset || charset == kHangulCharset || charset == kGb2312Charset ||
-         charset == kBig5Charset;
-}
-
 int32_t CharsetToCodePage(int32_t charset) {
   constexpr int32_t kMacintosh = 77, kLastCharset = 256;
   const bool hasOwnPage = charset >= 0 && charset <= kLastCharset && charset != kMacintosh;

@@ -34,7 +34,6 @@ std::string UTF16BEString(std::u16string_view text);       // with the mark FE F
 std::string MakeNamePDFConform(std::u16string_view name);  // for names of fonts, forms and structure types
 std::string NameWithHexEscapes(std::string_view text);     // "#" and two digits for blanks and delimiters
 
-bool IsEastAsianCharset(int32_t charset);
 int32_t CharsetToCodePage(int32_t charset);  // 1252 for all without a page of their own
 
 }  // namespace vexa

@@ -119,6 +119,13 @@ TEST(RtfText, RepairsTheNamesOfFonts) {
   }
 }
 
+TEST(RtfText, ACharsetOfAllFontsMakesNoneEastAsian) {
+  for (const auto& [name, charset] : {std::pair("Arial", std::optional<int>()), {"MS Mincho", 128}}) {
+    auto document = LoadRtf(R"({\rtf1{\fonttbl{\f1\fcharset128 )" + std::string(name) + R"(;}}\f1 a})");
+    EXPECT_EQ(LookAt(Par(*document), 0).Get(attr::CharCharset), charset) << name;
+  }
+}
+
 TEST(RtfText, ParagraphWordsReachTheParagraphsUntilTheyAreReset) {
   const struct {
     std::string words;
