@@ -44,6 +44,13 @@ void ApplyIncludePictureSwitches(TQXTextObj& image, std::u16string_view switches
   if (wrap >= qxwrLeft && wrap <= qxwrUseWholeLine) image.SetWrap(static_cast<TTextObjWrap>(wrap));
 }
 
+// REF clause \r: what the paragraph of the bookmark has as its number.
+bool ShowsNumberOfParagraph(std::u16string_view reference) {
+  constexpr std::u16string_view kNumberSwitches[] = {u"\\n", u"\\r", u"\\w"};
+  return std::ranges::any_of(kNumberSwitches,
+                             [=](auto number) { return reference.find(number) != reference.npos; });
+}
+
 char16_t ClosingMarkOf(std::u16string_view opening) {
   return opening == u"\u00AB" ? u'\u00BB' : opening == u"<" ? u'>' : opening == u"[" ? u']' : 0;
 }
@@ -168,6 +175,8 @@ void Reading::PrintField(Field& field) {
   TQXStringBuilder words = field.Words();
   const std::u16string word = words.GetFirstWord();
   if (word == u"SHAPE") return;  // its result is a drawing
+  // Where numbers are text, other programs would find none there.
+  if (word == u"REF" && numbersAreText_ && ShowsNumberOfParagraph(field.instruction)) return;
   if (word == u"INCLUDEPICTURE") {
     field.object = PrintLinkedPicture(words);
   } else if (word == u"HYPERLINK") {
