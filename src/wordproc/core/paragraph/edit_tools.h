@@ -20,17 +20,12 @@ namespace vexa {
 // What few paragraphs have.
 struct TParagraph::Rare {
   explicit Rare(TParagraph& owner) : templates(owner) {}
-  struct Caret {
-    int x;  // negative for a right-to-left character
-    int width;
-  };
 
   ParagraphChain templates;
   std::unordered_set<TParagraph*> madeFromThis;
   std::unique_ptr<TCustomParagraphObj> paragraphObjects;
   std::unique_ptr<TStringList> parameters;
   std::vector<void*> customObjects;
-  std::vector<Caret> carets;  // of right-to-left lines, by character
 };
 
 namespace paragraph_tools {

@@ -126,7 +126,6 @@ void TParagraph::DropText() {
 
 void TParagraph::DropMeasurements() {
   charPos_.clear();
-  InitRTLCursorPos();
   MarkStale();
 }
 

@@ -4,6 +4,7 @@
 #include "platform/runtime/limits.h"
 #include "wordproc/core/hooks.h"
 #include "wordproc/core/pages/page.h"
+#include "wordproc/core/paragraph/character_places.h"
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/paragraph/look.h"
 
@@ -12,8 +13,6 @@ namespace vexa {
 using namespace paragraph_tools;
 
 namespace {
-
-constexpr int kNoCaret = 0xFFFFFF;
 
 int EndOf(const TLine& line) {
   return line.charStart + line.charPLen;
@@ -28,6 +27,13 @@ std::span<const TQXCharPos> PositionsOf(const TParagraph& par, const TLine& line
   const int count = par.CharPos().empty() ? 0 : par.CharCount();
   const int start = std::clamp(line.charStart, 0, count);
   return par.CharPos().subspan(start, std::clamp(line.charPLen, 0, count - start));
+}
+
+std::vector<CharacterPlace> PlacesOf(const TParagraph& par, const TLine& line) {
+  const int count = static_cast<int>(PositionsOf(par, line).size());
+  std::vector<CharacterPlace> places;
+  if (count > 0) PlaceCharacters(par, line.charStart, line.charStart + count, 0, places);
+  return places;
 }
 
 // The stretch round a character's start in which a click means the position before it.
@@ -137,10 +143,7 @@ std::optional<int> FindPageForwards(const TParagraph& par, int line, int from) {
 // ---- Lines
 
 std::span<TQXCharPos> TParagraph::NeedCharPos() {
-  if (charPos_.empty()) {
-    charPos_.Items().resize(text_.size() + 1);
-    InitRTLCursorPos();
-  }
+  if (charPos_.empty()) charPos_.Items().resize(text_.size() + 1);
   return charPos_.Items();
 }
 
@@ -216,7 +219,7 @@ int TParagraph::LineXFromPos(int lineNr, int column, int* caretWidth) const {
   if (lines_.empty() || column < 0) return 0;
   const TLine& line = lines_[std::clamp(lineNr, 0, LastLine())];
   const std::span<const TQXCharPos> positions = PositionsOf(*this, line);
-  if (Has(paprRightToLeft) && Has(qxstHasArabicText)) {
+  if (RunsRightToLeft(*this)) {
     std::optional<RTLCursorGeometry> caret = RTLCursorGeometry{.x = line.rectWidth, .w = 1};
     if (column >= line.charPLen) {
       for (const TQXCharPos& position : positions) caret->x -= position.width;
@@ -235,6 +238,17 @@ int TParagraph::LineXFromPos(int lineNr, int column, int* caretWidth) const {
   return x;
 }
 
+std::optional<RTLCursorGeometry> TParagraph::GetRTLCursorPos(int pos) const {
+  if (!RunsRightToLeft(*this) || !InText(pos) || lines_.empty()) return std::nullopt;
+  const TLine& line = lines_[LineOfPos(pos)];
+  const std::vector<CharacterPlace> places = PlacesOf(*this, line);
+  const int index = pos - line.charStart;
+  if (index < 0 || index >= std::ssize(places)) return std::nullopt;
+  const CharacterPlace& place = places[index];
+  return RTLCursorGeometry{
+      .x = place.Start(), .h = charPos_[pos].height, .w = place.level & 1 ? -place.advance : place.advance};
+}
+
 int TParagraph::LineYFromPos(int line) const {
   int y = 0;
   for (int i = std::min(line, LastLine()); i-- > 0;) y += lines_[i].height;
@@ -251,13 +265,14 @@ int TParagraph::LinePosFromX(int lineNr, int x, bool* found) const {
   const int start = std::clamp(line.charStart, 0, CharCount());
   const int end = start + static_cast<int>(PositionsOf(*this, line).size());
 
-  if (Has(paprRightToLeft) && rare_ && !rare_->carets.empty()) {
-    for (int pos = start; pos < std::min<int64_t>(end, std::ssize(rare_->carets)); ++pos) {
-      const int stored = rare_->carets[pos].x;
-      const int distance = stored < 0 ? -stored - x : x - stored;
-      if (distance >= 0 && distance < charPos_[pos].width) return answer(pos, true);
+  if (RunsRightToLeft(*this)) {
+    const std::vector<CharacterPlace> places = PlacesOf(*this, line);
+    for (int pos = start; pos < end; ++pos) {
+      const CharacterPlace& place = places[pos - start];
+      const int distance = place.level & 1 ? place.Start() - x : x - place.Start();
+      if (distance >= 0 && distance < place.advance) return answer(pos, true);
     }
-    return answer(0, false);
+    return answer(!places.empty() && x < places.front().x ? end : start, false);
   }
 
   const int alignment = AGetDefInherited(attr::Alignment, 0);
@@ -333,34 +348,6 @@ int TParagraph::HeightFN() const {
 
 int TParagraph::HeightTotal() const {
   return HeightTotalAt(*this, 0);
-}
-
-// ---- The caret in right-to-left lines
-
-void TParagraph::InitRTLCursorPos() {
-  if (rare_) rare_->carets.clear();
-}
-
-void TParagraph::SetRTLCursorPos(int pos, int x, int width, bool rightToLeft) {
-  std::vector<Rare::Caret>& carets = NeedRare().carets;
-  if (carets.size() < text_.size()) carets.assign(text_.size(), {kNoCaret, 0});
-  if (InText(pos)) carets[pos] = {rightToLeft ? -x : x, width};
-}
-
-std::optional<RTLCursorGeometry> TParagraph::GetRTLCursorPos(int pos) const {
-  const bool atEnd = pos >= CharCount() || CharAtIs(pos, u'\n');
-  if (atEnd) pos = CharCount() - 1;
-  if (!rare_ || !InText(pos) || pos >= std::ssize(rare_->carets)) return std::nullopt;
-  const Rare::Caret caret = rare_->carets[pos];
-  if (caret.x == kNoCaret) return std::nullopt;
-  RTLCursorGeometry geometry{.x = std::abs(caret.x),
-                             .h = charPos_.empty() ? 0 : charPos_[pos].height,
-                             .w = pos > 0 && caret.width < 2 ? rare_->carets[pos - 1].width : caret.width};
-  if (atEnd)
-    geometry.x += std::abs(geometry.w);
-  else if (caret.x < 0)
-    geometry.w = -geometry.w;
-  return geometry;
 }
 
 }  // namespace vexa

@@ -519,8 +519,6 @@ class TParagraph : public TQXTextStyle {
   int HeightFN() const;                    // of its footnotes
   int HeightTotal() const;
 
-  void InitRTLCursorPos();
-  void SetRTLCursorPos(int pos, int x, int width, bool rightToLeft);
   std::optional<RTLCursorGeometry> GetRTLCursorPos(int pos) const;
 
   // Lays the paragraph out again inside its lines: 0 done, above 0 the block must be laid out, -1 hidden.

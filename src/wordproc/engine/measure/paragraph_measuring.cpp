@@ -550,7 +550,6 @@ void TQXRTFEnginePaint::InitializePar(TQXRTFDataBlock* block, TParagraph* par, i
   const TQXRTFDataCollectionBase& document = *RTFData();
   TQXRTFProps& props = *document.RTFProps();
   if (Has(qxUnderlineWebLinks)) MarkAutoHyperlinks(*par);
-  par->InitRTLCursorPos();
   if (customSyntax) {
     customSyntax->StartPar(*par);
     for (int pos = 0; pos < par->CharCount(); ++pos) customSyntax->NextChar(*par, pos);

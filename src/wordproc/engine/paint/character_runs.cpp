@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <atomic>
 
-#include "platform/fonts/bidi.h"
 #include "platform/graphics/command_records.h"
 #include "platform/graphics/link_targets.h"
 #include "platform/runtime/numbers.h"
@@ -30,66 +29,12 @@ std::optional<const TQXTextObj*> LastLinkObject(const TParagraph& par, int from,
   return std::nullopt;
 }
 
-// Some readers make fields of dashes and emoji. Between letters they count as the characters that they show.
-char32_t CharacterOfField(const TQXTextObj& object, char32_t usual) {
-  constexpr int kFirstSymbol = 0x2000;  // below it stand the codes of symbol fonts
-  if (object.ObjType() != qxobjTextObject) return usual;
-  if (object.NameIs(u"UNICODEC")) return static_cast<char16_t>(object.CParam());
-  if (!object.NameIs(u"SYMBOL")) return usual;
-  const std::u16string source = object.Source();
-  const int code = StrToIntDef(source.substr(source.rfind(u' ') + 1), 0);
-  return code >= kFirstSymbol ? static_cast<char32_t>(code) : usual;
-}
-
 }  // namespace
 
 TQXRect LinePainter::Box(int from, int to) const {
   const Cell &first = CellAt(from), &last = CellAt(to - 1);
   return {std::min(first.x, last.x), line_.y, std::max(first.x + first.advance, last.x + last.advance),
           line_.y + line_.h};
-}
-
-void LinePainter::PlaceCharacters() {
-  const std::span<const TQXCharPos> measures = par_->CharPos();
-  cells_.resize(end_ - first_);
-  int x = line_.x + line_.txoff;
-  for (int pos = first_; pos < end_; ++pos) {
-    x += measures[pos].xoff;
-    cells_[pos - first_] = {x, pos + 1 < end_ ? measures[pos + 1].xoff : measures[pos].width, 0};
-  }
-  endX_ = cells_.empty() ? x : x + cells_.back().advance;
-  if (par_->Has(qxstHasArabicText) && !cells_.empty()) PlaceBothDirections();
-}
-
-// The formatter has counted in the order of the text; the same room is now shared out in that in which it is
-// seen.
-void LinePainter::PlaceBothDirections() {
-  Characters characters(par_->CharItem().substr(first_, cells_.size()));
-  for (size_t i = 0; par_->HasObjects() && i < characters.text.size(); ++i)
-    if (const TQXTextObj* object = par_->GetObjectRef(first_ + static_cast<int>(characters.units[i])))
-      characters.text[i] = CharacterOfField(*object, characters.text[i]);
-  const BidiLevels bidi(characters.text, RightToLeft());
-  for (size_t i = 0; i < bidi.levels.size(); ++i)
-    for (uint32_t unit = characters.units[i]; unit < characters.units[i + 1]; ++unit)
-      cells_[unit].level = bidi.levels[i];
-
-  std::vector<Cell*> order;
-  for (Cell& cell : cells_) order.push_back(&cell);
-  OrderByLevels(order, std::ranges::max(bidi.levels), [](const Cell* cell) { return cell->level; });
-
-  int x = cells_.front().x;
-  if (RightToLeft())  // blanks at the end hang out on the left
-    for (int pos = end_; pos-- > first_ && HangsAtLineEnd(*par_, pos);) x -= CellAt(pos).advance;
-  for (Cell* cell : order) x = (cell->x = x) + cell->advance;
-  endX_ = x;
-
-  if (!RightToLeft() || state_.ForPdf()) return;
-  for (int pos = first_; pos < end_; ++pos) {
-    const Cell& cell = CellAt(pos);
-    const bool leftward = cell.level & 1;
-    par_->SetRTLCursorPos(pos, cell.x + (leftward ? cell.advance : 0) - line_.x - line_.txoff, cell.advance,
-                          leftward);
-  }
 }
 
 uint32_t LinePainter::WordAt(int pos) const {

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "wordproc/core/attributes/char_stack.h"
+#include "wordproc/core/paragraph/character_places.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/span_walk.h"
 #include "wordproc/engine/base/shown_alignment.h"
@@ -30,11 +31,7 @@ class LinePainter {
   void PaintBorders(const Layer& layer, const PageLine& line, int lineIndex);  // those of a paragraph
 
  private:
-  struct Cell {
-    int x;
-    int advance;
-    int8_t level;  // odd from right to left
-  };
+  using Cell = CharacterPlace;
   struct Run {
     int from, to;  // positions in the paragraph; `to` lies behind it
     TQXPaintExtraParams look;
@@ -89,8 +86,6 @@ class LinePainter {
   void PaintInversions();
 
   // ---- character_runs.cpp ----
-  void PlaceCharacters();
-  void PlaceBothDirections();
   void CollectRuns();
   Run& StartRun(int pos, TCanvas* canvas);
   int EndOfRun(const Run& run) const;

@@ -173,7 +173,7 @@ void LinePainter::PaintTextLine() {
   if (line_.lineNr == 0 && par_->Has(paprIsTable)) PaintCaption();
   FindLineGeometry();
   FindSelection();
-  PlaceCharacters();
+  endX_ = PlaceCharacters(*par_, first_, end_, line_.x + line_.txoff, cells_);
   CollectRuns();
 
   PaintRunGrounds();

@@ -91,16 +91,20 @@ TEST(ParagraphLines, AFooterRowIsOnItsLastPageAndAHeaderRowOnItsFirst) {
   EXPECT_EQ(tree[u"a"].LinePageNr(0), -1);
 }
 
-TEST(ParagraphLines, RightToLeftCaretsAreStored) {
-  Tree tree("ab");
-  TParagraph& par = LayOutByHand(*tree.First());
+// The line stands from 5 to 125 and reads "ab", then two Hebrew letters to the left of them.
+TEST(ParagraphLines, MapPositionsInTheOrderInWhichTheyAreSeen) {
+  Tree tree("abcd");
+  TParagraph& par = *tree.First();
+  par.SetCharItem(2, u'\u05D0');
+  par.SetCharItem(3, u'\u05D1');
+  LayOutByHand(par);
   par.Include(paprRightToLeft);
-  par.SetRTLCursorPos(1, 70, 30, true);
-  EXPECT_FALSE(par.GetRTLCursorPos(0));
-  EXPECT_EQ(std::pair(par.GetRTLCursorPos(1)->x, par.GetRTLCursorPos(1)->w), std::pair(70, -30));
-  bool found = false;
-  EXPECT_EQ(par.LinePosFromX(0, 41, &found), 1);
-  EXPECT_TRUE(found);
+  par.Include(qxstHasArabicText);
+  for (const auto& [pos, x, click] : {std::tuple{1, 95, 100}, {2, 65, 60}, {3, 35, 10}}) {
+    EXPECT_EQ(par.XFromPosInPar(pos), x);
+    EXPECT_EQ(par.LinePosFromX(0, click), pos);
+  }
+  EXPECT_EQ(std::pair(par.LinePosFromX(0, 200), par.LinePosFromX(0, 0)), std::pair(0, 4));
 }
 
 }  // namespace
