@@ -189,6 +189,7 @@ enum class TableWord : uint8_t {
   AutoFit,
   RowFlag,  // the RowFlag
   LeftToRight,
+  RightToLeft,
   RowValue,  // the attribute
   TableValue,
   PaddingsOfRow,  // the sides on which cells take the paddings of the row

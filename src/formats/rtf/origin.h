@@ -66,6 +66,9 @@ class Origin {
   bool HasEmptyInsets() const { return isOurs_ && !hasFormatMark_; }
 
   // ---- Our own earlier versions
+  // \rtlrow stood in all rows of an editor that wrote from right to left, whose columns kept their direction.
+  // Where ours begin at the right, they say \taprtl, too.
+  bool TurnsColumnsByRow() const { return !isOurs_; }
   bool HasOneBorderForAllSides() const { return IsBefore(5); }
   bool HasOneLineKindForAllSides() const { return version_ >= 4 && version_ < 5; }
   bool HasLargeBorderDistances() const { return version_ >= 3 && version_ < 4; }

@@ -120,6 +120,9 @@ void Reading::DescribeRow(const ControlWord& word, int value) {
       return;
     case TableWord::RowFlag: return row.flags.Add(static_cast<RowFlag>(word.detail));
     case TableWord::LeftToRight: return row.flags.Remove(kRightToLeftRow);
+    case TableWord::RightToLeft:
+      if (origin_.TurnsColumnsByRow()) row.flags.Add(kRightToLeftRow);
+      return;
     case TableWord::RowValue: return row.style.ASetNeutral(static_cast<uint8_t>(word.detail), value);
     case TableWord::TableValue: return void(row.ofTable.ASet(static_cast<uint8_t>(word.detail), value));
     case TableWord::PaddingsOfRow:

@@ -195,6 +195,13 @@ TEST(NativeFormat, ReadsLeniently) {
   }
 }
 
+TEST(NativeFormat, RowsThatAnEarlierEditorWroteFromRightToLeftKeepTheirColumns) {
+  for (const auto& [table, turns] : {std::pair("<table>", true), {"<table mode=1024>", false}}) {
+    const auto document = LoadBytes(table + std::string("<tr mode=1024><td>a</td></tr></table>"), u"QUORILE");
+    EXPECT_EQ(document->FirstBodyPar()->ChildPar()->Has(paprRightToLeft), turns) << table;
+  }
+}
+
 std::u16string LoadErrorOf(std::string_view bytes) {
   const auto document = EmptyDocument();
   document->SetANSIString(bytes, u"QUORILE");
