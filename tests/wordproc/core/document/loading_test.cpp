@@ -115,9 +115,11 @@ TEST_F(Loading, TheLoadedLookWinsWhereNoTextStandsBeforeItsParagraphsOrWhenAsked
 
 TEST_F(Loading, TablesMergeIntoTablesOnRequest) {
   const LoadRequest dontNest{.formatName = u"AUTO-dontnesttable,"};
-  Given("[[a|b]]", 2);
+  Given("[[a|b]]", 2).FirstPar()->ChildPar()->Include(paprRightToLeft);
   Insert("[[x|y]]|", dontNest);
   EXPECT_EQ(Text(), "[[x|y]|[a|b]]");
+  EXPECT_TRUE(document.FirstBodyPar()->ChildPar()->Has(paprRightToLeft))
+      << "its columns stand as those there";
   Given("[[a|b]]", 4);
   Insert("[[x|y]]|", dontNest);
   EXPECT_EQ(Text(), "[[x|y]|[a|b]]") << "from the second cell";
