@@ -115,8 +115,8 @@ TableBox BoxOfTable(FormatRun& run, TParagraph& table, const Position& at, const
       table.ChildPar(), box.w,
       {.unitsPerInch = settings.xResolution, .byContent = byContent, .columns = std::move(columns)});
   if (settings.Has(qxDontClipCells)) box.w = std::max(box.w, box.shared.Asked());
-  const int rectX = run.pages.Rect(at.slot).x;
-  box.x = std::max(box.x, area.cell ? area.x : -rectX);
+  const int rectX = run.pages.Rect(at.slot).x, leftmost = area.cell ? area.x : -rectX;
+  box.x = std::max(box.x, leftmost);
   // One that passes the edge of the paper, or would lie on the next column or label, keeps within its own.
   const int edge = area.cell ? area.x + area.w
                              : std::min(run.pages.Page(at).Width() - rectX, run.pages.ColumnStep(at.slot));
@@ -124,7 +124,7 @@ TableBox BoxOfTable(FormatRun& run, TParagraph& table, const Position& at, const
   box.w = std::clamp(edge - box.x, 0, box.w);
   const TParagraph* firstRow = table.ChildPar();
   if (alignment == kAlignedLeft && firstRow && firstRow->Has(paprRightToLeft))
-    box.x = 2 * left + room - box.x - box.w;  // it begins at the right
+    box.x = std::max(2 * left + room - box.x - box.w, leftmost);  // it begins at the right
   box.shared.SetWidth(box.w);
   table.layout.isWidth = box.w;
   return box;

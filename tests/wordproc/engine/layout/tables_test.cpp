@@ -355,6 +355,11 @@ TEST(Tables, DoNotReachIntoTheNextColumn) {
   }
 }
 
+TEST(Tables, FromRightToLeftStayOnThePaper) {
+  SmallPages test(R"(\margl72\trowd\taprtl\cellx3096\pard\intbl a\cell\row\pard)");
+  EXPECT_EQ(EdgesOfCells(test), (std::vector{0, 1290}));
+}
+
 TEST(Tables, KeepTheirRowsInLineWhenCellsAskForMoreOrLess) {
   for (const int width : {720, 1440, 2160}) {
     SmallPages pages(R"(\trowd\cellx144\cellx1008\cellx1440\intbl a\cell b\cell c\cell\row)"
