@@ -1,4 +1,6 @@
 // Tables in a window: those that are bound to data, their buttons and outer borders, and text out of a cell.
+#include <climits>
+
 #include "platform/runtime/numbers.h"
 #include "platform/text/code_pages.h"
 #include "support/shown_editor.h"
