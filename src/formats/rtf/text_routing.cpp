@@ -124,8 +124,9 @@ void Reading::PrepareText(std::u16string_view text) {
   PrepareParagraph();
   const Script script = ScriptOf(text);
   UseLookOfScript(script, text);
-  const int languages[] = {group_->language, group_->complexLanguage, group_->eastAsianLanguage};
-  lettersOfLanguages_[languages[static_cast<size_t>(script)]] += text.size();
+  const LanguagesOfText& languages = group_->languages;
+  const int ofScripts[] = {languages.latin, languages.complex, languages.eastAsian};
+  lettersOfLanguages_[ofScripts[static_cast<size_t>(script)]] += text.size();
 }
 
 void Reading::PrintText(std::u16string_view text) {
