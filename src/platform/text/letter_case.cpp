@@ -1,5 +1,6 @@
 // Letter case beyond A to Z: ranges of letters that lie at one distance from their other form.
 #include <algorithm>
+#include <cstdint>
 
 #include "platform/text/unicode.h"
 
