@@ -239,6 +239,7 @@ struct Field : FieldInFile {
   bool resultIsText = false;
   std::u16string result;
   std::optional<uint32_t> resultLook;
+  LanguagesOfText languages;  // of the instruction, where word processors say that of a date
   bool waitsForInsertPoint = false, ignored = false;
 };
 

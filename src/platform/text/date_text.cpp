@@ -16,7 +16,8 @@ constexpr int kThaiYearsAhead = 543;
 
 class DateWriter {
  public:
-  DateWriter(DateTime date, const FormatSettings& settings) : fields_(SplitDate(date)), settings_(settings) {
+  DateWriter(DateTime date, const FormatSettings& settings, const std::u16string* monthNames)
+      : fields_(SplitDate(date)), settings_(settings), monthNames_(monthNames) {
     const auto days = static_cast<int64_t>(JoinDate({fields_.year, fields_.month, fields_.day}));
     weekday_ = static_cast<int>(((days + 6) % 7 + 7) % 7);  // day 0 was a Saturday
   }
@@ -37,12 +38,15 @@ class DateWriter {
         count = end + 1;
       } else if (rest.starts_with(u"am/pm") || rest.starts_with(u"a/p")) {
         const size_t half = rest[1] == u'/' ? 1 : 2;
-        text += picture.substr(fields_.hour < 12 ? i : i + half + 1, half);
+        const std::u16string& name = settings_.halvesOfDay[fields_.hour / 12];
+        text += half == 1 || name.empty() ? picture.substr(fields_.hour < 12 ? i : i + half + 1, half) : name;
         count = 2 * half + 1;
       } else if (letter == u'h') {
         Number(twelveHours ? (fields_.hour + 11) % 12 + 1 : fields_.hour, count);
-      } else if (!Field(letter == u'm' && afterHour && count <= 2 ? u'n' : letter, count, ofSettings) &&
-                 !(isEastAsian && EastAsianField(letter, count))) {
+      } else if (Field(letter == u'm' && afterHour && count <= 2 ? u'n' : letter, count, ofSettings) ||
+                 (isEastAsian && EastAsianField(letter, count))) {
+        if (text.ends_with(u'.') && rest.substr(count).starts_with(u'.')) ++count;  // "дек." has one
+      } else {
         text += letter == u'/'   ? settings_.dateSeparator
                 : letter == u':' ? settings_.timeSeparator
                                  : picture[i];
@@ -54,6 +58,7 @@ class DateWriter {
   }
 
   std::u16string text;
+  bool hasDay = false;  // that of the month
 
  private:
   bool Field(char16_t letter, size_t count, bool ofSettings) {
@@ -70,9 +75,10 @@ class DateWriter {
         if (count <= 2)
           Number(fields_.month, count);
         else
-          text += (count == 3 ? settings_.shortMonthNames : settings_.monthNames)[fields_.month - 1];
+          text += (count == 3 ? settings_.shortMonthNames : monthNames_)[fields_.month - 1];
         break;
       case u'd':
+        hasDay |= count <= 2;
         if (count <= 2)
           Number(fields_.day, count);
         else if (count <= 4)
@@ -137,6 +143,7 @@ class DateWriter {
 
   const DateFields fields_;
   const FormatSettings& settings_;
+  const std::u16string* const monthNames_;
   int weekday_;                            // Sunday is 0
   int yearBeforeEra_ = kYearBeforeTaiwan;  // "g" names another one
 };
@@ -144,9 +151,12 @@ class DateWriter {
 }  // namespace
 
 std::u16string FormatDateTime(std::u16string_view picture, DateTime date, const FormatSettings& settings) {
-  DateWriter writer(date, settings);
-  writer.Write(picture);
-  return std::move(writer.text);
+  DateWriter alone(date, settings, settings.monthNamesAlone);
+  alone.Write(picture);
+  if (!alone.hasDay) return std::move(alone.text);
+  DateWriter besideDay(date, settings, settings.monthNames);
+  besideDay.Write(picture);
+  return std::move(besideDay.text);
 }
 
 }  // namespace vexa

@@ -19,10 +19,12 @@ struct FormatSettings {
   std::u16string longDate = u"d mmmm yyyy";
   std::u16string shortTime = u"hh:nn";
   std::u16string longTime = u"hh:nn:ss";
-  std::u16string monthNames[12];  // filled with the English ones
+  std::u16string monthNames[12];       // filled with the English ones
+  std::u16string monthNamesAlone[12];  // without a day, where some languages have another form
   std::u16string shortMonthNames[12];
   std::u16string dayNames[7];  // Sunday first
   std::u16string shortDayNames[7];
+  std::u16string halvesOfDay[2];  // empty where they are AM and PM
   FormatSettings();
 };
 

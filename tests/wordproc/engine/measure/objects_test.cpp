@@ -63,6 +63,11 @@ TEST_F(ObjectTest, FieldsShowTheirTexts) {
   }
 }
 
+TEST_F(ObjectTest, DatesHaveTheLanguageOfTheDocument) {
+  test.document->state.language = u"ja-JP";
+  EXPECT_EQ(Measured(Field(u"DATE", {}, u"\\@ MMMM")).text, IntToStr16(SplitDate(Now()).month) + u"月");
+}
+
 TEST_F(ObjectTest, NumbersOfCaptionsHaveTheSizeOfTheirText) {
   const auto width = [this](std::u16string_view name) {
     return Measured(Field(name, u"7", u"Figure \\s 1")).w;
