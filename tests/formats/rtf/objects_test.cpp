@@ -309,6 +309,16 @@ TEST(RtfShapes, EachPartOfADrawingKeepsItsTextAndItsPlace) {
   EXPECT_EQ(std::pair(first.Width(), second.Width()), std::pair(500, 2000));
 }
 
+TEST(RtfShapes, TurnTheirPicturesAboutTheMiddle) {
+  const auto document =
+      LoadRtf(R"({\shp{\*\shpinst\shpleft100\shptop200\shpright500\shpbottom400\shpbxpage\shpbypage)"
+              R"({\sp{\sn rotation}{\sv 5898240}}{\sp{\sn pib}{\sv{\pict)" +
+              std::string(kPixel) + "}}}}}");
+  const TQXTextObj& image = ObjectAt(Par(*document), 0);
+  EXPECT_EQ(std::tuple(image.RelX(), image.RelY(), image.Width(), image.Height()),
+            std::tuple(200, 100, 200, 400));
+}
+
 TEST(RtfShapes, AreHiddenWhereTheirAuthorHidesThem) {
   const std::string hidden = R"({\sp{\sn fHidden}{\sv 1}})",
                     picture = R"({\sp{\sn pib}{\sv{\pict)" + std::string(kPixel) + "}}}",

@@ -245,6 +245,7 @@ struct Drawing {
   TQXTextObjFrames outline = {};        // of an old-style shape, should it hold text
   int textAnchor = 0;                   // of such text, as AnchorOfText
   TQXRect cut = {};                     // from the sides of a picture, in kWholePicture
+  PictureTurn turn = {};
   std::u16string name = {}, description = {};
   std::u16string nameForHosts = {};
   std::u16string id = {};  // of an old-style shape
