@@ -17,6 +17,7 @@
 #include "wordproc/core/properties/special_text.h"
 #include "wordproc/core/properties/style_sheet.h"
 #include "wordproc/core/textobjects/nested_fields.h"
+#include "wordproc/objects/cropping.h"
 #include "wordproc/objects/text_box.h"
 
 namespace vexa::html {
@@ -311,6 +312,12 @@ void Reading::ReadImage(const Tag& tag, const BoxRule& look) {
   TQXTextObj* image = reader_.opt.noImages ? nullptr : AddObject(qxobjImage, Param(tag, u"alt"));
   if (!image) return;
   LoadPicture(*image, GetURLParam(tag, u"src"));
+  const TPicture* photo = image->ObjRef() ? image->ObjRef()->Graphic() : nullptr;
+  if (photo && Param(tag, u"style").find(u"image-orientation:none") == std::u16string::npos)
+    if (const auto upright = QXPictureAsTaken(*photo)) {
+      image->LoadObjFromGraphic(*upright);
+      image->SetSource({});  // the file that it names lies on its side
+    }
   reader_.AddProcessedImage(image);
   SizeImage(tag, look, *image);
   if (!image->ObjRef()) image->Include(qxobjDrawAsText);  // the words that describe it, if there are any

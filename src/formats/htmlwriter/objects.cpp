@@ -415,6 +415,10 @@ void TQXHTMLWriter::WriteSize(const TQXTextObj& object) {
     else
       css += name + (':' + CssLength(twips)) + ';';
   }
+  // A browser would turn a photo as its camera was held, which the document does not.
+  const TPicture* photo = object.ObjRef() ? object.ObjRef()->Graphic() : nullptr;
+  const auto jpeg = photo && photo->Kind() == ImageKind::Jpeg ? ReadJpegInfo(photo->Bytes()) : std::nullopt;
+  if (jpeg && jpeg->turn != PictureTurn{}) css += "image-orientation:none;";
   WriteStyleParam(css);
 }
 

@@ -29,6 +29,7 @@ struct JpegInfo {
   bool invertedCmyk = false;
   int bitsPerComponent = 8;
   int32_t dotsPerInch = 0;
+  PictureTurn turn;     // a camera tells how it was held
   bool isUsual = true;  // whole, with eight bits, and packed as all programs know it
 };
 // From the headers alone; nothing is decoded.

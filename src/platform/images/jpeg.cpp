@@ -3,6 +3,8 @@
 // A file is a list of markers: 0xFF, a code, and for most of them a length (u16, big-endian, itself
 // included):
 //   D8 start   E0 "JFIF" 0, version (u16), unit (0 none, 1 inch, 2 cm), dots per unit in x and y (u16)
+//   E1 "Exif", and a list of what the camera tells, either byte of a number first: 0x112 (how it was held),
+//      3 (a short number), 1 (one of them, u32), and that number
 //   EE "Adobe", version, flags (2 x u16), colour transform: CMYK values of such files are stored inverted
 //   C0 to CF but C4, C8 and CC: bits a component, height, width (u16), components
 //   DA the picture's data begin
@@ -20,6 +22,7 @@
 #include "platform/images/input_checks.h"
 #include "platform/images/picture_rows.h"
 #include "platform/runtime/error.h"
+#include "platform/runtime/little_endian.h"
 
 namespace vexa {
 namespace {
@@ -169,6 +172,16 @@ uint32_t Big16(std::span<const uint8_t> bytes, size_t at) {
   return bytes[at] << 8 | bytes[at + 1];
 }
 
+PictureTurn ReadTurn(std::string_view exif) {
+  constexpr std::string_view kEntries[] = {{"\x12\1\3\0\1\0\0\0", 8}, {"\1\x12\0\3\0\0\0\1\0", 9}};
+  constexpr PictureTurn kTurns[] = {{0}, {0, true}, {2}, {2, true}, {3, true}, {1}, {1, true}, {3}};
+  for (const std::string_view entry : kEntries)
+    if (const size_t at = exif.find(entry); at != exif.npos && at + entry.size() < exif.size())
+      if (const int number = exif[at + entry.size()]; number >= 1 && number <= std::ssize(kTurns))
+        return kTurns[number - 1];
+  return {};
+}
+
 bool IsFrame(uint8_t code) {
   return code >= 0xC0 && code <= 0xCF && code != 0xC4 && code != 0xC8 && code != 0xCC;
 }
@@ -209,6 +222,7 @@ std::optional<JpegInfo> ReadJpegInfo(std::span<const uint8_t> bytes) {
       const uint32_t dots = Big16(data, 8);
       info.dotsPerInch = data[7] == 1 ? int32_t(dots) : data[7] == 2 ? int32_t((dots * 254 + 50) / 100) : 0;
     }
+    if (code == 0xE1 && ByteText(data).starts_with("Exif")) info.turn = ReadTurn(ByteText(data));
     if (code == 0xEE && data.size() >= 12 && std::memcmp(data.data(), "Adobe", 5) == 0) adobe = true;
     at += length;
   }

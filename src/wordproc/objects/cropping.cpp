@@ -222,4 +222,9 @@ std::optional<TPicture> QXTurnedPicture(const TPicture& picture, PictureTurn tur
   }
 }
 
+std::optional<TPicture> QXPictureAsTaken(const TPicture& photo) {
+  const auto info = photo.Kind() == ImageKind::Jpeg ? ReadJpegInfo(photo.Bytes()) : std::nullopt;
+  return info ? QXTurnedPicture(photo, info->turn) : std::nullopt;
+}
+
 }  // namespace vexa

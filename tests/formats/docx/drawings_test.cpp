@@ -323,9 +323,10 @@ TEST(DocxDrawings, PicturesAreMirroredAndTurnedAboutTheirMiddle) {
                {"rot='600000'", {0, 0, 2000, 1000}, {0, 0}}};
   std::string drawings;
   for (const auto& test : cases)
-    drawings += "<wp:anchor><wp:extent cx='1270000' cy='635000'/><pic:blipFill><a:blip r:embed='image'/>"
-                "</pic:blipFill><pic:spPr><a:xfrm " +
-                test.turn + "/></pic:spPr></wp:anchor>";
+    drawings +=
+        "<wp:anchor><wp:extent cx='1270000' cy='635000'/><pic:blipFill><a:blip r:embed='image'/>"
+        "</pic:blipFill><pic:spPr><a:xfrm " +
+        test.turn + "/></pic:spPr></wp:anchor>";
   const auto document = LoadDocx(P(drawings), {{"image", std::string(png.begin(), png.end())}});
   for (int i = 0; const auto& [turn, place, red] : cases) {
     SCOPED_TRACE(turn);

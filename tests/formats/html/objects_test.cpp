@@ -7,6 +7,7 @@
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/textobjects/object.h"
 
 namespace vexa {
 namespace {
@@ -161,6 +162,36 @@ TEST(HtmlObjects, APictureOfAFileIsLoadedOnce) {
   const TParagraph& par = *page.document->FirstBodyPar();
   ASSERT_TRUE(par.GetObjectRef(0)->ObjRef());
   EXPECT_EQ(par.GetObjectRef(0)->ObjRef(), par.GetObjectRef(1)->ObjRef());
+}
+
+TEST(HtmlObjects, APhotoStandsAsItsCameraWasHeld) {
+  const test::TestFolder folder;
+  TBitmap scene(64, 32);
+  for (int at = 0; at < 16 * 16; ++at) scene.SetPixel(at % 16, at / 16, Rgb(255, 0, 0));
+  const std::string jpeg(ByteText(WriteJpeg(scene, 95)));
+  for (int held = 1; held <= 8; ++held) {
+    SCOPED_TRACE(held);
+    const std::string note =
+        "Exif\0\0MM\0*\0\0\0\x08\0\1\1\x12\0\3\0\0\0\1\0"s + char(held) + "\0\0\0\0\0\0"s;
+    test::WriteFile(folder.Path("a.jpg"),
+                    jpeg.substr(0, 2) + "\xFF\xE1\0"s + char(note.size() + 2) + note + jpeg.substr(2));
+    const Page page("<img width=40 src='" + folder.Path("a.jpg") + "'>");
+    const TQXTextObj& photo = page.Object();
+    const bool isUpright = held > 4;
+    EXPECT_EQ((TQXSize{photo.Width(), photo.Height()}), (TQXSize{600, isUpright ? 1200 : 300}));
+    const TBitmap& shown = photo.ObjRef()->Graphic()->Bitmap();
+    const int right = shown.Width() - 5, bottom = shown.Height() - 5;
+    const TQXPoint corners[] = {{4, 4}, {right, 4}, {right, bottom}, {4, bottom}};
+    for (int corner = 0; corner < 4; ++corner)
+      EXPECT_EQ(GreenOf(shown.Pixel(corners[corner].x, corners[corner].y)) < 128, corner == (held - 1) % 4);
+    // Else a saved document would show the file again.
+    EXPECT_EQ(photo.Source().empty(), held != 1);
+
+    const Page asStored("<img style='image-orientation:none' src='" + folder.Path("a.jpg") + "'>"),
+        again(asStored.document->AsANSIString(u"HTML"));
+    ASSERT_TRUE(again.Object().ObjRef());
+    EXPECT_EQ(again.Object().ObjRef()->GetContentsWHPix(), (TQXSize{64, 32}));
+  }
 }
 
 // Other formats hold the colour and not the picture.
