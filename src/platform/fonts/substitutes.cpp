@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "platform/fonts/installed_fonts.h"
 #include "platform/text/unicode.h"
 
 namespace vexa {
@@ -11,6 +12,24 @@ namespace {
 constexpr std::u16string_view kSans = u"Liberation Sans";
 constexpr std::u16string_view kSerif = u"Liberation Serif";
 constexpr std::u16string_view kMono = u"Liberation Mono";
+
+// As the embedded fonts of PDFs have them. Where no PDF has a sign, it is that of the nearest font.
+constexpr AsciiWidths kAptosWidths = {
+    203, 278, 355, 556, 534, 826, 667, 210, 293, 293, 389, 534, 286, 340,  286, 339, 534, 534, 534,
+    534, 534, 534, 534, 534, 534, 534, 286, 278, 584, 534, 584, 556, 1015, 589, 604, 692, 686, 556,
+    524, 708, 707, 260, 331, 568, 500, 790, 706, 732, 577, 732, 606, 566,  479, 681, 585, 892, 667,
+    540, 611, 294, 278, 294, 469, 556, 333, 531, 561, 525, 561, 527, 301,  484, 551, 239, 239, 487,
+    260, 853, 551, 552, 561, 561, 334, 486, 323, 559, 452, 721, 442, 452,  438, 334, 260, 334, 584};
+constexpr AsciiWidths kCambriaWidths = {
+    220, 286, 393, 619, 506, 890, 687, 237, 382, 382, 427, 554, 205, 332, 205, 490, 554, 554, 554,
+    554, 554, 554, 554, 554, 554, 554, 264, 264, 554, 554, 554, 422, 885, 623, 611, 563, 662, 575,
+    537, 611, 687, 324, 307, 629, 537, 815, 681, 653, 568, 653, 621, 496, 593, 648, 604, 921, 571,
+    570, 507, 350, 490, 350, 554, 371, 151, 488, 547, 441, 555, 488, 303, 494, 552, 278, 266, 524,
+    271, 832, 558, 531, 556, 547, 414, 430, 338, 552, 504, 774, 483, 504, 455, 387, 316, 387, 712};
+
+constexpr FontMeasures kAptos{939, 282, kAptosWidths, 100, 106};
+constexpr FontMeasures kAptosDisplay{939, 282, kAptosWidths, 93, 98};
+constexpr FontMeasures kCambria{950, 222, kCambriaWidths, 100, 108};
 
 constexpr Substitute kSubstitutes[] = {
     {u"Arial", {kSans, u"Arimo"}, {}},
@@ -28,12 +47,14 @@ constexpr Substitute kSubstitutes[] = {
     {u"Courier", {kMono, u"Cousine"}, {}},
     {u"Cour", {kMono, u"Cousine"}, {}},
 
+    {u"Aptos", {}, {kSans}, 0, false, &kAptos},
+    {u"Aptos Display", {}, {kSans}, 0, false, &kAptosDisplay},
     {u"Arial Narrow", {u"Liberation Sans Narrow"}, {kSans}},
     {u"Arial Black", {}, {kSans}, 700},
     {u"Arial Unicode MS", {}, {kSans}},
     {u"Calibri", {u"Carlito"}, {kSans}, 0, true},
     {u"Calibri Light", {}, {u"Carlito", kSans}},
-    {u"Cambria", {u"Caladea"}, {kSerif}, 0, true},
+    {u"Cambria", {u"Caladea"}, {kSerif}, 0, true, &kCambria},
     {u"Cambria Math", {}, {u"DejaVu Math TeX Gyre", u"DejaVu Serif"}},
     {u"Candara", {}, {u"Carlito", kSans}},
     {u"Corbel", {}, {u"Carlito", kSans}},
@@ -63,6 +84,11 @@ const Substitute* FindSubstitute(std::u16string_view family) {
   for (const Substitute& substitute : kSubstitutes)
     if (SameText(substitute.name, family)) return &substitute;
   return nullptr;
+}
+
+const FontMeasures* MeasuresOfMissing(std::u16string_view family) {
+  const Substitute* substitute = FindSubstitute(family);
+  return substitute && FacesNamed(family).empty() ? substitute->measures : nullptr;
 }
 
 const NamedScript* ScriptInFontName(std::u16string_view family) {

@@ -7,19 +7,33 @@
 
 namespace vexa {
 
+// The widths from the blank to the tilde.
+using AsciiWidths = std::array<int16_t, 95>;
+
+// What a font measures, in thousandths of its size.
+struct FontMeasures {
+  int32_t ascent, descent;  // of a line
+  const AsciiWidths& widths;
+  int32_t regular, bold;  // percent of these widths
+};
+
 struct Substitute {
   std::u16string_view name;
-  // Of the same widths: lines break as they did for the author, so the font counts as found.
+  // Made to have the same widths, so the font counts as found.
   std::array<std::u16string_view, 2> equal;
   // Otherwise the nearest ones, best first.
   std::array<std::u16string_view, 2> near;
   int32_t minWeight = 0;  // for families that are heavy by themselves
   // The named font is of a time when an average width was that of all glyphs, no longer that of English text.
   bool averageOfGlyphs = false;
+  // Of the named font, where the others have not the same.
+  const FontMeasures* measures = nullptr;
 };
 
 // nullptr when nothing is known about the family. Letter case does not matter.
 const Substitute* FindSubstitute(std::u16string_view family);
+// nullptr for a font that is installed, and for one whose measures nobody knows.
+const FontMeasures* MeasuresOfMissing(std::u16string_view family);
 
 // What old names end with: "Arial Cyr".
 struct NamedScript {

@@ -4,11 +4,13 @@
 #include <array>
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <string>
 #include <string_view>
 #include <unordered_map>
 
 #include "platform/fonts/font.h"
+#include "platform/fonts/substitutes.h"
 #include "wordproc/core/attributes/codes.h"
 #include "wordproc/core/properties/cache_list.h"
 
@@ -68,6 +70,12 @@ class TQXFontCacheObject {
   // Fine units. What the font lacks is measured with the face that draws it.
   const std::array<int32_t, 256>& LatinWidths() const { return latin_; }
   int32_t Width(char32_t character) { return character < 256 ? latin_[character] : OtherWidth(character); }
+
+  // For the words of a font that is missing. Each has the width that it has there, so that lines break where
+  // they should, and its letters share it as this face needs it.
+  bool StandsIn() const { return missing_; }
+  void FitWords(std::u16string_view text, std::span<int32_t> widths) const;
+
   // How far letters reach from their baseline, in pixels.
   struct Reach {
     int above = 0, below = 0;
@@ -81,11 +89,12 @@ class TQXFontCacheObject {
   int32_t Fine(int64_t outlineUnits) const;
   int InPixels(int64_t outlineUnits) const;
 
+  const FontMeasures* missing_;  // of the font that this one stands in for
   std::shared_ptr<const Font> outlines_;
   TextMetrics metrics_;
   double em_;
   int heightOfLine_, ascentOfLine_;
-  bool outsizeCell_;
+  bool outsizeCell_, bold_;
   std::array<int32_t, 256> latin_;
   std::unordered_map<char32_t, int32_t> others_;
 };
