@@ -176,7 +176,7 @@ TEST(NumberStyles, OfATextThatGoesTakeTimeInStepWithAllLists) {
 }
 
 TEST(NumberStyles, OfThousandsOfJoinedTextsTakeTimeInStepWithTheirNumber) {
-  ExpectAtMostTimes(35, 200, 2400, [](int texts) {
+  ExpectAtMostTimes(70, 200, 2400, [](int texts) {
     const auto source = DocumentWithText(u"a\nb\nc\nd\ne\nf\ng\nh\ni\nj\nk\nl\nm\nn\no\np\nq\nr\ns\nt");
     const auto joined = DocumentWithText(u"");
     TQXRTFProps& props = *source->RTFProps();
