@@ -215,20 +215,16 @@ int TParagraph::PosOfCP(int currentPos, int column) const {
   return std::clamp(line.charStart + std::max(std::min(column, line.charPLen), 0), 0, CharCount());
 }
 
-int TParagraph::LineXFromPos(int lineNr, int column, int* caretWidth) const {
+int TParagraph::LineXFromPos(int lineNr, int column) const {
   if (lines_.empty() || column < 0) return 0;
   const TLine& line = lines_[std::clamp(lineNr, 0, LastLine())];
-  const std::span<const TQXCharPos> positions = PositionsOf(*this, line);
   if (RunsRightToLeft(*this)) {
-    std::optional<RTLCursorGeometry> caret = RTLCursorGeometry{.x = line.rectWidth, .w = 1};
-    if (column >= line.charPLen) {
-      for (const TQXCharPos& position : positions) caret->x -= position.width;
-    } else if (column > 0) {
-      caret = GetRTLCursorPos(line.charStart + column);
-    }
-    if (caret && caretWidth) *caretWidth = caret->w;
-    if (caret) return caret->x;
+    const std::vector<CharacterPlace> places = PlacesOf(*this, line);
+    if (places.empty()) return line.rectWidth;
+    if (column < std::ssize(places)) return places[column].Start();
+    return std::ranges::min(places, {}, &CharacterPlace::x).x;  // where the text would go on
   }
+  const std::span<const TQXCharPos> positions = PositionsOf(*this, line);
   // The record of an empty line, or of the paragraph's end, holds where its text would start.
   if (positions.empty())
     return static_cast<size_t>(line.charStart) < charPos_.size() ? charPos_[line.charStart].xoff : 0;

@@ -503,8 +503,7 @@ class TParagraph : public TQXTextStyle {
   int LineOfPos(int pos, bool favourizeEnd = false) const;
   int CPOfPos(int pos) const;                     // the column in its line
   int PosOfCP(int currentPos, int column) const;  // in the line of currentPos
-  // Sets *caretWidth only in right-to-left text.
-  int LineXFromPos(int line, int column, int* caretWidth = nullptr) const;
+  int LineXFromPos(int line, int column) const;
   int XFromPosInPar(int pos) const { return LineXFromPos(LineOfPos(pos), CPOfPos(pos)); }
   int LineYFromPos(int line) const;
   int YFromPosInPar(int pos) const { return LineYFromPos(LineOfPos(pos)); }

@@ -100,11 +100,12 @@ TEST(ParagraphLines, MapPositionsInTheOrderInWhichTheyAreSeen) {
   LayOutByHand(par);
   par.Include(paprRightToLeft);
   par.Include(qxstHasArabicText);
-  for (const auto& [pos, x, click] : {std::tuple{1, 95, 100}, {2, 65, 60}, {3, 35, 10}}) {
+  for (const auto& [pos, x, click] :
+       {std::tuple{0, 65, 70}, {1, 95, 100}, {2, 65, 60}, {3, 35, 10}, {4, 5, 0}}) {
     EXPECT_EQ(par.XFromPosInPar(pos), x);
     EXPECT_EQ(par.LinePosFromX(0, click), pos);
   }
-  EXPECT_EQ(std::pair(par.LinePosFromX(0, 200), par.LinePosFromX(0, 0)), std::pair(0, 4));
+  EXPECT_EQ(par.LinePosFromX(0, 200), 0);
 }
 
 }  // namespace
