@@ -146,18 +146,18 @@ void Reading::ShowHeadersOfFirstPage() {
 void Reading::ApplySectionDefaults() {
   if (!outerTexts_.empty() || !origin_.ResetsHeadersWithDefaults()) return;
   if (std::exchange(section_.hasDefaults, true)) return;
-  const bool hadTitlePage = layout_.hasTitlePg;
+  if (layout_.hasTitlePg) {
+    for (const auto& [block, kind] : section_.titleTexts) {
+      block->SetRange(qxraIgnored);
+      block->SetKind(qxIsDeleted);
+      unseenTitleTexts_.emplace_back(block, kind);
+    }
+  }
   for (TQXLayout* layout : {&layout_, SectionLayout()}) {
     if (!layout) continue;
+    layout->hasTitlePg = false;
     layout->marg_header = defaultLayout_.marg_header;
     layout->marg_footer = defaultLayout_.marg_footer;
-    layout->hasTitlePg = false;
-  }
-  if (!hadTitlePage) return;
-  for (const auto& [block, kind] : section_.titleTexts) {
-    block->SetRange(qxraIgnored);
-    block->SetKind(qxIsDeleted);
-    unseenTitleTexts_.emplace_back(block, kind);
   }
 }
 

@@ -270,7 +270,8 @@ void Reading::EndFontEntry() {
   if (font.charset <= 0 && TQXRTFProps::IsSymbolFontName(name)) font.charset = kSymbolCharset;
   if (font.charset != 0 && SameText(name, u"Free 3 of 9 Extended")) font.charset = kDefaultCharset;
   if (font.charset == kSymbolCharset) font.codePage = kSymbolCodes;
-  // Some programs name an East Asian charset for all fonts. What a font lacks comes from others anyway.
+  // Some programs name an East Asian charset for all fonts, also for those that we know as Latin ones. What a
+  // font lacks comes from others anyway.
   if (IsEastAsianCharset(font.charset) && FindSubstitute(name)) font.charset = 0;
 
   if (opt_.ignoreFonts || Loads(loIgnoreFonts))
