@@ -193,8 +193,8 @@ TEST(Tabs, OfWordProcessorsGoOnInTheNextLineBehindTheLastStop) {
   } cases[] = {
       {"with what follows", R"(aaaaaaaa\tab b)", {"aaaaaaaa", "\\tb"}},
       {"not alone: it is a line to write on", R"(aaaaaaaa\tab\line b)", {"aaaaaaaa\\t\\n", "b"}},
-      {"not where the next line has no stop either", R"(\ri1008 a\tab b)", {"a\\t", "b"}},
-      {"not before a hanging indent", R"(\ri1008\li288\fi-288 a\tab b)", {"a\\tb"}},
+      {"not where the next line has no stop either", R"(\li1200 a\tab b)", {"a\\t", "b"}},
+      {"not before a hanging indent", R"(\li1296\fi-288 a\tab b)", {"a\\tb"}},
   };
   for (const auto& each : cases) {
     SmallPages test(each.rtf, 5, 10);
