@@ -415,11 +415,12 @@ void TQXHTMLWriter::WriteSize(const TQXTextObj& object) {
     else
       css += name + (':' + CssLength(twips)) + ';';
   }
-  // A browser would turn a photo as its camera was held, which the document does not.
+  // A browser would turn a photo as its camera was held, which the document does not. It does so all the same
+  // with a file on the disk, which then keeps its shape.
   const TPicture* photo = object.ObjRef() ? object.ObjRef()->Graphic() : nullptr;
   const auto jpeg = photo && photo->Kind() == ImageKind::Jpeg ? ReadJpegInfo(photo->Bytes()) : std::nullopt;
-  if (jpeg && jpeg->turn != PictureTurn{}) css += "image-orientation:none;";
-  WriteStyleParam(css);
+  if (jpeg && jpeg->turn != PictureTurn{}) css += "image-orientation:none;object-fit:contain;";
+  if (!htmlOpt.dontWriteStyleParam) WriteStyleParam(css);
 }
 
 void TQXHTMLWriter::WriteAlign(const TQXTextObj& object) {

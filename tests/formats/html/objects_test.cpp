@@ -187,10 +187,13 @@ TEST(HtmlObjects, APhotoStandsAsItsCameraWasHeld) {
     // Else a saved document would show the file again.
     EXPECT_EQ(photo.Source().empty(), held != 1);
 
-    const Page asStored("<img style='image-orientation:none' src='" + folder.Path("a.jpg") + "'>"),
-        again(asStored.document->AsANSIString(u"HTML"));
-    ASSERT_TRUE(again.Object().ObjRef());
-    EXPECT_EQ(again.Object().ObjRef()->GetContentsWHPix(), (TQXSize{64, 32}));
+    const std::string asStored = "<img style='image-orientation:none' src='" + folder.Path("a.jpg") + "'>",
+                      savedBefore = "<html>\r\n<head></head><body><img src='" + folder.Path("a.jpg") + "'>";
+    for (const std::string& html : {asStored, savedBefore}) {
+      const Page again(Page(html).document->AsANSIString(u"HTML"));
+      ASSERT_TRUE(again.Object().ObjRef());
+      EXPECT_EQ(again.Object().ObjRef()->GetContentsWHPix(), (TQXSize{64, 32})) << html;
+    }
   }
 }
 
