@@ -314,9 +314,7 @@ void Reading::ReadImage(const Tag& tag, const BoxRule& look) {
   LoadPicture(*image, GetURLParam(tag, u"src"));
   const TPicture* photo = image->ObjRef() ? image->ObjRef()->Graphic() : nullptr;
   // Our writer gives a photo the size that it has as it is stored.
-  const bool isAsStored =
-      isSavedHere_ || Param(tag, u"style").find(u"image-orientation:none") != std::u16string::npos;
-  if (photo && !isAsStored)
+  if (photo && !isSavedHere_)
     if (const auto upright = QXPictureAsTaken(*photo)) {
       image->LoadObjFromGraphic(*upright);
       image->SetSource({});  // the file that it names lies on its side

@@ -187,12 +187,12 @@ TEST(HtmlObjects, APhotoStandsAsItsCameraWasHeld) {
     // Else a saved document would show the file again.
     EXPECT_EQ(photo.Source().empty(), held != 1);
 
-    const std::string asStored = "<img style='image-orientation:none' src='" + folder.Path("a.jpg") + "'>",
-                      savedBefore = "<html>\r\n<head></head><body><img src='" + folder.Path("a.jpg") + "'>";
-    for (const std::string& html : {asStored, savedBefore}) {
-      const Page again(Page(html).document->AsANSIString(u"HTML"));
-      ASSERT_TRUE(again.Object().ObjRef());
-      EXPECT_EQ(again.Object().ObjRef()->GetContentsWHPix(), (TQXSize{64, 32})) << html;
+    const Page savedHere("<html>\r\n<head></head><body><img src='" + folder.Path("a.jpg") + "'>");
+    for (const std::u16string_view format : {u"HTML", u"MIME"}) {
+      const auto again = LoadBytes(savedHere.document->AsANSIString(format), format);
+      const TQXObject* stored = again->FirstBodyPar()->GetObjectRef(0)->ObjRef();
+      ASSERT_TRUE(stored);
+      EXPECT_EQ(stored->GetContentsWHPix(), (TQXSize{64, 32})) << ToUtf8(format);
     }
   }
 }
