@@ -13,7 +13,9 @@ constexpr std::u16string_view kSans = u"Liberation Sans";
 constexpr std::u16string_view kSerif = u"Liberation Serif";
 constexpr std::u16string_view kMono = u"Liberation Mono";
 
-// As the embedded fonts of PDFs have them. Where no PDF has a sign, it is that of the nearest font.
+// As the embedded fonts of PDFs have them, those of the nearest font for some signs that no PDF has. The
+// digits of Caladea and the underscore of DejaVu Sans would stand far apart in the widths of Cambria and
+// Verdana.
 constexpr AsciiWidths kAptosWidths = {
     203, 278, 355, 556, 534, 826, 667, 210, 293, 293, 389, 534, 286, 340,  286, 339, 534, 534, 534,
     534, 534, 534, 534, 534, 534, 534, 286, 278, 584, 534, 584, 556, 1015, 589, 604, 692, 686, 556,
@@ -21,15 +23,29 @@ constexpr AsciiWidths kAptosWidths = {
     540, 611, 294, 278, 294, 469, 556, 333, 531, 561, 525, 561, 527, 301,  484, 551, 239, 239, 487,
     260, 853, 551, 552, 561, 561, 334, 486, 323, 559, 452, 721, 442, 452,  438, 334, 260, 334, 584};
 constexpr AsciiWidths kCambriaWidths = {
-    220, 286, 393, 619, 506, 890, 687, 237, 382, 382, 427, 554, 205, 332, 205, 490, 554, 554, 554,
-    554, 554, 554, 554, 554, 554, 554, 264, 264, 554, 554, 554, 422, 885, 623, 611, 563, 662, 575,
+    220, 286, 393, 619, 506, 890, 687, 237, 382, 382, 427, 554, 205, 332, 205, 490, 0,   0,   0,
+    0,   0,   0,   0,   0,   0,   0,   264, 264, 554, 554, 554, 422, 885, 623, 611, 563, 662, 575,
     537, 611, 687, 324, 307, 629, 537, 815, 681, 653, 568, 653, 621, 496, 593, 648, 604, 921, 571,
     570, 507, 350, 490, 350, 554, 371, 151, 488, 547, 441, 555, 488, 303, 494, 552, 278, 266, 524,
     271, 832, 558, 531, 556, 547, 414, 430, 338, 552, 504, 774, 483, 504, 455, 387, 316, 387, 712};
+constexpr AsciiWidths kGeorgiaWidths = {
+    241, 0,   0,   0,   0,   0,   0,   0,   0,   0,   0,   0,   270, 374, 270, 0,   0,   430, 0,
+    0,   0,   0,   566, 0,   0,   0,   0,   0,   0,   0,   0,   0,   0,   671, 0,   0,   0,   0,
+    0,   725, 0,   390, 518, 0,   0,   0,   0,   0,   0,   0,   0,   0,   619, 0,   0,   0,   0,
+    0,   0,   0,   0,   0,   0,   0,   0,   504, 560, 454, 574, 483, 325, 509, 582, 293, 292, 536,
+    286, 881, 591, 539, 571, 560, 410, 432, 345, 575, 497, 737, 505, 492, 444, 0,   0,   0,   0};
+constexpr AsciiWidths kVerdanaWidths = {
+    352, 0,   0,   818, 0,   0,   0,   0,   454, 454, 636, 818, 364, 454, 364, 454, 636, 636, 636,
+    636, 636, 636, 636, 636, 636, 636, 454, 454, 818, 818, 0,   0,   0,   684, 686, 698, 771, 632,
+    575, 775, 751, 421, 455, 693, 557, 843, 748, 787, 603, 0,   695, 684, 616, 732, 684, 989, 685,
+    615, 0,   454, 0,   454, 0,   0,   0,   601, 623, 521, 623, 596, 352, 623, 633, 272, 344, 592,
+    272, 973, 633, 607, 623, 623, 427, 521, 394, 633, 592, 818, 592, 592, 525, 0,   0,   0,   0};
 
 constexpr FontMeasures kAptos{939, 282, kAptosWidths, 100, 106};
 constexpr FontMeasures kAptosDisplay{939, 282, kAptosWidths, 93, 98};
 constexpr FontMeasures kCambria{950, 222, kCambriaWidths, 100, 108};
+constexpr FontMeasures kGeorgia{917, 217, kGeorgiaWidths, 100, 116};
+constexpr FontMeasures kVerdana{1005, 209, kVerdanaWidths, 100, 113};
 
 constexpr Substitute kSubstitutes[] = {
     {u"Arial", {kSans, u"Arimo"}, {}},
@@ -61,7 +77,7 @@ constexpr Substitute kSubstitutes[] = {
     {u"Consolas", {}, {u"Inconsolata", kMono}},
     {u"Constantia", {}, {kSerif}},
     {u"Garamond", {}, {u"EB Garamond", kSerif}},
-    {u"Georgia", {u"Gelasio"}, {kSerif}},
+    {u"Georgia", {u"Gelasio"}, {kSerif}, 0, false, &kGeorgia},
     {u"Impact", {}, {kSans}, 700},
     {u"Lucida Console", {}, {u"DejaVu Sans Mono", kMono}},
     {u"Lucida Sans Unicode", {}, {u"DejaVu Sans", kSans}},
@@ -75,7 +91,7 @@ constexpr Substitute kSubstitutes[] = {
     {u"System", {}, {kSans}},
     {u"Tahoma", {}, {u"DejaVu Sans Condensed", kSans}},
     {u"Trebuchet MS", {}, {kSans}},
-    {u"Verdana", {}, {u"DejaVu Sans", kSans}},
+    {u"Verdana", {}, {u"DejaVu Sans", kSans}, 0, false, &kVerdana},
 };
 
 }  // namespace

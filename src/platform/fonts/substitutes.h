@@ -7,7 +7,7 @@
 
 namespace vexa {
 
-// The widths from the blank to the tilde.
+// The widths from the blank to the tilde. 0: as the face has it that stands in.
 using AsciiWidths = std::array<int16_t, 95>;
 
 // What a font measures, in thousandths of its size.

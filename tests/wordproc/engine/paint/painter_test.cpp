@@ -70,6 +70,14 @@ TEST(Painter, WordsStayWholeAndInOrder) {
   EXPECT_EQ(text.find("hidden"), std::string::npos);
 }
 
+// Searches and copies part what stands a tenth of its size apart.
+TEST(Painter, WordsStayWholeInFacesThatStandIn) {
+  LaidOut test(R"({\rtf1{\fonttbl{\f0 Arial;}{\f1 Cambria;}{\f2 Georgia;}{\f3 Verdana;}})"
+               R"(\f1\fs56 Room 123, H{\sub 2}O\par\f2\fs24\expndtw14 Spaced improvements\par)"
+               R"(\f3\expndtw0 Name: ______\par})");
+  EXPECT_EQ(OneLine(PdfText(PaintedPdf(test.engine))), "Room 123, H2O Spaced improvements Name: ______ ");
+}
+
 TEST(Painter, BitmapAndPdfShowTheSamePage) {
   LaidOut test(Everything());
   const RenderedPage printed = RenderPdf(PaintedPdf(test.engine), 1, 144);
