@@ -13,9 +13,9 @@ constexpr std::u16string_view kSans = u"Liberation Sans";
 constexpr std::u16string_view kSerif = u"Liberation Serif";
 constexpr std::u16string_view kMono = u"Liberation Mono";
 
-// As the embedded fonts of PDFs have them, those of the nearest font for some signs that no PDF has. The
-// digits of Caladea and the underscore of DejaVu Sans would stand far apart in the widths of Cambria and
-// Verdana.
+// As the embedded fonts of PDFs have them, those of the nearest font for some signs that no PDF has. Cambria
+// has none for its digits, nor Verdana for the underscore: those of the faces that stand in would be far
+// apart.
 constexpr AsciiWidths kAptosWidths = {
     203, 278, 355, 556, 534, 826, 667, 210, 293, 293, 389, 534, 286, 340,  286, 339, 534, 534, 534,
     534, 534, 534, 534, 534, 534, 534, 286, 278, 584, 534, 584, 556, 1015, 589, 604, 692, 686, 556,

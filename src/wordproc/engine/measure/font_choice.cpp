@@ -58,8 +58,8 @@ TCanvas* TQXRTFEnginePaint::GetRefCanvas() {
 }
 
 std::u16string_view TQXRTFEnginePaint::MapFontName(std::u16string_view name) const {
-  constexpr std::u16string_view kOld = u"MS Sans Serif", kNew = u"Arial";
-  return SameText(name, kOld) ? kNew : name;
+  constexpr std::u16string_view kScreenFont = u"MS Sans Serif";
+  return SameText(name, kScreenFont) ? u"Arial" : name;
 }
 
 double TQXRTFEnginePaint::CurrentResizing() {
