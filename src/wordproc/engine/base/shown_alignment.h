@@ -2,7 +2,6 @@
 #pragma once
 
 #include "wordproc/core/document/document.h"
-#include "wordproc/core/paragraph/character_places.h"
 #include "wordproc/core/paragraph/paragraph.h"
 
 namespace vexa {

@@ -4,6 +4,7 @@
 #include "wordproc/core/document/natural_heights.h"
 #include "wordproc/core/document/text_start.h"
 #include "wordproc/core/io/web_frames.h"
+#include "wordproc/core/paragraph/character_places.h"
 #include "wordproc/core/paragraph/frame.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/shown_number.h"

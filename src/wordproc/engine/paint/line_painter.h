@@ -15,7 +15,6 @@
 #include "wordproc/core/paragraph/character_places.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/span_walk.h"
-#include "wordproc/engine/base/shown_alignment.h"
 #include "wordproc/engine/base/text_object_classes.h"
 #include "wordproc/engine/paint/page_paint_state.h"
 
