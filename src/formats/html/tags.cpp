@@ -348,9 +348,11 @@ bool Reading::Open(const Tag& tag, OpenTag& open) {
     case MergeField: return (open.object = OpenMergeField(tag));
     case TextBox: return OpenTextBox(tag);
     case TextObject:
-      if (captured_ || !(open.object = AddField(tag))) return false;
-      captured_.emplace();
-      return true;
+    case PageReference:
+      if (captured_) return false;
+      open.object = element == TextObject ? AddField(tag) : AddObject(qxobjReference, Param(tag, u"name"));
+      if (open.object) captured_.emplace();
+      return open.object;
     default: return false;
   }
 }
@@ -372,6 +374,7 @@ void Reading::CloseElement(const OpenTag& open) {
     case NoFrames: ignoreText_ = Has(loIgnoreTextOutsideOfBodyTag) || options_.onlyInBodyTag; return;
     case Title: return SetVariable(u"Title", *std::exchange(captured_, std::nullopt));
     case TextObject: return open.object->SetParams(*std::exchange(captured_, std::nullopt));
+    case PageReference: return open.object->SetSource(*std::exchange(captured_, std::nullopt));
 
     case Division: return CloseDivision(open);
     case Paragraph:

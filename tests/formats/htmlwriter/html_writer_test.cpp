@@ -531,6 +531,12 @@ TEST(HtmlWriter, ObjectsComeBack) {
   }
 }
 
+TEST(HtmlWriter, ReferencesToPagesShowTheirNumbersAndComeBack) {
+  const std::string html = Written(*LoadRtf(R"(see {\field{\*\fldinst PAGEREF a \\h}{\fldrslt 7}} there)"));
+  EXPECT_EQ(html, R"(<div>see <pageref name="a">7</pageref> there</div>)");
+  EXPECT_EQ(Rewritten(html), html);
+}
+
 // Else the next record would stand in each of its paragraphs.
 TEST(HtmlWriter, AMergedFieldStaysOne) {
   const auto document = LoadRtf(R"(x {\field{\*\fldinst MERGEFIELD A}{\fldrslt a\par{\b b}\par c}} y)");
