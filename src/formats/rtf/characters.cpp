@@ -72,6 +72,10 @@ void Reading::ApplyCharWord(const ControlWord& word, int value) {
   };
   switch (word.As<CharWord>()) {
     case CharWord::Symbol: return TakeText({&c, 1});
+    case CharWord::AlignedTab:
+      parWords_.tab.kind = static_cast<TTabKind>(word.detail);
+      flow_.alignedTabs.push_back(std::exchange(parWords_.tab, {}));
+      return TakeText(u"\t");
     case CharWord::Unicode:
       TakeUnicode(static_cast<char16_t>(value));
       return scanner_.SkipFallback(group_->fallbackCount);

@@ -66,7 +66,8 @@ constexpr int kUserProperty = 1000;
 constexpr int kGeneratorItem = 6;
 
 enum class CharWord : uint8_t {
-  Symbol,  // the character
+  Symbol,      // the character
+  AlignedTab,  // the kind
   Unicode,
   FallbackCount,
   Plain,

@@ -114,6 +114,7 @@ void Reading::EndParagraph() {
   flow_.saidInTable = paragraphHasNumber_ = false;
   flow_.takeGroupFormat = false;
   KeepParagraphFormat();
+  SetStopsOfAlignedTabs(*par_, std::exchange(flow_.alignedTabs, {}));
   StartParagraph(par_->Has(paprIsTable));
 }
 

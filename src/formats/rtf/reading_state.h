@@ -131,6 +131,8 @@ struct Flow {
   int boxWidth = 0, boxHeight = 0;  // of the text box that holds it
   size_t firstBookmark = 0;         // earlier ones began in the texts around this one
 
+  std::vector<TabStop> alignedTabs;  // of the open paragraph, for SetStopsOfAlignedTabs
+
   // For the next paragraph that gets text.
   bool takeGroupFormat = false;
   bool newPage = false, newColumn = false;

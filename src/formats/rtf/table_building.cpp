@@ -213,6 +213,7 @@ void Reading::EndCell() {
   if (TextParagraph()) {
     reader_.FlushBufferedChars();
     ApplyBackgroundPicture();
+    SetStopsOfAlignedTabs(*par_, std::exchange(flow_.alignedTabs, {}));
     par_->SetLoadedCharAttr(attr_.CharAttr());
   }
   level.cell = nullptr;

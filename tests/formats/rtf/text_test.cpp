@@ -170,6 +170,25 @@ TEST(RtfText, AParagraphTakesAsManyTabStopsAsInWordProcessors) {
   EXPECT_EQ(Par(*document, 1).TabstopGet(63), TabStop{6400});
 }
 
+TEST(RtfText, AlignedTabsPassOverTheStopsOfTheirParagraph) {
+  const TabStop own{99, tkCenter}, right{kRightMostTabPosition, tkRight};
+  for (const auto& [text, stops] : {
+           std::pair(R"(a{\ptablnone\pmartabqr}b)", std::vector{right}),
+           {R"(\trowd\cellx9000\intbl a{\ptablnone\pmartabqr}b\cell\row\pard\tqc\tx99 c)", {right}},
+           {R"(a{\ptabldot\pmartabqc}b{\pindtabqr}c)", {{4500, tkCenter, tkDots}, right}},
+           {R"(a\tab b{\pmartabqr}c)", {own}},  // where the first tab goes
+       }) {
+    const auto document =
+        LoadRtf(R"(\paperw12000\margl1500\margr1500\tqc\tx99 )" + std::string(text) + R"(\par d)");
+    const TParagraph* par = document->FirstBodyPar();
+    while (par->HasChildren()) par = par->ChildPar();
+    ASSERT_EQ(par->TabstopCount(), std::ssize(stops)) << text;
+    for (int i = 0; i < par->TabstopCount(); ++i) EXPECT_EQ(par->TabstopGet(i), stops[i]) << text;
+    while (par->Next()) par = par->Next();
+    EXPECT_EQ(par->TabstopGet(0), own) << text;
+  }
+}
+
 TEST(RtfText, AGroupGivesTheParagraphBackButLeavesWhatIsItsOwn) {
   auto document = LoadRtf(R"(\qr\tqc\tldot\tx1440\tx2880\qxparid7{\*\qxcellname n}{\pard\qc a}b{\par}c)");
   EXPECT_EQ(Par(*document).Align(), 2);

@@ -182,6 +182,7 @@ void Reading::FinishParagraph() {
   if (at_.extras.noSpaceWithinStyle.value_or(HaveStylesOf(par, noSpaceWithinStyle_)))
     par.ASet(kNoSpaceWithinStyle, 1);
   if (habits_.takesLargerSpace) DropWebSpaces(par);
+  SetStopsOfAlignedTabs(par, at_.extras.alignedTabs);
   CountListItem(par, at_.extras.listNumber);
   par.SetLoadedCharAttr(props_.Attributes().GetIndex(InColourOfBox(at_.extras.mark, &par)));
   GiveLineBreaksTheLookBefore(par);

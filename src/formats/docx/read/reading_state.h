@@ -48,6 +48,7 @@ struct StackedDrawing {
 // What a paragraph or style says beside its attributes.
 struct ParagraphExtras {
   std::vector<TabChange> tabs;
+  std::vector<TabStop> alignedTabs;  // for SetStopsOfAlignedTabs
   std::optional<int> listNumber, listLevel;
   std::optional<bool> newPage, rightToLeft, noSpaceWithinStyle;
   WebSpaces webSpaces;

@@ -83,6 +83,14 @@ bool HasVisibleLine(const TParagraph& par) {
   return false;
 }
 
+void SetStopsOfAlignedTabs(TParagraph& par, const std::vector<TabStop>& tabs) {
+  if (tabs.empty() || std::ranges::count(par.CharItem(), u'\t') != std::ssize(tabs)) return;
+  par.TabstopClear();
+  for (const TabStop& tab : tabs)
+    par.TabstopAdd(tab.kind == tkCenter ? par.TextAreaWidth() / 2 : kRightMostTabPosition, tab.kind,
+                   tab.fill);
+}
+
 void AdoptText(TQXRTFDataBlock& block, const Habits& habits) {
   // A header that is not shown may be yet.
   if (habits.leavesRoomForEmptyHeaders && block.Empty() &&

@@ -2,7 +2,10 @@
 // of these the program has that wrote the file, and has the texts adopted when they are whole.
 #pragma once
 
+#include <vector>
+
 #include "wordproc/core/attributes/codes.h"
+#include "wordproc/core/attributes/tab_stop.h"
 
 namespace vexa {
 
@@ -38,6 +41,10 @@ struct Habits {
 // Word processors take no more for a paragraph. Neither do the readers: each paragraph is saved with all that
 // it has.
 constexpr int kMostTabStops = 64;
+
+// Some tabs, mostly of footers, go to the middle or the right margin, past all stops. A paragraph that has no
+// others gets stops for them in place of its own. Of `tabs` only kinds and fills count.
+void SetStopsOfAlignedTabs(TParagraph& par, const std::vector<TabStop>& tabs);
 
 // Whether an object is a bookmark or one half of a pair, such as the mark of a field.
 bool TakesNoRoom(const TQXTextObj* object);
