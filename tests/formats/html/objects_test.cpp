@@ -175,8 +175,10 @@ TEST(HtmlObjects, APhotoStandsAsItsCameraWasHeld) {
         "Exif\0\0MM\0*\0\0\0\x08\0\1\1\x12\0\3\0\0\0\1\0"s + char(held) + "\0\0\0\0\0\0"s;
     test::WriteFile(folder.Path("a.jpg"),
                     jpeg.substr(0, 2) + "\xFF\xE1\0"s + char(note.size() + 2) + note + jpeg.substr(2));
-    const Page page("<img width=40 src='" + folder.Path("a.jpg") + "'>");
-    const TQXTextObj& photo = page.Object();
+    const std::string tag = "<img width=40 src='" + folder.Path("a.jpg") + "'>";
+    const Page page(tag + tag);
+    const TQXTextObj &photo = page.Object(), &next = *page.document->FirstBodyPar()->GetObjectRef(1);
+    EXPECT_EQ(next.ObjRef()->Graphic()->Bytes().data(), photo.ObjRef()->Graphic()->Bytes().data());
     const bool isUpright = held > 4;
     EXPECT_EQ((TQXSize{photo.Width(), photo.Height()}), (TQXSize{600, isUpright ? 1200 : 300}));
     const TBitmap& shown = photo.ObjRef()->Graphic()->Bitmap();
