@@ -1,9 +1,12 @@
 // Other text blocks shown on a page, and the stack of footnotes among them.
 #include <algorithm>
 
+#include "platform/runtime/numbers.h"
+#include "wordproc/core/basics/defaults.h"
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/units.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/pages/footnote_space.h"
 #include "wordproc/core/pages/page.h"
 #include "wordproc/core/properties/section_props.h"
@@ -32,6 +35,16 @@ PageFrame* FindNestedFrame(const TQXVirtPage& page, const TQXRTFDataBlock* block
 }
 
 }  // namespace
+
+FootnoteRulePlace PlaceOfFootnoteRule(const TQXRTFDataCollectionBase& document, int pixelsPerInch) {
+  const int room = FootnoteRuleRoom(pixelsPerInch);
+  if (!document.state.naturalHeights) return {.rule = room, .text = room + pixelsPerInch / 20};
+  // In word processors the rule has a line of the usual text for itself, and stands in its middle.
+  constexpr double kHeightOfLine = 1.2;
+  const double size = document.ANSITextAttr()->GetFontSize().value_or(QXDefaultFontSize);
+  const int line = Round(size * kHeightOfLine * pixelsPerInch / kPointsPerInch);
+  return {.rule = line / 2, .text = line};
+}
 
 int SpaceBelowFootnote(const PageFrame& footnote) {
   const TQXRTFDataBlock* text = footnote.rtfData;

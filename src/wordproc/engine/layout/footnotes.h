@@ -4,12 +4,15 @@
 
 #include <vector>
 
+#include "wordproc/core/pages/footnote_space.h"
 #include "wordproc/engine/layout/format_run.h"
 
 namespace vexa::layout {
 
+// Besides the room that the page keeps for their rule.
 inline int GapAboveFootnotes(const Settings& settings) {
-  return settings.yResolution / 20;
+  return PlaceOfFootnoteRule(settings.document, settings.yResolution).text -
+         FootnoteRuleRoom(settings.yResolution);
 }
 
 TQXRTFDataBlock* TextOfFootnote(TQXRTFDataCollectionBase& document, const TQXTextObj& mark);  // or null

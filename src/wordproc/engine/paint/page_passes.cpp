@@ -18,6 +18,7 @@
 #include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/document/block_kinds.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/pages/footnote_space.h"
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/engine/base/editor_control.h"
@@ -440,7 +441,7 @@ class PagePasses {
   void DrawFootnoteRule(const TQXRect& area) {
     const PaintSettings& settings = state_.engine.painting;
     if (settings.footNoteLineHeight < 0) return;
-    const int y = area.top - state_.resolution.y / 30;
+    const int y = area.top - PlaceOfFootnoteRule(state_.data, state_.resolution.y).rule;
     const int right = settings.footNoteLineOffsetRight != 0
                           ? area.right + state_.TwipsToX(settings.footNoteLineOffsetRight)
                           : std::min(area.right, area.left + kFootnoteRuleInches * state_.resolution.x);
