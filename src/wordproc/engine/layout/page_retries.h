@@ -16,7 +16,8 @@ class PageRetries {
  public:
   explicit PageRetries(FormatRun& run) : run_(run) {}
 
-  // Before a paragraph, and with null behind the last one.
+  // Before a paragraph, and with null behind the last one. Columns that end there learn whether they are to
+  // be made even.
   bool MustGoBack(const TParagraph* next, const Position& at) const;
   // Returns the paragraph to go on with, which StartParagraph has dealt with already.
   TParagraph* GoBack(const TParagraph* next, Position& at, const Area& area, bool& inChain);
