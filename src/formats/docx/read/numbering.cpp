@@ -190,8 +190,14 @@ void Reading::AddNumberStyles(ListDefinition& list, int definition) {
 // of an inserted text only look like the document's.
 void Reading::TakeListOf(const TQXRTFStyleElement& own, const ParagraphExtras& extras) {
   const auto instance = listInstances_.find(extras.listNumber.value_or(0));
+  if (instance == listInstances_.end()) return;
+  const ListItem item{*extras.listNumber, extras.listLevel.value_or(0)};
   const TQXRTFNumberingStyle* element = props_.NumberStyles().FindParNumberStyle(&own.TextStyle()).element;
-  if (instance == listInstances_.end() || !element) return;
+  if (!element) {
+    // Whoever loads a text in the document's styles wants their headings. A clause is to keep its numbers.
+    if (reader_.load.paramObj) listOfStyle_[own.ID()] = item;
+    return;
+  }
   ListDefinition& common = listDefinitions_[instance->second.definition];
   ListDefinition& list = instance->second.variant ? *instance->second.variant : common;
   OutlineLevels styles;
@@ -199,13 +205,20 @@ void Reading::TakeListOf(const TQXRTFStyleElement& own, const ParagraphExtras& e
   for (int level = 0; level < kOutlineLevels; ++level)
     if (common.levels[level] && !styles[level]) return;
   if (reader_.load.isInserted && !IsHeadingStyle(own)) {
-    listOfStyle_[own.ID()] = {*extras.listNumber, extras.listLevel.value_or(0)};
+    listOfStyle_[own.ID()] = item;
     for (int level = 0; level < kOutlineLevels && !list.added; ++level)
       if (common.levels[level]) list.levels[level] = styles[level]->TextStyle().CreateStyleCopy();
     return;
   }
   if (std::exchange(list.added, true)) return;
   list.styles = styles;
+}
+
+void Reading::GoOnInListOf(int style, ParagraphExtras& extras) const {
+  const auto list = listOfStyle_.find(style);
+  if (list == listOfStyle_.end() || extras.listNumber) return;
+  extras.listNumber = list->second.number;
+  if (!extras.listLevel) extras.listLevel = list->second.level;
 }
 
 // A style may name only its list, and the level there names the style.

@@ -145,10 +145,7 @@ void Reading::ReadOwnProperties(const Tag& tag) {
   ParagraphExtras& extras = at_.extras;
   ReadParagraphProperties(tag, par, extras);
   ApplyTabChanges(par, std::exchange(extras.tabs, {}));
-  if (const auto own = listOfStyle_.find(par.Style()); own != listOfStyle_.end() && !extras.listNumber) {
-    extras.listNumber = own->second.number;
-    if (!extras.listLevel) extras.listLevel = own->second.level;
-  }
+  GoOnInListOf(par.Style(), extras);
   ApplyNumbering(par, extras);
   par.Put(paprRightToLeft, extras.rightToLeft.value_or(HaveStylesOf(par, rightToLeftOfStyle_)));
   if (extras.newPage.value_or(false) && !opt_.noPageBreaks) par.SetIsNewPage(true);

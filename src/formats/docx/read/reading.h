@@ -93,6 +93,7 @@ class Reading : private FieldOutput {
   std::optional<int> LevelOfStyle(std::u16string_view id, std::optional<int> listNumber) const;
   void ApplyNumbering(TQXTextStyle& target, const ParagraphExtras& extras);
   void TakeListOf(const TQXRTFStyleElement& own, const ParagraphExtras& extras);
+  void GoOnInListOf(int style, ParagraphExtras& extras) const;  // for who names no list
   int NextListNumber(int definition, int level, const NumberingInfo& numbering, std::optional<int> restart);
   std::optional<int> TakeRestart(std::optional<int> listNumber, int level);
   void CountListItem(TParagraph& par, std::optional<int> listNumber);
@@ -262,7 +263,7 @@ class Reading : private FieldOutput {
   struct ListItem {
     int number = 0, level = 0;
   };
-  // By styles that have a list in the document: the one that the file gives them.
+  // By styles that the document had before: the list that the file gives them.
   std::unordered_map<int, ListItem> listOfStyle_;
   int defaultStyle_ = 0;
   std::unordered_map<std::u16string, TableStyle> tableStyles_;

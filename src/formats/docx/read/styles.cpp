@@ -104,13 +104,13 @@ void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
     if (tag.kind == qxdocx_rPr) scripts = ReadRunProperties(tag, look);
   });
 
+  if (!extras.listLevel) extras.listLevel = LevelOfStyle(id, extras.listNumber);
   TQXRTFStyleElement* element = props_.ParStyles().FindStyle(name);
   const bool keepsOwn = opt_.dontOverwriteStyles || Loads(loDontOverwriteExistingStyles);
   if (!element && keepsOwn && Loads(loIgnoreUnknownStyles)) return;
   if (!element || !((keepsOwn && !props_.ParStyles().IsOfValue(*element)) ||
                     element->Locked().Has(qxLoadDoesNotOverride))) {
     ApplyLook(holder, look);
-    if (!extras.listLevel) extras.listLevel = LevelOfStyle(id, extras.listNumber);
     ApplyNumbering(holder, extras);
     if (const int level = HeadingLevel(shownName);
         level > 0 && origin_.KnowsHeadingsByName() && !holder.AGet(attr::ParIsOutline))
@@ -129,6 +129,8 @@ void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
     scriptLooksOfStyle_[&element->TextStyle()] = scripts;
     entries.push_back({&element->TextStyle(), basedOn, std::move(extras.tabs)});
   } else {
+    if (const auto base = styleOfId_.find(basedOn); base != styleOfId_.end())
+      GoOnInListOf(base->second, extras);
     TakeListOf(*element, extras);
   }
   styleOfId_[id] = element->ID();
