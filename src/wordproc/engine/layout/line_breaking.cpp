@@ -46,15 +46,30 @@ LineBreaker::LineBreaker(const Settings& settings, TParagraph& par, const Paragr
 BrokenLine LineBreaker::Break(int start, LineSpace space) {
   Tabs tabs;
   const BreakPoint point = FindEnd(start, space, tabs);
-  BrokenLine line{.start = start, .end = point.end, .hyphenated = point.kind == BreakPoint::Hyphen};
-  line.hasTabs = tabs.last >= 0;
+  BrokenLine line{.start = start,
+                  .end = point.end,
+                  .natural = HeightOf(start, point.end),
+                  .hyphenated = point.kind == BreakPoint::Hyphen,
+                  .hasTabs = tabs.last >= 0};
 
-  int height = 0, ascent = 0, descent = 0, advance = 0, text = 0;
-  bool hasPicture = false;
+  int advance = 0;
   for (TQXCharPos& cell : cells_.subspan(start, line.end - start)) {
     cell.xoff = static_cast<uint16_t>(advance);
     advance = cell.width;
     line.width += advance;
+  }
+
+  int visibleEnd = line.end;
+  while (visibleEnd > start && HangsAtLineEnd(par_, visibleEnd - 1)) line.width -= cells_[--visibleEnd].width;
+  if (shape_.alignment != Alignment::Left) Align(line, visibleEnd, space, tabs);
+  if (shape_.rightToLeft) StartOnTheRight(start, visibleEnd, space);
+  return line;
+}
+
+LineHeight LineBreaker::HeightOf(int start, int end) const {
+  int height = 0, ascent = 0, descent = 0, text = 0;
+  bool hasPicture = false;
+  for (const TQXCharPos& cell : cells_.subspan(start, end - start)) {
     const int above = cell.base == 0 ? cell.height : cell.base;  // an image stands on the baseline
     if (cell.base == 0 && cell.width > 0)
       hasPicture = true;
@@ -64,16 +79,11 @@ BrokenLine LineBreaker::Break(int start, LineSpace space) {
     ascent = std::max(ascent, above);
     descent = std::max(descent, cell.height - above);
   }
-  line.natural = {std::max(height, ascent + descent), ascent};
+  LineHeight line{std::max(height, ascent + descent), ascent};
   if (hasPicture) {
     if (text == 0) text = par_.layout.defaultHeight;
-    if (text < line.natural.height) line.natural.text = text;
+    if (text < line.height) line.text = text;
   }
-
-  int visibleEnd = line.end;
-  while (visibleEnd > start && HangsAtLineEnd(par_, visibleEnd - 1)) line.width -= cells_[--visibleEnd].width;
-  if (shape_.alignment != Alignment::Left) Align(line, visibleEnd, space, tabs);
-  if (shape_.rightToLeft) StartOnTheRight(start, visibleEnd, space);
   return line;
 }
 

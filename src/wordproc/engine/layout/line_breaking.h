@@ -38,6 +38,8 @@ class LineBreaker {
 
   // Takes at least one character, however narrow the space is.
   BrokenLine Break(int start, LineSpace space);
+  // Of the characters of a line, before the paragraph's spacing.
+  LineHeight HeightOf(int start, int end) const;
 
   int FirstWordWidth(int start, int atMost) const;
   // A cell whose only tab stop is a decimal one aligns its first line there without a tab.
