@@ -54,7 +54,7 @@ int LeftBehindNumber(const Settings& settings, TParagraph& par, const TQXTextSty
                      ParagraphShape& shape) {
   TQXRTFEnginePaint* painter = settings.Painter();
   const NumberSize number = painter ? painter->MeasureNumber(par) : NumberSize{};
-  shape.number = {number.height, number.ascent};
+  shape.numberAscent = number.ascent;
   // In word processors a tab follows the number, unless its list names a blank or nothing.
   const bool isOfWordProcessor = HasNaturalHeights(par, settings.document.state.naturalHeights);
   const bool lacksTab = list.AGetDef(attr::NumberFLAGS, 0) & (kBlankAfterNumber | kNothingAfterNumber);

@@ -22,7 +22,7 @@ enum class Alignment : uint8_t { Left, Centre, Right, Justified };  // to the le
 struct LineHeight {
   int height = 0;
   int ascent = 0;
-  int text = 0;  // the height of its text, where a picture makes it higher; else 0
+  int text = 0;  // the height of its text, where a picture or number makes it higher; else 0
 };
 
 struct ParagraphShape {
@@ -34,7 +34,7 @@ struct ParagraphShape {
   int firstLineLeft = 0;  // behind the number, if there is one
   int left = 0;
   int numberLeft = 0;
-  LineHeight number;  // as high as the first line is at least
+  int numberAscent = 0;  // the first line has at least as much
   int tabOrigin = 0;
   bool hangs = false;   // the first line starts left of the others, and a tab leads to them
   int rightInset = 0;   // from their right edge

@@ -140,10 +140,8 @@ class ParagraphMeasurer {
     TQXFontCacheInput font = engine_.LookOfNumber(par_, *number.style, kOptions.printing).font;
     engine_.SelectCanvasFont(font, canvas);
     Capitalise(number.text, font);
-    if (font.defCharSet != kSymbolFontCharset) {
-      const CellHeight cell = HeightOf(font, Measured(font));
-      size = {.height = cell.height, .ascent = cell.base};
-    }
+    if (font.defCharSet != kSymbolFontCharset || hasNaturalHeights_)
+      size.ascent = HeightOf(font, Measured(font)).base;
     size.width = canvas.TextWidth(number.text);
     size.space = MulDiv(number.style->AGetDef(attr::Number_SPACE, kDefaultNumberSpace),
                         document_.RTFProps()->XPixelsPerInch(), kTwipsPerInch);

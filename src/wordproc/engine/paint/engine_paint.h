@@ -88,7 +88,7 @@ using TQXOnTextObjGetTextEvent = EngineEvents::TextOfObject;
 struct NumberSize {
   int width = 0;
   int space = 0;  // behind it, where no tab is
-  int height = 0, ascent = 0;
+  int ascent = 0;
 };
 
 // An image of a formatted page, in its pixels.
