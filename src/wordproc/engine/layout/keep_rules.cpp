@@ -139,19 +139,22 @@ int HeightOfChain(FormatRun& run, TParagraph& first, const Position& at, const A
     return settings.yResolution * 3 / 5;  // it is parted anyway, but not after its first line
   if (!par) return chain.height + chain.footnotes;
 
+  const bool isOfWordProcessor = HasNaturalHeights(*par, settings.document.state.naturalHeights);
   int pictures = 0;
   Measurement end = run.pages.Measure(at, [&](Position& trial) {
     const int top = trial.y;
     LayOutOnTrial(run, *par, trial, area);
     pictures = BottomOfOpeningPictures(run, *par, trial) - top;
+    // In word processors the space behind it may lie in the margin.
+    if (isOfWordProcessor) trial.y = run.pages.Page(trial).TextHeight();
   });
   const bool staysWhole =
       (!settings.Has(qxfIgnoreKeep) && par->AGetParKeep(false)) ||
       (par->IsTable() ? settings.Has(qxfDontBreakTables) : par->LineCount() < 2 * kOpeningLines);
   const bool isWhole = staysWhole && !end.tooHigh;
   // Word processors ask for no more than the paragraph itself takes.
-  const bool needsItsHeightOnly = isWhole && HasNaturalHeights(*par, settings.document.state.naturalHeights);
-  const int kept = chain.height + chain.footnotes, least = needsItsHeightOnly ? 0 : settings.yResolution / 3;
+  const int least = isWhole && isOfWordProcessor ? 0 : settings.yResolution / 3;
+  const int kept = chain.height + chain.footnotes;
   if (!isWhole) {
     const auto measureOpening = [&] {
       end =
