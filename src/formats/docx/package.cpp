@@ -60,7 +60,7 @@ std::u16string TQXIoZIPInterfaceOstrel::Filename(int index) const {
 
 bool TQXIoZIPInterfaceOstrel::ExtractToStream(std::u16string_view name, TStream& out) {
   if (!reader_ || name.empty()) return false;
-  // The usual form first: a search that fails compares every name.
+  // Few programs write the "/" into the archive, too.
   int index = name.starts_with(u'/') ? reader_->Find(ToUtf8(name.substr(1))) : -1;
   if (index < 0) index = reader_->Find(ToUtf8(name));
   return index >= 0 && reader_->Extract(index, out) > 0;
