@@ -13,13 +13,11 @@
 namespace vexa {
 namespace {
 
-TQXTextFinder& FinderFrom(TQXCustomRtfEdit& editor, std::optional<int> position, bool caseSensitive,
-                          bool wholeWord) {
+// Nowhere is the start of the text.
+TQXTextFinder& FinderFrom(TQXCustomRtfEdit& editor, TextPlace place, bool caseSensitive, bool wholeWord) {
   TQXTextFinder& finder = *editor.Finder();
-  if (position)
-    finder.SetPosition(*position);
-  else
-    finder.ToStart();
+  finder.ToStart();
+  finder.SetPlace(place);
   finder.options.wholeWord = wholeWord;
   finder.options.wildCard = u'*';
   finder.options.caseSensitive = caseSensitive;
@@ -92,13 +90,13 @@ Status TQXTextCursor::FindText(WideArgument text, WordBool fromStart, WordBool c
                                WordBool moveCursorOnly, WordBool wholeWord, WordBool* found) {
   const auto find = [&] {
     editor_.CheckHasBody();
-    const int here = editor_.CPPosition();
-    TQXTextFinder& finder = FinderFrom(
-        editor_, fromStart ? std::nullopt : std::optional(moveCursorOnly && here > 0 ? here + 1 : here),
-        caseSensitive, wholeWord);
+    TextPlace from = Cursor().Place();
+    // The cursor stands before the last match, but at the start of the text also before the first search.
+    if (moveCursorOnly && from != TextPlace{Cursor().FirstPar(), 0}) ++from.pos;
+    TQXTextFinder& finder = FinderFrom(editor_, fromStart ? TextPlace() : from, caseSensitive, wholeWord);
     if (!finder.Next(WideView(text))) return false;
     if (moveCursorOnly) {
-      editor_.SetCPPosition(finder.FoundPosition());
+      finder.MoveToFoundPositionStart();
     } else {
       RememberSelectedCells(Cursor());
       finder.SelectText();
@@ -116,8 +114,8 @@ Status TQXTextCursor::ReplaceText(WideArgument text, WideArgument newText, WordB
                                   WordBool caseSensitive, WordBool wholeWord, WordBool replaceAll) {
   return Edit([&] {
     editor_.CheckHasBody();
-    TQXTextFinder& finder = FinderFrom(
-        editor_, fromStart ? std::nullopt : std::optional(editor_.CPPosition()), caseSensitive, wholeWord);
+    TQXTextFinder& finder =
+        FinderFrom(editor_, fromStart ? TextPlace() : Cursor().Place(), caseSensitive, wholeWord);
     const std::u16string replacement = WithLineBreaks(WideView(newText));
     if (replaceAll) return finder.ReplaceAll(WideView(text), replacement) > 0;
     if (!finder.Next(WideView(text))) return false;

@@ -534,6 +534,24 @@ TEST(HostCursor, ReplacesAllAndTakesItBackInTimeInStepWithTheText) {
   }
 }
 
+TEST(HostCursor, GoesFromMatchToMatchInTimeInStepWithTheText) {
+  const auto secondsFor = [](int count, WordBool moveCursorOnly) {
+    std::string text;
+    for (int i = 0; i < count; ++i) text += R"(one match\par )";
+    TestHost host(text);
+    host.Cursor().GotoStart();
+    const std::clock_t start = std::clock();
+    int found = 0;
+    while (Ask(host.Cursor(), &C::FindText, Wide("match"), 0, 0, moveCursorOnly, 0)) ++found;
+    EXPECT_EQ(found, count);
+    return double(std::clock() - start) / CLOCKS_PER_SEC;
+  };
+  for (const WordBool moveCursorOnly : {0, -1}) {
+    SCOPED_TRACE(moveCursorOnly);
+    ExpectAtMostTimes(30, 2000, 20000, [&](int count) { return secondsFor(count, moveCursorOnly); });
+  }
+}
+
 TEST(HostCursor, ANewRowHasTheParagraphsOfItsModelButNotThoseOfTypedText) {
   const auto heights = [](TestHost& host) {
     std::vector<int> paragraphs;
