@@ -47,6 +47,7 @@ void EditorFields::MergeBlocks(const std::vector<int>& ids, MergeRequest request
   });
   const UndoOff unrecorded(document);
   const ProtectionOff unprotected(Memo());
+  document.RTFProps()->FreeUnseenObjects();  // those of the letters before
   ShownParts before(document);
   document.RTFProps()->ValuesCome();
   int mergedFields = 0;

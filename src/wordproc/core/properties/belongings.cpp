@@ -8,6 +8,7 @@
 
 #include "wordproc/core/attributes/code_values.h"
 #include "wordproc/core/attributes/tab_stop.h"
+#include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/paragraph.h"
@@ -263,6 +264,11 @@ void TQXRTFProps::FreeUnseenObjects() {
   int64_t bytes = 0;
   for (const auto& object : objects_) bytes += bytesOf(*object);
   if (arrival_ || bytes < std::max(2 * bytesOfSeenObjects_, kNotWorthALook)) return;
+  // A merge asks its host while values of the letter before stand in no text.
+  const auto isMerged = [](const TQXRTFDataCollectionBase* document) {
+    return document->Cursor()->switches.noManualChange;
+  };
+  if (std::ranges::any_of(documents_, isMerged)) return;
 
   std::unordered_set<const TQXObject*> seen;
   for (const TQXRTFStyleCollection* styles :
@@ -273,17 +279,19 @@ void TQXRTFProps::FreeUnseenObjects() {
     seen.insert(document->Header()->BackgroundImage());
     for (int index = 0; index < document->SectionPropertyCount(); ++index)
       seen.insert(document->SectionProperty(index)->BackgroundImage());
-    std::vector<const TParagraph*> texts;
-    for (const auto& block : document->Blocks()) texts.push_back(block->_FirstPar());
-    while (!texts.empty()) {
-      const TParagraph* par = texts.back();
-      texts.pop_back();
-      for (; par; par = par->Next()) {
-        seen.insert(par->BackgroundImage());
-        for (int slot = 1; slot <= par->ObjectSlotCount(); ++slot)
-          if (const TQXTextObj* object = par->GetQXTextObj(slot)) seen.insert(ObjRefOf(object));
-        if (par->TemplatePar()) texts.push_back(par->TemplatePar());
-      }
+    std::vector<const TParagraph*> open;
+    const auto openAll = [&](const TParagraph* first) {
+      for (; first; first = first->NextPar()) open.push_back(first);
+    };
+    for (const auto& block : document->Blocks()) openAll(block->_FirstPar());
+    while (!open.empty()) {
+      const TParagraph& par = *open.back();
+      open.pop_back();
+      seen.insert(par.BackgroundImage());
+      for (int slot = 1; slot <= par.ObjectSlotCount(); ++slot)
+        if (const TQXTextObj* object = par.GetQXTextObj(slot)) seen.insert(ObjRefOf(object));
+      openAll(par.ChildPar());
+      openAll(par.TemplatePar());
     }
   }
   // An undo may bring back what its document has shown, and a host may hold the number of a picture.

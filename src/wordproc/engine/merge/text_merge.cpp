@@ -36,6 +36,7 @@ class FieldMerge {
     contents_->field.dataBlock = &block_;
     contents_->field.home = &home_;
     if (!request_.options.Has(qxDontUseTextCursor)) cursor_.HideSelection();
+    const Restored heldStill(cursor_.switches.noManualChange, true);
     TextPlace at{request_.startPar ? request_.startPar : block_._FirstPar(), 0};
     TParagraph* last = request_.lastPar == at.par ? at.par->LastInnerChild() : request_.lastPar;
     const TextMarker limit(cursor_, EndOfParagraph(last));
@@ -254,7 +255,6 @@ class FieldMerge {
     };
     Describe(opening);
     SelectOldText(text);
-    const Restored heldStill(cursor_.switches.noManualChange, true);
     const ScopeExit deselect([&] { cursor_.HideSelection(); });
     bool wanted = false;
     {
