@@ -191,6 +191,18 @@ TEST(DocxReader, LevelsThatShowNoNumberCountAllTheSame) {
   }
 }
 
+TEST(DocxReader, ADotStandsInForThePictureOfABullet) {
+  TestEngine shown(LoadDocx(
+      P(R("x"), "<w:numPr><w:ilvl w:val='0'/><w:numId w:val='1'/></w:numPr>"),
+      {{"numbering",
+        "<w:numbering><w:abstractNum w:abstractNumId='1'><w:lvl w:ilvl='0'><w:numFmt w:val='bullet'/>"
+        "<w:lvlText w:val='J'/><w:lvlPicBulletId w:val='0'/><w:rPr><w:rFonts w:ascii='Wingdings'/>"
+        "</w:rPr></w:lvl></w:abstractNum><w:num w:numId='1'><w:abstractNumId w:val='1'/></w:num>"
+        "</w:numbering>"}}));
+  EXPECT_EQ(ListNumbers(shown), "\u2022|");
+  EXPECT_FALSE(shown.Par(0).GetNumberStyleEx().style->AHasAttrib(attr::CharFont));
+}
+
 TEST(DocxReader, AHeadingIsOfTheLevelThatNamesItsStyle) {
   const auto style = [](const std::string& id) {
     return "<w:style w:type='paragraph' w:styleId='" + id +

@@ -108,6 +108,7 @@ void Reading::ReadListLevel(const Tag& tag, TQXTextStyle& level, int index, std:
   std::optional<std::u16string> pattern;
   ParagraphExtras extras;
   TQXCharAttr look;
+  bool isPicture = false;
   level.ASet(attr::Number_STARTAT, 0);  // the format's default, which files leave out
   xml_->ForChildren(tag, [&](const Tag& child) {
     readFormat(child);
@@ -118,9 +119,14 @@ void Reading::ReadListLevel(const Tag& tag, TQXTextStyle& level, int index, std:
     if (child.kind == qxdocx_start) level.ASet(attr::Number_STARTAT, child.Number().value_or(0));
     if (child.kind == qxdocx_isLgl && child.IsOn()) level.ASetAdd(attr::NumberFLAGS, kNumberLegal);
     if (child.kind == qxdocx_lvlText) pattern = LevelPattern(child.Text());
+    if (child.name == "lvlPicBulletId") isPicture = true;
     if (child.kind == qxdocx_pPr) ReadParagraphProperties(child, level, extras);
     if (child.kind == qxdocx_rPr) ReadRunProperties(child, look);
   });
+  if (isPicture) {  // which has any sign in any font behind it
+    pattern = u"\u2022";
+    look = {};
+  }
   ApplyLook(level, look);
   ApplyTabChanges(level, extras.tabs);
   if (follower == "space") level.ASetAdd(attr::NumberFLAGS, kBlankAfterNumber);
