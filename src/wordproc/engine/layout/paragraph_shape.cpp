@@ -66,8 +66,12 @@ int LeftBehindNumber(const Settings& settings, TParagraph& par, const TQXTextSty
   const int section = settings.document.NewSectionIDInReformat();
   const int usualTw = isOfWordProcessor ? settings.document.GetSectionProps(section)->DefaultTabstop() : 0;
   const int stepTw = std::max(usualTw, kNumberTabStepTw), endTw = settings.XInTwips(end - shape.tabOrigin);
-  const TQXTextStyle& stops = isOfWordProcessor && !TabStopsOf(par) ? list : par;
-  const TabStopFound stop = stops.TabstopGetNext(endTw, kMaxTabPosition, stepTw);
+  TabStopFound stop = par.TabstopGetNext(endTw, kMaxTabPosition, stepTw);
+  if (isOfWordProcessor) {  // where those of the list count, too
+    const TabStopFound ofList = list.TabstopGetNext(endTw, kMaxTabPosition, 0);
+    const bool isNearer = stop.index == kDefaultTabStop || ofList.position < stop.position;
+    if (ofList.index != kNoTabStop && isNearer) stop = ofList;
+  }
   // A right stop far along the line is there for the text, not for the number.
   const int stopTw = stop.kind == tkLeft ? stop.position : (endTw / stepTw + 1) * stepTw;
   return std::max(end, shape.tabOrigin + settings.X(stopTw));
