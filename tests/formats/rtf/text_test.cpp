@@ -175,8 +175,8 @@ TEST(RtfText, AlignedTabsPassOverTheStopsOfTheirParagraph) {
   for (const auto& [text, stops] : {
            std::pair(R"(a{\ptablnone\pmartabqr}b)", std::vector{right}),
            {R"(\trowd\cellx9000\intbl a{\ptablnone\pmartabqr}b\cell\row\pard\tqc\tx99 c)", {right}},
-           {R"(a{\ptabldot\pmartabqc}b{\pindtabqr}c)", {{4500, tkCenter, tkDots}, right}},
-           {R"(a\tab b{\pmartabqr}c)", {own}},  // where the first tab goes
+           {R"(a{\pmartabqc}b{\pindtabqr}c)", {own}},  // whose middle may be that of a column
+           {R"(a\tab b{\pmartabqr}c)", {own}},         // where the first tab goes
        }) {
     const auto document =
         LoadRtf(R"(\paperw12000\margl1500\margr1500\tqc\tx99 )" + std::string(text) + R"(\par d)");
@@ -187,6 +187,11 @@ TEST(RtfText, AlignedTabsPassOverTheStopsOfTheirParagraph) {
     while (par->Next()) par = par->Next();
     EXPECT_EQ(par->TabstopGet(0), own) << text;
   }
+  const auto document = LoadRtf(
+      R"(\paperw12000\margl1500\margr1500{\footer\tqc\tx99 a{\ptabldot\pmartabqc}b{\pindtabqr}c\par})");
+  const TParagraph& footer = *document->Find(qxIsFooter, qxraOnAllPages)->FirstPar();
+  EXPECT_EQ(footer.TabstopGet(0), (TabStop{4500, tkCenter, tkDots}));
+  EXPECT_EQ(footer.TabstopGet(1), right);
 }
 
 TEST(RtfText, AGroupGivesTheParagraphBackButLeavesWhatIsItsOwn) {

@@ -1,6 +1,7 @@
 #include "wordproc/core/paragraph/habits.h"
 
 #include "wordproc/core/attributes/values.h"
+#include "wordproc/core/document/block_kinds.h"
 #include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/document/text_block.h"
 #include "wordproc/core/io/formula_field.h"
@@ -85,6 +86,9 @@ bool HasVisibleLine(const TParagraph& par) {
 
 void SetStopsOfAlignedTabs(TParagraph& par, const std::vector<TabStop>& tabs) {
   if (tabs.empty() || std::ranges::count(par.CharItem(), u'\t') != std::ssize(tabs)) return;
+  // Cells and columns have no width yet, and so no middle.
+  const bool hasMiddle = IsHeaderOrFooter(par.RTFData()) && !par.ParentTable();
+  if (!hasMiddle && std::ranges::count(tabs, tkCenter, &TabStop::kind) > 0) return;
   par.TabstopClear();
   for (const TabStop& tab : tabs)
     par.TabstopAdd(tab.kind == tkCenter ? par.TextAreaWidth() / 2 : kRightMostTabPosition, tab.kind,
