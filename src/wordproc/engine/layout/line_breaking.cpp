@@ -67,7 +67,7 @@ BrokenLine LineBreaker::Break(int start, LineSpace space) {
 }
 
 LineHeight LineBreaker::HeightOf(int start, int end) const {
-  int height = 0, ascent = 0, descent = 0, text = 0;
+  int ascent = 0, descent = 0, text = 0;
   bool hasPicture = false;
   for (const TQXCharPos& cell : cells_.subspan(start, end - start)) {
     const int above = cell.base == 0 ? cell.height : cell.base;  // an image stands on the baseline
@@ -75,11 +75,10 @@ LineHeight LineBreaker::HeightOf(int start, int end) const {
       hasPicture = true;
     else
       text = std::max<int>(text, cell.height);
-    height = std::max<int>(height, cell.height);
     ascent = std::max(ascent, above);
     descent = std::max(descent, cell.height - above);
   }
-  LineHeight line{std::max(height, ascent + descent), ascent};
+  LineHeight line{ascent + descent, ascent};
   if (hasPicture) {
     if (text == 0) text = par_.layout.defaultHeight;
     if (text < line.height) line.text = text;
