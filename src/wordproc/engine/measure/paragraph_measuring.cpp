@@ -428,7 +428,8 @@ class ParagraphMeasurer {
     uint16_t lowest = kLargestCell;
     for (const TQXCharPos& cell : cells)
       if (cell.width != 0 && cell.height != 0) lowest = std::min(lowest, cell.height);
-    if (lowest == kLargestCell && hasNaturalHeights_) {
+    if (lowest == kLargestCell && hasNaturalHeights_ &&
+        par_.CharItem().find(u'\n') == std::u16string_view::npos) {
       MeasureEmpty();
       for (TQXCharPos& cell : cells) {
         cell.height = par_.layout.defaultHeight;

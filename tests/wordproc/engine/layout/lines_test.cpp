@@ -344,12 +344,14 @@ std::vector<int> NumbersOf(SmallPages& test) {
 }
 
 TEST(LineHeights, OfLinesThatShowNothingAreThoseOfTheParagraphsEnd) {
-  SmallPages test(R"({\*\bkmkstart a}{\*\bkmkend a}\fs48\par\par)");
+  SmallPages test(
+      R"({\*\bkmkstart a}{\*\bkmkend a}\fs48\par\par{\fs20\line}{\*\bkmkstart b}{\*\bkmkend b}\par)");
   test.document->state.naturalHeights = true;
   test.Layout();
   ASSERT_GT(test.Par(0).CharCount(), 0);
   EXPECT_EQ(test.Par(0).Lines()[0].height, test.Par(1).Lines()[0].height);
   EXPECT_EQ(test.Par(0).Lines()[0].base, test.Par(1).Lines()[0].base);
+  EXPECT_LT(test.Par(2).Lines()[0].height, test.Par(1).Lines()[0].height);  // a break has its own height
 }
 
 TEST(Numbering, ANumberMakesItsLineNoHigher) {
