@@ -105,6 +105,8 @@ void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
   });
 
   if (!extras.listLevel) extras.listLevel = LevelOfStyle(id, extras.listNumber);
+  if (const auto base = styleOfId_.find(basedOn); base != styleOfId_.end())
+    GoOnInListOf(base->second, extras);
   TQXRTFStyleElement* element = props_.ParStyles().FindStyle(name);
   const bool keepsOwn = opt_.dontOverwriteStyles || Loads(loDontOverwriteExistingStyles);
   if (!element && keepsOwn && Loads(loIgnoreUnknownStyles)) return;
@@ -129,8 +131,6 @@ void Reading::ReadStyle(const Tag& style, std::vector<StyleEntry>& entries) {
     scriptLooksOfStyle_[&element->TextStyle()] = scripts;
     entries.push_back({&element->TextStyle(), basedOn, std::move(extras.tabs)});
   } else {
-    if (const auto base = styleOfId_.find(basedOn); base != styleOfId_.end())
-      GoOnInListOf(base->second, extras);
     TakeListOf(*element, extras);
   }
   styleOfId_[id] = element->ID();

@@ -147,13 +147,13 @@ TextPlace LastPrintedWord(TParagraph* par) {
   return {};
 }
 
-// What the text below a paragraph has from the style that follows. Web pages name none for that below their
-// headings, and the style of a cell is for its table.
+// What the text below a paragraph has from its document and the style that follows. Web pages name none for
+// that below their headings, and the style of a cell is for its table.
 TQXCharAttr LookOfFollowingStyle(const TParagraph& par) {
   const TQXRTFStyleElement* style = par.Cell() ? nullptr : par.ABaseStyleElement();
   const std::u16string next = style ? style->NextStyleName() : std::u16string();
   if (!next.empty()) style = par.RTFProps()->ParStyles().FindFor(par.Document()->DocumentBit(), next);
-  TQXCharAttr look;
+  TQXCharAttr look = par.Document()->ANSITextAttr()->CA();
   if (style && !IsHeadingStyle(*style)) style->TextStyle().AGetCharProps(look);
   return look;
 }
