@@ -8,6 +8,7 @@
 #include "platform/runtime/numbers.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/interfaces/busy_text.h"
+#include "wordproc/core/interfaces/merged_text.h"
 #include "wordproc/core/properties/extra_data.h"
 
 namespace vexa {
@@ -132,6 +133,7 @@ void TVEXARtfEngine::DeleteRTFdata(std::u16string_view name) {
   if (name == kAllDocuments) return DeleteAllDocuments();
   const auto found = FindDocument(name);
   if (found == documents_.end()) return;
+  RefuseWhileMerged(*found->document);
   if (shown_[qxFirstEditor] == found->document.get()) SetSelectedRTFData(qxFirstEditor, kFirstDocument);
   if (shown_[qxSecondEditor] == found->document.get()) SetSelectedRTFData(qxSecondEditor, kSecondDocument);
   if (found < documents_.begin() + kOwnDocuments)
@@ -141,6 +143,7 @@ void TVEXARtfEngine::DeleteRTFdata(std::u16string_view name) {
 }
 
 void TVEXARtfEngine::DeleteAllDocuments() {
+  for (const NamedDocument& each : documents_) RefuseWhileMerged(*each.document);
   SetSelectedRTFData(qxFirstEditor, kFirstDocument);
   SetSelectedRTFData(qxSecondEditor, kSecondDocument);
   documents_.resize(kOwnDocuments);

@@ -14,6 +14,7 @@
 #include "vexa/convert.h"
 #include "wordproc/core/document/contents.h"
 #include "wordproc/core/interfaces/host_call.h"
+#include "wordproc/core/interfaces/merged_text.h"
 #include "wordproc/core/paragraph/appended_styles.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/undo/document_undo.h"
@@ -181,6 +182,7 @@ intptr_t StoreText(const CommandCall& call) {
 intptr_t RestoreText(const CommandCall& call) {
   TQXDllRichText& editor = call.Editor();
   if (editor.RTFText().Empty()) return 1;
+  RefuseWhileMerged(*editor.RTFData());
   auto& page = call.engine->storedPage;
   // The page that the host has chosen since stays, but not that of another document.
   const bool pageToo = page && std::exchange(page->isReplaced, false);

@@ -1,25 +1,17 @@
 // Emptying the document or parts of it, and its headers and footers.
 #include "editor/editor.h"
 #include "editor/fields/shown_parts.h"
-#include "platform/runtime/error.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/document/insertion_undo.h"
+#include "wordproc/core/interfaces/merged_text.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/undo/margin_texts_undo.h"
 
 namespace vexa {
-namespace {
-
-// A merge goes on in this text when its host has answered.
-void RefuseWhileMerged(const TQXRTFDataCursor& cursor) {
-  if (cursor.switches.noManualChange) throw Error("A text cannot be replaced while its fields are asked for");
-}
-
-}  // namespace
 
 void EditorText::ClearEx(EditorClearing how) {
-  RefuseWhileMerged(*TextCursor());
   Document& document = *RTFData();
+  RefuseWhileMerged(document);
   Memo()->ClearPaintPages();
   DoUpdateState(qxBeforeClear);
   if (how.resetWritingAttr) document.DefaultAttr()->Clear();
@@ -36,7 +28,7 @@ void EditorText::ClearEx(EditorClearing how) {
 }
 
 void EditorText::ClearBody() {
-  RefuseWhileMerged(*TextCursor());
+  RefuseWhileMerged(*RTFData());
   ShownParts before(*RTFData());
   {
     const ReplacementUndo undo(*BodyText());

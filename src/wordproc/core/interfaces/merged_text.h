@@ -1,0 +1,16 @@
+// A merge asks its host for the values of fields, and goes on in the same text when it has them.
+#pragma once
+
+#include "platform/runtime/error.h"
+#include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/document/document.h"
+
+namespace vexa {
+
+// For all that empties or replaces the text of a document.
+inline void RefuseWhileMerged(const TQXRTFDataCollectionBase& document) {
+  if (document.Cursor()->switches.noManualChange)
+    throw Error("A text cannot be replaced while its fields are asked for");
+}
+
+}  // namespace vexa
