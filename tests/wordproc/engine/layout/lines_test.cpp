@@ -345,7 +345,7 @@ std::vector<int> NumbersOf(SmallPages& test) {
 
 TEST(LineHeights, OfLinesThatShowNothingAreThoseOfTheParagraphsEnd) {
   SmallPages test(
-      R"({\*\bkmkstart a}{\*\bkmkend a}\fs48\par\par{\fs20\line}{\*\bkmkstart b}{\*\bkmkend b}\par)");
+      R"(\pard{\*\bkmkstart a}{\*\bkmkend a}\fs48\par\par{\fs20\line}{\*\bkmkstart b}{\*\bkmkend b}\par)");
   test.document->state.naturalHeights = true;
   test.Layout();
   ASSERT_GT(test.Par(0).CharCount(), 0);
