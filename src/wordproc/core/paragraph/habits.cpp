@@ -86,9 +86,10 @@ bool HasVisibleLine(const TParagraph& par) {
 
 void SetStopsOfAlignedTabs(TParagraph& par, const std::vector<TabStop>& tabs) {
   if (tabs.empty() || std::ranges::count(par.CharItem(), u'\t') != std::ssize(tabs)) return;
+  const auto has = [&](TTabKind kind) { return std::ranges::count(tabs, kind, &TabStop::kind) > 0; };
   // Cells and columns have no width yet, and so no middle.
   const bool hasMiddle = IsHeaderOrFooter(par.RTFData()) && !par.ParentTable();
-  if (!hasMiddle && std::ranges::count(tabs, tkCenter, &TabStop::kind) > 0) return;
+  if (has(tkLeft) || (has(tkCenter) && !hasMiddle)) return;
   par.TabstopClear();
   for (const TabStop& tab : tabs)
     par.TabstopAdd(tab.kind == tkCenter ? par.TextAreaWidth() / 2 : kRightMostTabPosition, tab.kind,
