@@ -11,6 +11,7 @@
 #include "wordproc/core/document/headings.h"
 #include "wordproc/core/io/lone_cell.h"
 #include "wordproc/core/paragraph/ground.h"
+#include "wordproc/core/paragraph/habits.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/shown_number.h"
@@ -144,14 +145,14 @@ WAttributes FlagsOf(const TParagraph& par, const QXFormatOptions& opt) {
   return own;
 }
 
-// An empty paragraph has the look of its end, and so has a number. One of nothing but bookmarks and a last
-// line break has theirs.
+// An empty paragraph has the look of its end, and so have a number and a line with nothing but drawings
+// beside it. One of nothing but bookmarks and a last line break has theirs.
 uint32_t LookOfEnd(const TParagraph& par) {
   if (par.IsNumbered()) return par.LoadedCharAttr();
   const int last = par.CharCount() - 1;
   for (int pos = 0; pos < last + !par.CharAtIs(last, u'\n'); ++pos)
     if (const TQXTextObj* object = par.GetObjectRef(pos); !object || object->ObjType() != qxobjBookmark)
-      return 0;
+      return HasVisibleLine(par) ? 0 : par.LoadedCharAttr();
   return par.GetCharAttr(0);
 }
 

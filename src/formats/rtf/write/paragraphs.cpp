@@ -10,6 +10,7 @@
 #include "wordproc/core/document/document.h"
 #include "wordproc/core/document/headings.h"
 #include "wordproc/core/io/lone_cell.h"
+#include "wordproc/core/paragraph/habits.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/paragraph_object.h"
@@ -127,8 +128,9 @@ bool TQXRTFWriterEx::WriteParagraphEnd(TParagraph& par, TQXParagraphType, bool n
   if (!needEnd || OnlyHoldsParagraphs(par)) return true;
   if (tableLevel_ == 0 && !par.Next())
     while (!flows_.back().fields.empty()) EndField(flows_.back().fields.back().tag, par);
-  // The number looks as the paragraph's end.
-  if (par.IsNumbered() && par.CharCount() > 0) UpdateCharAttr(par.LoadedCharAttr(), nullptr, 0);
+  // A number looks as the paragraph's end, and a line with nothing but drawings beside it is as high.
+  if ((par.IsNumbered() || !(HasVisibleLine(par) || par.Hidden())) && par.CharCount() > 0)
+    UpdateCharAttr(par.LoadedCharAttr(), nullptr, 0);
   EndSuperscript();
   if (!IsEndedByItsContainer(par, tableLevel_ > 0)) Put("\\par");
   // At the very end of the file, some programs move an item to the first level of its list.

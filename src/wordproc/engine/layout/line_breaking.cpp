@@ -69,7 +69,10 @@ BrokenLine LineBreaker::Break(int start, LineSpace space) {
 LineHeight LineBreaker::HeightOf(int start, int end) const {
   int ascent = 0, descent = 0, text = 0;
   bool hasPicture = false;
+  TQXCharPos last;
   for (const TQXCharPos& cell : cells_.subspan(start, end - start)) {
+    if (cell.base != 0 && cell.base == last.base && cell.height == last.height) continue;
+    last = cell;
     const int above = cell.base == 0 ? cell.height : cell.base;  // an image stands on the baseline
     if (cell.base == 0 && cell.width > 0)
       hasPicture = true;

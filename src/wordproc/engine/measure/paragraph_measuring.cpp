@@ -14,6 +14,7 @@
 #include "wordproc/core/document/natural_heights.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/pages/page.h"
+#include "wordproc/core/paragraph/habits.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/paragraph/shown_number.h"
 #include "wordproc/core/paragraph/span_walk.h"
@@ -428,8 +429,7 @@ class ParagraphMeasurer {
     uint16_t lowest = kLargestCell;
     for (const TQXCharPos& cell : cells)
       if (cell.width != 0 && cell.height != 0) lowest = std::min(lowest, cell.height);
-    if (lowest == kLargestCell && hasNaturalHeights_ &&
-        par_.CharItem().find(u'\n') == std::u16string_view::npos) {
+    if (lowest == kLargestCell && hasNaturalHeights_ && !HasVisibleLine(par_)) {
       MeasureEmpty();
       for (TQXCharPos& cell : cells) {
         cell.height = par_.layout.defaultHeight;
