@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "wordproc/core/attributes/codes.h"
+#include "wordproc/core/attributes/tab_stop.h"
 #include "wordproc/core/basics/document_kinds.h"
 #include "wordproc/core/textobjects/object_data.h"
 
