@@ -195,7 +195,8 @@ void Reading::AddNumberStyles(ListDefinition& list, int definition) {
 // Headings that take a style of the document's count in its list, and so do the items below them. Other lists
 // of an inserted text only look like the document's.
 void Reading::TakeListOf(const TQXRTFStyleElement& own, const ParagraphExtras& extras) {
-  const auto instance = listInstances_.find(extras.listNumber.value_or(0));
+  if (!extras.listNumber) return;
+  const auto instance = listInstances_.find(*extras.listNumber);
   if (instance == listInstances_.end()) return;
   const ListItem item{*extras.listNumber, extras.listLevel.value_or(0)};
   const TQXRTFNumberingStyle* element = props_.NumberStyles().FindParNumberStyle(&own.TextStyle()).element;
