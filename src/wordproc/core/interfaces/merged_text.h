@@ -7,10 +7,13 @@
 
 namespace vexa {
 
+inline bool IsMerged(const TQXRTFDataCollectionBase& document) {
+  return document.Cursor()->switches.noManualChange;
+}
+
 // For all that empties or replaces the text of a document.
 inline void RefuseWhileMerged(const TQXRTFDataCollectionBase& document) {
-  if (document.Cursor()->switches.noManualChange)
-    throw Error("A text cannot be replaced while its fields are asked for");
+  if (IsMerged(document)) throw Error("A text cannot be replaced while its fields are asked for");
 }
 
 }  // namespace vexa

@@ -8,8 +8,8 @@
 
 #include "wordproc/core/attributes/code_values.h"
 #include "wordproc/core/attributes/tab_stop.h"
-#include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/interfaces/merged_text.h"
 #include "wordproc/core/interfaces/stored_attr.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/extra_data.h"
@@ -265,10 +265,7 @@ void TQXRTFProps::FreeUnseenObjects() {
   for (const auto& object : objects_) bytes += bytesOf(*object);
   if (arrival_ || bytes < std::max(2 * bytesOfSeenObjects_, kNotWorthALook)) return;
   // A merge asks its host while values of the letter before stand in no text.
-  const auto isMerged = [](const TQXRTFDataCollectionBase* document) {
-    return document->Cursor()->switches.noManualChange;
-  };
-  if (std::ranges::any_of(documents_, isMerged)) return;
+  if (std::ranges::any_of(documents_, [](const auto* document) { return IsMerged(*document); })) return;
 
   std::unordered_set<const TQXObject*> seen;
   for (const TQXRTFStyleCollection* styles :
