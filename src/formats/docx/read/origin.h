@@ -21,7 +21,7 @@ class Origin {
             .hidesParagraphsByTheirEnd = others,
             .breaksResults = others,
             .hidesValuesOfFields = others,
-            .hasNaturalHeights = others,
+            .isOfWordProcessor = others,
             .controlsWidows = others,
             .statesLookOfLinks = others};
   }
