@@ -148,15 +148,17 @@ TextPlace LastPrintedWord(TParagraph* par) {
 }
 
 // Font and size that the text below a paragraph has from its document and the style that follows. Web pages
-// name none for that below their headings, and the style of a cell is for its table.
+// name none for that below their headings, and the style of a cell is for its table. What a paragraph says
+// itself goes on below it, unless it is a heading.
 TQXCharAttr FontOfFollowingStyle(const TParagraph& par) {
   const TQXRTFStyleElement* style = par.Cell() ? nullptr : par.ABaseStyleElement();
   const std::u16string next = style ? style->NextStyleName() : std::u16string();
   if (!next.empty()) style = par.RTFProps()->ParStyles().FindFor(par.Document()->DocumentBit(), next);
   TQXCharAttr look = par.Document()->ANSITextAttr()->CA(), font;
   if (style && !IsHeadingStyle(*style)) style->TextStyle().AGetCharProps(look);
+  const bool goesOn = HeadingLevelOfElement(par) == 0;
   for (const uint8_t code : {attr::CharFont, attr::CharFontSize})
-    if (const auto value = look.Get(code)) font.Set(code, *value);
+    if (const auto value = look.Get(code); value && !(goesOn && par.AHasAttrib(code))) font.Set(code, *value);
   return font;
 }
 
