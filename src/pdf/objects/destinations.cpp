@@ -1,14 +1,14 @@
 // A name tree, sorted by the bytes of its keys:
 //   <</Names [(chapter 1) [5 0 R /XYZ 36 756 0]
-//   (report.xml)12 0 R
-//   ]
-//   >>
+//   (report.xml) 12 0 R
+//   ]>>
 #include "pdf/objects/destinations.h"
 
 #include <algorithm>
 #include <numeric>
 #include <utility>
 
+#include "pdf/objects/lookup_tree.h"
 #include "pdf/objects/page.h"
 #include "pdf/objects/pdf_file.h"
 #include "platform/runtime/numbers.h"
@@ -69,24 +69,16 @@ std::string TQXPDFNamedDest::KeyString(TQXCustomPDFType& writer, int32_t index) 
 }
 
 void TQXPDFNamedDest::WriteIt() {
-  UpdateXRef();
-  Owner->RawWriteLN(ObjStart());
-  Owner->RawWrite("/Names [");
   std::vector<int32_t> order(FList.entries.size());
   std::iota(order.begin(), order.end(), 0);
-  auto entry = [this](int32_t i) -> const TQXNameMap::Entry& { return FList.entries[size_t(i)]; };
-  std::sort(order.begin(), order.end(), [&](int32_t a, int32_t b) { return entry(a).key < entry(b).key; });
-  for (int32_t i : order) {
-    const TVEXADestName& target = entry(i).target;
-    std::string place = target.FLink ? target.FLink->AsReferenceString()
-                                     : " [" +
-                                           Owner->DestString(target.FDestObject, 0, target.FDestX,
-                                                             target.FDestY, 0, 0, 0, {}, true) +
-                                           "]";
-    Owner->RawWriteLN(KeyString(*this, i) + place);
-  }
-  Owner->RawWriteLN("]");
-  Owner->RawWriteLN(">>\r\nendobj");
+  const auto named = [this](int32_t i) -> const TQXNameMap::Entry& { return FList.entries[size_t(i)]; };
+  std::sort(order.begin(), order.end(), [&](int32_t a, int32_t b) { return named(a).key < named(b).key; });
+  WriteLookupTree(*this, "Names", order.size(), [&](TQXCustomPDFType& node, size_t i) {
+    const auto& [object, x, y, link] = named(order[i]).target;
+    return LookupEntry{
+        KeyString(node, order[i]),
+        link ? link->AsReferenceString() : "[" + Owner->DestString(object, 0, x, y, 0, 0, 0, {}, true) + "]"};
+  });
 }
 
 void TQXPDFNames::WriteIt() {
