@@ -466,6 +466,24 @@ TEST_F(Documents, CountTheirPagesAnewInSavedFilesToo) {
     }
 }
 
+TEST_F(Documents, BeginWithThePageNumberThatTheyName) {
+  const std::string page = R"({\field{\*\fldinst PAGE}})", next = R"({\rtf1 c)" + page + R"(\par})";
+  for (const auto& [first, words] : {std::pair("0", "a0 |b1 see 0 |"), {"9", "a9 |b10 see 9 |"}}) {
+    const std::string letter = R"({\rtf1\pgnstart)" + std::string(first) +
+                               R"({\*\bkmkstart m}a{\*\bkmkend m})" + page + R"(\page b)" + page +
+                               R"( see {\field{\*\fldinst PAGEREF m}{\fldrslt ?}}\par})";
+    Load(letter);
+    EXPECT_EQ(Words(Pdf({VEXA_CMD_PRINT})), words);
+    Command(VEXA_CMD_STORE_TEXT);
+    Load(next);
+    EXPECT_EQ(Words(Pdf({VEXA_CMD_PRINT})), "c1 |");
+    Command(VEXA_CMD_RESTORE_TEXT);
+    EXPECT_EQ(Words(Pdf({VEXA_CMD_PRINT})), words);
+    EXPECT_EQ(Words(Joined({letter, next}, kOtherAsSection)),
+              words + std::string(*first == '0' ? "c2 |" : "c11 |"));
+  }
+}
+
 // Its own paper and frame stay behind, and the text behind it keeps its pages.
 TEST_F(Documents, ThatAreAppendedTakeThePagesThere) {
   Load(R"({\rtf1\paperw9000\paperh12000 a\par\sect\sectd\pgwsxn12000\pghsxn9000 b\par})");

@@ -213,7 +213,7 @@ int EditorText::CPPagenrAsDisplayed() {
   if (page < 0) return page;
   const TQXRTFEnginePaintPages* shown = Memo()->PaintPage(page);
   const TQXVirtPage* formatted = shown ? BodyText()->GetAPage(shown->rtfPageNr - 1) : nullptr;
-  return formatted && formatted->info.pagenrAsDefined > 0 ? formatted->info.pagenrAsDefined : page + 1;
+  return formatted ? formatted->PageNr() : page + 1;
 }
 
 void EditorText::GotoBody(bool lastLine) {

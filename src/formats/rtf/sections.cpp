@@ -74,7 +74,8 @@ void Reading::ApplyPageWord(const ControlWord& word, int value) {
       section_.restartPages = true;
       return;
     case PageWord::FirstPageNumber:
-      if (!opt_.noPageInfo && !reader_.load.bodyOnly) document_.settings.pageStartNumber = value;
+      if (value >= 0 && !opt_.noPageInfo && !reader_.load.bodyOnly)
+        document_.Header()->Layout().firstPageNr = value;
       return;
     case PageWord::PrintHeaders:
       if (!reader_.load.bodyOnly && Loads(loPrintHeaderFooterParameter) && value >= 0 &&

@@ -117,6 +117,8 @@ void TQXDOCXWriter::WriteMainText() {
   if (const Colour paper = RTFDataCollection().state.paper; paper != kNoColour && !opt.noPageInfo)
     Out().WriteProperty("background", WAttributes("color", QXDOCXColorText(paper)));
   Out().OpenWTag(qxdocx_body);
+  if (const int first = RTFDataCollection().Header()->Layout().firstPageNr; first != 1)
+    saving_->section.firstPageNr = first;
   WriteRange();
   if (!opt.noPageInfo) WriteSectPr();
 }

@@ -104,7 +104,8 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     int id = 0;
     int columns = 1, columnDistance = kDefaultColumnGap, columnFlags = 0;
     QXDOCXSectionStart start = QXDOCXSectionStart::NextPage;
-    bool countsPagesAnew = false, hasText = false;
+    std::optional<int> firstPageNr;  // where its pages do not go on from those before
+    bool hasText = false;
   };
   struct SavedHeader {
     TQXPagePropertyKind kind;

@@ -223,6 +223,7 @@ void TQXRTFWriterEx::WritePageFormat() {
   WritePaper(page, opt.writeSection);
   WriteMargins(page, opt.writeSection);
   WritePageBorder(page);
+  if (const int first = document.Header()->Layout().firstPageNr; first != 1) Put("\\pgnstart", first);
   if (range_.startPar &&
       (range_.startPar->Has(paprPagenrRestart) || file_.sectionStart->Has(paprPagenrRestart)))
     Put("\\pgnrestart");

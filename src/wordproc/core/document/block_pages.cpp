@@ -219,12 +219,12 @@ bool TQXRTFDataBlock::PublishBookmarks() {
   return moved;
 }
 
-int TQXRTFDataBlock::GetPageOfBookmark(std::u16string_view name) const {
+std::optional<int> TQXRTFDataBlock::GetPageOfBookmark(std::u16string_view name) const {
   auto found = bookmarks_.find(FoldAscii(name));
   // The instruction of a field may go on with switches: "total \h".
   if (const size_t switches = name.find(u'\\'); found == bookmarks_.end() && switches != name.npos)
     found = bookmarks_.find(FoldAscii(TrimRight(name.substr(0, switches))));
-  return found == bookmarks_.end() ? -1 : found->second;
+  return found == bookmarks_.end() ? std::nullopt : std::optional(found->second);
 }
 
 }  // namespace vexa

@@ -29,7 +29,6 @@ struct DocumentSettings {
   TQXRTFViewOptions rtfViewOptions;
   Set<TQXSpecialCharacterAttrKind> hiddenAttrFlags;  // kinds of special text that are not shown
   TQXUseCAfsHiddenTextMode useCAfsHiddenTextMode = qxHideCAfsHiddenText;
-  int pageStartNumber = 0;  // printed on the first page; 0 for 1
   int textBoxPadding = 48;  // twips
   int maxParLength = 0;
   int defColMargin = 0;  // twips between columns

@@ -63,7 +63,10 @@ JoinedSections JoinSections(TQXRTFDataCollectionBase& document, TQXRTFDataCollec
                             TParagraph* original, const JoinedText& joined, bool ownPaper) {
   JoinedSections sections;
   if (ownPaper) {
-    if (joined.wasEmpty) document.state.paper = from.state.paper;
+    if (joined.wasEmpty) {
+      document.state.paper = from.state.paper;
+      document.Header()->Layout().firstPageNr = from.Header()->Layout().firstPageNr;
+    }
     joined.section->Assign(from.Header());
     joined.section->SetSelect(kOwnPage);
     TakeDecoration(*joined.section, *from.Header());

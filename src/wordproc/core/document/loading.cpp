@@ -347,12 +347,11 @@ class TQXRTFDataCollectionBase::Load {
     const Restored lock(cursor_.switches.locked, true);
     document_.StatusMsg(kLoadStatus, {});
     TQXRTFDataBlock* loaded = nullptr;
-    bool& titlePage = document_.Header()->Layout().hasTitlePg;
-    int& startNumber = document_.settings.pageStartNumber;
-    const ScopeExit restore([&, before = std::pair(titlePage, startNumber)] {
-      if (!loaded || onlyBody) std::tie(titlePage, startNumber) = before;
+    TQXLayout& page = document_.Header()->Layout();
+    const ScopeExit restore([&, before = std::pair(page.hasTitlePg, page.firstPageNr)] {
+      if (!loaded || onlyBody) std::tie(page.hasTitlePg, page.firstPageNr) = before;
     });
-    if (!onlyBody) titlePage = false, startNumber = 0;
+    if (!onlyBody) page.hasTitlePg = false, page.firstPageNr = 1;
     loaded = document_.LoadFromStreamWithReader(source_, *reader_, onlyBody, request_.afterLoadEvent);
     return loaded;
   }

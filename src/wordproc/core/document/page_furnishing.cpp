@@ -51,7 +51,7 @@ void NumberPage(const TQXRTFDataBlock& body, PageInfo& page, int pageNumber, Pag
   const int given = std::exchange(start.printedNr, 0);
   page.pagenrAsDefined = given > 0   ? given
                          : restarts  ? 1
-                         : !previous ? std::max(document.settings.pageStartNumber, 1)
+                         : !previous ? document.Header()->Layout().firstPageNr
                                      : previous->pagenrAsDefined + 1;
   page.rtfPageNrInSection = !previous || startsSection ? 1 : previous->rtfPageNrInSection + 1;
 }

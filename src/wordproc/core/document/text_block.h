@@ -6,6 +6,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -256,7 +257,7 @@ class TQXRTFDataBlock : public TPersistent {
   // The formatter notes the bookmarks of a run and then publishes them, so that readers see a complete list.
   void NoteBookmark(std::u16string_view name, int pageNumber);  // the first of a name counts
   bool PublishBookmarks();                                      // returns whether any has moved
-  int GetPageOfBookmark(std::u16string_view name) const;        // -1 when there is none
+  std::optional<int> GetPageOfBookmark(std::u16string_view name) const;
 
  private:
   friend class PageReferences;

@@ -103,7 +103,7 @@ bool TQXVirtPage::MakeLabelRects(int logPageNr) {
 }
 
 int TQXVirtPage::PageNr() const {
-  if (info.pagenrAsDefined > 0) return info.pagenrAsDefined;
+  if (info.pagenrAsDefined >= 0) return info.pagenrAsDefined;
   if (!owner_ || owner_->Kind() == qxIsBody) return info.rtfPageNr + 1;
   TQXRTFDataCollectionBase& document = *owner_->DataCollection();
   if (document.state.currentPaintPageNr >= 0) return document.state.currentPaintPageNr + 1;

@@ -56,7 +56,7 @@ struct PageInfo {
   int rtfPageNr = -1;  // index in the block's list
   int sectionID = 0;
   int sectionStart = 0;         // index of the page on which that section began
-  int pagenrAsDefined = -1;     // the number that is printed
+  int pagenrAsDefined = -1;     // the number that is printed, from 0; -1: none
   int rtfPageNrInSection = -1;  // from 1
   int pagenrOffset = 0;         // index of the page at which the counting last began again
   int marginHeaderTop = 0;      // how far the header has pushed the text down; Init clears it

@@ -424,6 +424,7 @@ void TTextHeader::TakeDefaults() {
   layout.marginmirror = defaults.marginMirror;
   layout.PageNumberingMode = defaults.pageNumbering;
   layout.deftabstop = kStandardTabWidth;
+  layout.firstPageNr = 1;
   StoreUnturned(layout);
 }
 

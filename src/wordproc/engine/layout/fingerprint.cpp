@@ -35,9 +35,9 @@ uint64_t HashOfOptions(const Settings& settings) {
   return HashOf(0, settings.engine, settings.xResolution, settings.yResolution, settings.pixelStep,
                 settings.hidesFlaggedText, settings.decimalSeparator, document.FormatOptions().ToBits(),
                 document.FormatOptionsEx().ToBits(), document.FormatOptionsEx2().ToBits(),
-                document.FormatOptionsEx3().ToBits(), chosen.pageStartNumber, chosen.maxParLength,
-                chosen.defColMargin, chosen.keepOutlineWithNextLineCount, chosen.rtlAlwaysRightAligned,
-                chosen.checkTableHeightInFormat, chosen.dontUseCellBorderStack,
+                document.FormatOptionsEx3().ToBits(), document.Header()->Layout().firstPageNr,
+                chosen.maxParLength, chosen.defColMargin, chosen.keepOutlineWithNextLineCount,
+                chosen.rtlAlwaysRightAligned, chosen.checkTableHeightInFormat, chosen.dontUseCellBorderStack,
                 chosen.dontCloseBordersAtPageEnd, chosen.textBoxPadding, settings.hidesText,
                 document.state.isOfWordProcessor, document.state.widowControl,
                 settings.engine->showMergeFieldNames, settings.engine->EditOptionsEx2().ToBits());

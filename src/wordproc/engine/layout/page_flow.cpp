@@ -231,7 +231,7 @@ void PageFlow::NoteBookmark(const TQXTextObj& bookmark, const Position& at) {
   if (measuring_) return;
   // References show the number that is printed.
   const int printed = Page(at).info.pagenrAsDefined;
-  notes_.bookmarks.push_back({&bookmark, printed > 0 ? printed - 1 : PageNumber(at)});
+  notes_.bookmarks.push_back({&bookmark, printed >= 0 ? printed - 1 : PageNumber(at)});
 }
 
 void PageFlow::NoteTable(TParagraph& table) {

@@ -195,10 +195,10 @@ class ObjectMeasurer {
 
   void ShowReference() {
     const TQXRTFDataBlock* text = engine_.DisplayedText();
-    const int page = text ? text->GetPageOfBookmark(object_->Name_Spaces()) : -1;
-    object_->SetCParam(page);
-    result_.text = page < 0 ? object_->Source() : IntToStr16(page + int64_t{1});
-    if (page >= 0 && object_->StoredSource() != result_.text) object_->SetSource(result_.text);
+    const std::optional<int> page = text ? text->GetPageOfBookmark(object_->Name_Spaces()) : std::nullopt;
+    object_->SetCParam(page.value_or(-1));
+    result_.text = page ? IntToStr16(*page + int64_t{1}) : object_->Source();
+    if (page && object_->StoredSource() != result_.text) object_->SetSource(result_.text);
   }
 
   void ShowMergeMark() {

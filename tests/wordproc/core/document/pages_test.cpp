@@ -116,7 +116,7 @@ TEST_F(Pages, AParagraphHasThePaperOfItsSection) {
 }
 
 TEST_F(Pages, ThePrintedNumberTellsTheSideAndSectionsInheritEachKindOfHeader) {
-  document.settings.pageStartNumber = 2;
+  document.Header()->Layout().firstPageNr = 2;
   TQXRTFDataBlock* title = Add(qxIsHeader, qxraOnFirstPage);
   TQXRTFDataBlock* even = Add(qxIsHeader, qxraOnEvenPages, 1, 1);
   TQXRTFDataBlock* odd = Add(qxIsHeader, qxraOnOddPages, 1, 1);
@@ -198,7 +198,7 @@ TEST_F(Pages, LetGoOfWhatDies) {
 TEST_F(Pages, BookmarksShowOnlyOnceARunIsOver) {
   TQXRTFDataBlock& body = *document.Body();
   body.NoteBookmark(u"Total", 4);
-  EXPECT_EQ(body.GetPageOfBookmark(u"total"), -1);
+  EXPECT_EQ(body.GetPageOfBookmark(u"total"), std::nullopt);
   EXPECT_TRUE(body.PublishBookmarks());
   EXPECT_EQ(body.GetPageOfBookmark(u"total \\h"), 4);
 }
