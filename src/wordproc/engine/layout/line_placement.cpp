@@ -70,12 +70,12 @@ class LinePlacer {
         shape_(shape),
         at_(at),
         area_(area),
-        breaker_(
-            run.settings, par, shape,
-            [this](int pos, TQXTextObj& object, int x, LineSpace space) {
-              if (!spans_) spans_.emplace(par_);
-              SizeInlineObject(run_, par_, object, {pos, x, space, imageHeightLimit_, &*spans_}, at_, area_);
-            }),
+        breaker_(run.settings, par, shape,
+                 [this](int pos, TQXTextObj& object, int x, LineSpace space) {
+                   if (!spans_) spans_.emplace(par_);
+                   const InlinePlace place{pos, x, space, WidestPicture(space), imageHeightLimit_, &*spans_};
+                   SizeInlineObject(run_, par_, object, place, at_, area_);
+                 }),
         count_(shape.hidden ? 0 : par.CharCount()),
         key_(LineKey(run.settings, par, shape)),
         keptLines_(par.layout.lineKey == key_ && count_ > 0 ? par.LineCount() : 0),
@@ -321,6 +321,12 @@ class LinePlacer {
     space.right = std::clamp(space.right, least, width);
     space.left = space.right - least;
     return space;
+  }
+
+  // In word processors a picture may go on beyond the margin, here as far as the paper.
+  int WidestPicture(LineSpace space) {
+    if (!IsOfWordProcessor(par_) || area_.cell || pages_.ColumnStep(at_.slot) != kUnlimited) return 0;
+    return pages_.Page(at_).Width() - RecordX() - Mirrored(space).left;
   }
 
   // Between where the text begins and the left edge of the page.

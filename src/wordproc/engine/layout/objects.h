@@ -24,6 +24,7 @@ struct InlinePlace {
   int pos = 0;
   int x = 0;  // from the left edge of the line's record
   LineSpace space;
+  int widestPicture = 0;       // that keeps its size, though it goes on beyond the line
   int maxHeight = kUnlimited;  // besides that of the rectangle
   SpanWalk* spans = nullptr;
 };
