@@ -65,6 +65,7 @@ class LineBreaker {
   // line_breaking.cpp
   BreakPoint FindEnd(int start, LineSpace space, Tabs& tabs);
   BreakPoint Wrap(int start, int overflowing, BreakPoint latest, LineSpace space) const;
+  bool BlanksGiveWay(int from, int wordStart, int overflowing, int room) const;
   std::optional<int> AskForHyphen(int start, int wordStart, int overflowing, LineSpace space) const;
   bool BreaksAfter(char16_t c, int pos) const;
   int HyphenWidth(int pos) const;
@@ -91,6 +92,7 @@ class LineBreaker {
   bool hyphenates_;
   bool isOfWordProcessor_;
   bool mayHaveIdeographs_;
+  bool squeezesBlanks_;
 };
 
 }  // namespace vexa::layout

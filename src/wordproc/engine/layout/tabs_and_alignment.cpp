@@ -126,12 +126,14 @@ void LineBreaker::Align(const BrokenLine& line, int visibleEnd, LineSpace space,
   const int hyphen = line.hyphenated ? MulDiv(settings_.xResolution, 2, 25) : 0;
   const int free = space.Width() - line.width - hyphen;
   if (shape_.alignment == Alignment::Justified) {
+    const int room = free + (tabs.inIndent ? space.indent : 0);
     const bool endsParagraph = line.end == static_cast<int>(text_.size());
     const bool stretches = text_[line.end - 1] == u'\n'
                                ? settings_.Has(qxJustifySoftLinebreaks)
                                : !endsParagraph || settings_.Has(qxJustifyHardLinebreaks);
-    if (stretches && !tabs.lastAligns)
-      Justify(std::max(line.start, tabs.last + 1), visibleEnd, free + (tabs.inIndent ? space.indent : 0));
+    const bool isSqueezed = squeezesBlanks_ && room < 0;
+    if ((stretches || isSqueezed) && !tabs.lastAligns)
+      Justify(std::max(line.start, tabs.last + 1), visibleEnd, room);
     return;
   }
   if (free <= 0 || (shape_.alignment == Alignment::Right && tabs.lastAligns)) return;
