@@ -145,8 +145,8 @@ WAttributes FlagsOf(const TParagraph& par, const QXFormatOptions& opt) {
   return own;
 }
 
-// An empty paragraph has the look of its end, and so have a number and a line with nothing but drawings
-// beside it. One of nothing but bookmarks and a last line break has theirs.
+// An empty paragraph has the look of its end, and so have a number and a line with nothing but blanks, or
+// drawings beside it. One of nothing but bookmarks and a last line break has theirs.
 uint32_t LookOfEnd(const TParagraph& par) {
   if (par.IsNumbered()) return par.LoadedCharAttr();
   const int last = par.CharCount() - 1;

@@ -128,7 +128,8 @@ bool TQXRTFWriterEx::WriteParagraphEnd(TParagraph& par, TQXParagraphType, bool n
   if (!needEnd || OnlyHoldsParagraphs(par)) return true;
   if (tableLevel_ == 0 && !par.Next())
     while (!flows_.back().fields.empty()) EndField(flows_.back().fields.back().tag, par);
-  // A number looks as the paragraph's end, and a line with nothing but drawings beside it is as high.
+  // A number looks as the paragraph's end, and a line with nothing but blanks, or drawings beside it, is as
+  // high.
   if ((par.IsNumbered() || !(HasVisibleLine(par) || par.Hidden())) && par.CharCount() > 0)
     UpdateCharAttr(par.LoadedCharAttr(), nullptr, 0);
   EndSuperscript();

@@ -49,8 +49,9 @@ void SetStopsOfAlignedTabs(TParagraph& par, const std::vector<TabStop>& tabs);
 // Whether an object is a bookmark or one half of a pair, such as the mark of a field.
 bool TakesNoRoom(const TQXTextObj* object);
 
-// Whether the lines of a paragraph show anything. The parts of a drawing count from their paragraph and would
-// cover it, so behind it a drawing that stands in a line elsewhere begins a paragraph of its own.
+// Whether the lines of a paragraph show anything but blanks. The parts of a drawing count from their
+// paragraph and would cover it, so behind it a drawing that stands in a line elsewhere begins a paragraph of
+// its own.
 bool HasVisibleLine(const TParagraph& par);
 
 // A paragraph that has this has no space of its own towards a neighbour of its style. It lasts until the text
