@@ -12,6 +12,9 @@ namespace vexa {
 
 class TParagraph;
 
+// The width of the line at one side of a cell, in twips; 0 for none.
+int32_t LineWidthOf(const TParagraph& cell, TOneBorderType side);
+
 // Remembers what it has seen, so it serves one layout or one painting.
 class RowLines {
  public:

@@ -215,10 +215,7 @@ int TableLayout::RoomForLines(const TParagraph& cell, TOneBorderType side) {
   const TParagraph* lowest = side == BLBottom && cell.Has(paprRowMergeFirst) ? cell.EndSpanV() : nullptr;
   const int32_t room = rowLines_.RoomIn(*(lowest ? lowest : &cell)->ParentPar(), side);
   if (room == 0) return 0;
-  const int own = cell.ParagraphLines() & 1 << side
-                      ? QXBorderMinWidth(cell.AGetBorderType(side), cell.AGetBorderWidth(side))
-                      : 0;
-  return settings_.Y(std::max(room - own / 2, 0));
+  return settings_.Y(std::max(room - LineWidthOf(cell, side) / 2, 0));
 }
 
 bool TableLayout::FillMergedCell(TParagraph& cell, OpenCell& open, const Area& area, const Position& top,
