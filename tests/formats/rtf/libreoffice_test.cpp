@@ -131,6 +131,13 @@ TEST(RtfOfLibreOffice, ParagraphsOfOneStyleCanStandCloseTogether) {
   const std::pair<int, int> spaces[] = {{200, 0}, {0, 300}, {200, 300}};
   for (int i = 0; i < 3; ++i)
     EXPECT_EQ(std::pair(Par(*document, i).SpaceBefore(), Par(*document, i).SpaceAfter()), spaces[i]) << i;
+
+  for (const auto& [styleInTable, space] : {std::pair("1", 0), {"2", 300}}) {
+    const auto aboveTable = LoadFromLibreOffice(
+        R"({\stylesheet{\s1 A;}{\s2 B;}}\pard\s1\sa300\contextualspace a\par\trowd\cellx2000\pard\intbl\s)" +
+        std::string(styleInTable) + R"( b\cell\row)");
+    EXPECT_EQ(Par(*aboveTable).SpaceAfter(), space);
+  }
 }
 
 TEST(RtfOfLibreOffice, HiddenParagraphsAndBlankPagesAreKept) {
