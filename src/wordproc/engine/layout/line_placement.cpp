@@ -22,6 +22,8 @@ namespace vexa::layout {
 namespace {
 
 constexpr int kMostPagesTried = 11;  // for one line
+// People push pictures up to the line above. In word processors it may reach into them by half a point.
+constexpr int kMostOverlapTw = 10;
 constexpr int kStatusImageShrunk = 11;
 constexpr int kStatusObjectNotPlaced = 12;
 
@@ -361,6 +363,7 @@ class LinePlacer {
     band.areaLeft = x;
     band.areaRight = x + pages_.Width(at_, area_);
     const bool numberStays = shape_.alignment == Alignment::Left || shape_.alignment == Alignment::Justified;
+    const int overlap = IsOfWordProcessor(par_) ? settings_.Y(kMostOverlapTw) : 0;
     for (;;) {
       band.y = at_.y + Above();
       const int hanging = RoomBeforeItem(band);
@@ -383,8 +386,9 @@ class LinePlacer {
       if (space.right == whole.right) space.indent = whole.indent;
       if (space != whole) par_.Include(paprHasGraphics);
       const FittedLine line = Break(space);
-      if (line.spaced.height <= band.h) return line;
-      band.h = line.spaced.height;
+      const int height = line.spaced.height - overlap;
+      if (height <= band.h) return line;
+      band.h = height;
     }
   }
 
