@@ -46,7 +46,7 @@ TQXVirtPageImageMode WrapOf(const TQXTextObj& object, const TQXVirtPageImage& im
 
 // Where the widest room between the images beside the band begins, so that all lines beside them stand on the
 // same side. Beside a centred image that is the left one.
-int StartOfWidestRoom(const std::vector<const TQXVirtPageImage*>& images, const LineBand& band, int gap) {
+int StartOfWidestRoom(const std::vector<const TQXVirtPageImage*>& images, const LineBand& band) {
   // A page may have thousands of images beside one line: by their right ends, each with the first left end
   // from there on.
   std::vector<std::pair<int, int>> ends;
@@ -58,7 +58,7 @@ int StartOfWidestRoom(const std::vector<const TQXVirtPageImage*>& images, const 
   const auto consider = [&](int from) {
     const auto next = std::ranges::upper_bound(ends, from, {}, &std::pair<int, int>::first);
     const int end = next == ends.end() ? band.areaRight : std::min(band.areaRight, next->second);
-    if (end - from > widest + gap) widest = end - from, start = from;
+    if (end - from > widest + band.gap) widest = end - from, start = from;
   };
   consider(band.areaLeft);
   for (const TQXVirtPageImage* image : images)
@@ -160,15 +160,14 @@ bool TQXVirtPage::HasWrappingImages() const {
 }
 
 FreePlace TQXVirtPage::FindStartPos(const LineBand& band) const {
-  const int gap = xPixelsPerInch_ / kTextGapsAnInch;
   FreePlace place{.x = band.left};
   int until = std::numeric_limits<int>::max();
   std::vector<const TQXVirtPageImage*> images = WrappingImages();
   std::erase_if(images, [&](const TQXVirtPageImage* image) { return !StandsBeside(*image, band); });
-  const int widest = StartOfWidestRoom(images, band, gap);
+  const int widest = StartOfWidestRoom(images, band);
   for (bool moved = true; std::exchange(moved, false);) {
     for (const TQXVirtPageImage* image : images) {
-      const int below = image->y + image->h + 1, behind = image->x + image->w + gap;
+      const int below = image->y + image->h + 1, behind = image->x + image->w + band.gap;
       if (image->mode.Has(qxImgNoWrap)) {
         if (behind <= band.columnLeft || image->x >= band.columnRight || StandsInOtherCell(*image, band))
           continue;
@@ -178,7 +177,7 @@ FreePlace TQXVirtPage::FindStartPos(const LineBand& band) const {
       if (behind <= place.x || image->x >= band.right) continue;  // in another column or cell
       place.mode = qxFoundXY;
       until = std::min(until, below);
-      const bool fitsLeft = image->mode.Has(qxImgLeftWrap) && image->x - gap >= place.x + band.minWidth;
+      const bool fitsLeft = image->mode.Has(qxImgLeftWrap) && image->x - band.gap >= place.x + band.minWidth;
       const bool fitsRight = image->mode.Has(qxImgRightWrap) && behind < band.right - band.minWidth;
       if (!fitsLeft && !fitsRight) return {qxNoSpaceAtAll, band.left, until};
       if (fitsLeft && (!fitsRight || widest < image->x + image->w)) continue;
@@ -190,14 +189,13 @@ FreePlace TQXVirtPage::FindStartPos(const LineBand& band) const {
 }
 
 FreePlace TQXVirtPage::FindEndPos(const LineBand& band) const {
-  const int gap = xPixelsPerInch_ / kTextGapsAnInch;
   FreePlace place{.x = band.right};
   for (const TQXVirtPageImage* image : WrappingImages()) {
     if (!image->mode.HasAny({qxImgLeftWrap, qxImgRightWrap}) || !StandsBeside(*image, band)) continue;
     place.mode = std::max(place.mode, qxFoundY);
     if (image->x >= band.right || image->x + image->w <= band.left) continue;
     if (image->mode.Has(qxImgRightWrap) && image->x <= band.left) continue;
-    place = {qxFoundXY, std::min(place.x, image->x - gap)};
+    place = {qxFoundXY, std::min(place.x, image->x - band.gap)};
   }
   return place;
 }

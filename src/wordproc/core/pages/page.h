@@ -25,8 +25,9 @@ enum TQXTextObjType : uint8_t;
 // As the wanted height of columns: as high as the page allows.
 constexpr int kFullColumnHeight = std::numeric_limits<int>::max();
 
-constexpr int kTextGapsAnInch = 25;         // text keeps about a millimetre from an image
-constexpr int kLeastShareBesideImage = 12;  // a narrower part of the text's width stays empty
+constexpr int kTextGapsAnInch = 25;          // text keeps about a millimetre from an image
+constexpr int kWordProcessorGapsAnInch = 8;  // the distance that word processors give to a new one
+constexpr int kLeastShareBesideImage = 12;   // a narrower part of the text's width stays empty
 
 // What a page is set up with.
 struct PageSetup {
@@ -102,6 +103,7 @@ struct LineBand {
   int y = 0;
   int h = 0;
   int minWidth = 0;
+  int gap = 0;  // that text keeps from an image
   // An image that leaves no room beside it concerns only its own column.
   int columnLeft = std::numeric_limits<int>::min();
   int columnRight = std::numeric_limits<int>::max();

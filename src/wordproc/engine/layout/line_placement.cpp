@@ -355,7 +355,8 @@ class LinePlacer {
     const int leastHeight = std::max(settings_.yResolution / 10, 1);
     const int leastWidth = std::max({breaker_.FirstWordWidth(start_, whole.Width()),
                                      pages_.Width(at_, area_) / kLeastShareBesideImage, 1});
-    LineBand band{.h = leastHeight};
+    const int gapsAnInch = IsOfWordProcessor(par_) ? kWordProcessorGapsAnInch : kTextGapsAnInch;
+    LineBand band{.h = leastHeight, .gap = settings_.xResolution / gapsAnInch};
     if (page.ColumnCount() > 1) {
       band.columnLeft = pages_.Rect(at_.slot).x;
       band.columnRight = band.columnLeft + pages_.Rect(at_.slot).w;

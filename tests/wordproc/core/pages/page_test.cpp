@@ -101,7 +101,7 @@ TEST(Page, FindsRoomBesideImages) {
     BarePage page;
     TQXTextObj object(qxobjImage);
     page.AddImage(object, TQXRect{test.imageLeft, 200, test.imageLeft + 300, 500}, test.mode);
-    LineBand band{.left = 100, .right = 1100, .y = 150, .h = 100, .minWidth = 200};
+    LineBand band{.left = 100, .right = 1100, .y = 150, .h = 100, .minWidth = 200, .gap = 57};
     const FreePlace start = page.FindStartPos(band);
     EXPECT_EQ(start.mode, test.found);
     if (test.found == qxNoSpaceAtAll) {
@@ -119,7 +119,7 @@ TEST(Page, FindsNoRoomBetweenImagesThatStandTooClose) {
   const TQXVirtPageImageMode both{qxImgLeftWrap, qxImgRightWrap};
   page.AddImage(right, TQXRect{500, 200, 700, 400}, both);
   page.AddImage(left, TQXRect{100, 200, 400, 500}, both);
-  LineBand band{.left = 100, .right = 1100, .y = 200, .h = 100, .minWidth = 200};
+  LineBand band{.left = 100, .right = 1100, .y = 200, .h = 100, .minWidth = 200, .gap = 57};
   EXPECT_EQ(page.FindStartPos(band).x, 757);
   page.AddImage(wide, TQXRect{1200, 200, 1500, 600}, {qxImgNoWrap});
   band.columnLeft = 0, band.columnRight = 1150;
