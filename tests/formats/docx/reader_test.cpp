@@ -479,12 +479,20 @@ TEST(DocxReader, AParagraphThatABreakEndsGoesOnInTheNextColumn) {
 
 TEST(DocxReader, BelowABreakThereIsNoSpaceAboveAParagraph) {
   const std::string spacing = "<w:spacing w:before='480'/>";
-  const auto document = LoadDocx(P(R("a")) + P("<w:r><w:br w:type='page'/></w:r>") + P(R("b"), spacing) +
-                                 P(R("c"), spacing + "<w:pageBreakBefore/>"));
-  for (const auto& [index, space] : {std::pair(2, 0), std::pair(3, 480)}) {
+  const std::string pageBreak = "<w:r><w:br w:type='page'/></w:r>";
+  const auto document =
+      LoadDocx(P(R("a")) + P(pageBreak) + P(R("b"), spacing) + P(R("c"), spacing + "<w:pageBreakBefore/>") +
+               P(pageBreak + R("d"), spacing));
+  for (const auto& [index, space] : {std::pair(2, 0), {3, 480}, {4, 0}}) {
     EXPECT_TRUE(Par(*document, index).Has(paprNewPage));
     EXPECT_EQ(Par(*document, index).AGet(attr::SpaceBefore), space);
   }
+
+  // In our own files the break belongs to the paragraph, and so does the space.
+  const auto own = LoadRtf(R"({\rtf1 a\par\column\sb480 b\par})");
+  const auto again = LoadBytes(own->AsANSIString(u"DOCX"), u"AUTO");
+  EXPECT_TRUE(Par(*again, 1).Has(paprNewColumn));
+  EXPECT_EQ(Par(*again, 1).AGet(attr::SpaceBefore), 480);
 }
 
 TEST(DocxReader, SectionsHaveTheirLinesBetweenColumnsAndAroundPages) {

@@ -56,7 +56,7 @@ struct ParagraphExtras {
   TQXCharAttr mark;                                     // the look of the paragraph's end
   std::array<std::vector<StackedDrawing>, 2> drawings;  // before its text, and behind it
   bool endsSection = false;
-  bool takesOverBreak = false;  // a page break in the paragraph before has put it on its page
+  bool takesOverBreak = false;  // a break in front of its text has put it on its page
   bool showsText = false;       // only the paragraph is hidden: its hidden text is so for other programs
   bool deleted = false;         // a tracked change has deleted the end of the paragraph
 };
