@@ -319,6 +319,16 @@ TEST(DocxReader, OfTheSpacesBetweenParagraphsTheLargerCounts) {
   EXPECT_EQ(Par(*added, 1).SpaceBefore(), 400);
   EXPECT_EQ(spaces(Par(*added, 3)), std::pair(100, 100));
 
+  const std::string item = web + "<w:numPr><w:numId w:val='1'/></w:numPr>";
+  const auto list = LoadDocx(
+      P(R("a")) + P(R("b"), item) + P(R("c"), item) + P(R("d"), item) + P(R("e")),
+      {{"numbering",
+        "<w:numbering><w:abstractNum w:abstractNumId='1'><w:lvl w:ilvl='0'><w:lvlText w:val='%1'/></w:lvl>"
+        "</w:abstractNum><w:num w:numId='1'><w:abstractNumId w:val='1'/></w:num></w:numbering>"}});
+  EXPECT_EQ(spaces(Par(*list, 1)), std::pair(280, 0));
+  EXPECT_EQ(spaces(Par(*list, 2)), std::pair(0, 0));
+  EXPECT_EQ(spaces(Par(*list, 3)), std::pair(0, 280));
+
   // A section also shares its space with the text before it, a page break keeps it whole.
   for (const auto& [after, before, space] :
        {std::tuple("<w:sectPr/>", "", 100), {"", "<w:pageBreakBefore/>", 400}}) {

@@ -105,6 +105,7 @@ struct Flow {
   std::vector<std::pair<int64_t, std::u16string>> waitingBookmarks = {};  // met between paragraphs
   std::vector<TQXTextObj*> bookmarksAroundTable = {};  // they end where the next paragraph starts
   bool newPage = false, newColumn = false;             // for the next paragraph or text
+  bool endsWithWebSpace = false;                       // below its last paragraph
   int openLinks = 0, openContents = 0;                 // tables of contents
   int textColour = 0;                                  // the colour that a text box gives its text
   int forOthers = 0;  // how many open texts are there for other programs alone
