@@ -48,6 +48,23 @@ TEST(DocxDrawings, LieBehindTheTextOnlyWhereItDoesNotGoRoundThem) {
   }
 }
 
+TEST(DocxDrawings, InALineHaveRoomForTheirFrameOrShadowOnceHoweverOftenTheyAreSaved) {
+  const auto picture = [](const std::string& kind, const std::string& turn) {
+    return "<wp:" + kind + "><wp:extent cx='635000' cy='317500'/><wp:effectExtent t='12700' b='25400'/>" +
+           "<pic:blipFill><a:blip r:embed='image'/></pic:blipFill><pic:spPr><a:xfrm rot='" + turn +
+           "'/></pic:spPr></wp:" + kind + ">";
+  };
+  for (const auto& [drawing, space] : {std::pair(picture("inline", "0"), 160),
+                                       {picture("inline", "5400000"), 100},
+                                       {picture("anchor", "0"), 100}}) {
+    auto document = LoadDocx(P(drawing + drawing, "<w:spacing w:after='100'/>"), {{"image", kOnePixelGif}});
+    for (int saved = 0; saved < 2; ++saved) {
+      EXPECT_EQ(Par(*document).AGetDefInherited(attr::SpaceAfter, 0), space) << drawing << saved;
+      document = LoadBytes(document->AsANSIString(u"DOCX"), u"DOCX");
+    }
+  }
+}
+
 TEST(DocxDrawings, LeaveTheirRoomInTheTextWhereTheyAreNotShown) {
   const auto drawing = [](const std::string& wrap, const std::string& contents) {
     const std::string kind = wrap.empty() ? "inline" : "anchor";

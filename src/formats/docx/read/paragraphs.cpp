@@ -179,6 +179,9 @@ void Reading::FinishParagraph() {
   if (at_.extras.noSpaceWithinStyle.value_or(HaveStylesOf(par, noSpaceWithinStyle_)))
     par.ASet(kNoSpaceWithinStyle, 1);
   if (habits_.takesLargerSpace) DropWebSpaces(par);
+  // All of it below: a space above would be lost in a larger one of the paragraph before.
+  if (const int room = at_.extras.roomOfEffects; room > 0)
+    par.ASet(attr::SpaceAfter, par.AGetInherited(attr::SpaceAfter).value_or(0) + room);
   SetStopsOfAlignedTabs(par, at_.extras.alignedTabs);
   CountListItem(par, at_.extras.listNumber);
   par.SetLoadedCharAttr(props_.Attributes().GetIndex(InColourOfBox(at_.extras.mark, &par)));

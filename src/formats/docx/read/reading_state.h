@@ -55,6 +55,7 @@ struct ParagraphExtras {
   std::vector<NameInBookmarks> names;
   TQXCharAttr mark;                                     // the look of the paragraph's end
   std::array<std::vector<StackedDrawing>, 2> drawings;  // before its text, and behind it
+  int roomOfEffects = 0;                                // the largest of its drawings in lines
   bool endsSection = false;
   bool takesOverBreak = false;  // a break in front of its text has put it on its page
   bool showsText = false;       // only the paragraph is hidden: its hidden text is so for other programs
@@ -235,6 +236,7 @@ struct Drawing {
   TQXTextObjFrames frame = {};
   TTextObjWrap wrap = qxwrAutomatic;
   int x = 0, y = 0, width = 0, height = 0;
+  int roomOfEffects = 0;  // above and below, for a frame or shadow
   bool simplePosition = false;
   std::optional<int64_t> order = {};    // of a drawing that floats
   DrawingPlace across = {}, down = {};  // with a distance only from an outer margin; else that is x or y
