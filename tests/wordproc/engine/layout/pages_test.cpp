@@ -70,6 +70,16 @@ TEST(KeepRules, TextsOfWordProcessorsFillTheirPages) {
   EXPECT_EQ(LinesPerPage(test), (std::vector<size_t>{5}));
 }
 
+// The room below their text may lie in the margin, but not larger letters.
+TEST(KeepRules, AHeadingStaysAboveOpenLinesWhoseTextHasRoom) {
+  for (const auto& [text, expected] :
+       {std::pair("e", std::vector<size_t>{5}), {R"(e{\fs72 E})", std::vector<size_t>{3, 2}}}) {
+    SmallPages test(R"(a\par b\par c\par\keepn d\par\pard\sl360\slmult1\fs20 )" + std::string(text));
+    test.With({qxfNewKeepNSupport}).document->state.isOfWordProcessor = true;
+    EXPECT_EQ(LinesPerPage(test), expected) << text;
+  }
+}
+
 // The space is as high as a line. Where the text runs on to a page, there is none.
 TEST(Pages, OfWordProcessorsKeepTheSpaceAboveAParagraphThatAsksForThem) {
   const auto lines = [](int count) { return R"(\sb240 )" + Numbers(count, R"(\line )"); };
