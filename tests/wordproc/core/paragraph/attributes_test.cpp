@@ -45,6 +45,12 @@ TEST(ParagraphAttributes, OwnSpacingWinsOverTheStyles) {
   const ParagraphSpacing spacing = par.AGetSpacing(600);
   EXPECT_EQ(std::tuple(spacing.spaceAfter, spacing.lineHeightMin, spacing.lineHeightMult),
             std::tuple(60, -120, 0));
+
+  // 66.7 units
+  par.SetProperty(attr::SpaceAfter, 160);
+  EXPECT_EQ(par.AGetSpacing(600).spaceAfter, 66);
+  par.ASetAdd(attr::ParFlags, kOfWordProcessor);
+  EXPECT_EQ(par.AGetSpacing(600).spaceAfter, 67);
 }
 
 TEST(ParagraphAttributes, AFrameEndsWhereFlagsLinesOrIndentsDiffer) {
