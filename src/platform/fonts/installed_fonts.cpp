@@ -271,6 +271,13 @@ const FontList& List() {
   return later ? *later : first;
 }
 
+// Most fonts for listings say so: "Fira Code Light", "JetBrains Mono".
+bool IsForCode(std::u16string_view name) {
+  const std::u16string family = FoldAscii(name);
+  constexpr std::u16string_view kSigns[] = {u" code", u" mono", u"menlo", u"monaco"};
+  return std::ranges::any_of(kSigns, [&](auto sign) { return family.find(sign) != family.npos; });
+}
+
 }  // namespace
 
 bool InstalledFace::Has(char32_t character) const {
@@ -290,7 +297,9 @@ const InstalledFace& PictureFace() {
   return List().Pictures();
 }
 FamilyAdvice AskAboutFamily(std::u16string_view name) {
-  return List().Ask(name);
+  FamilyAdvice advice = List().Ask(name);
+  if (advice.generic == GenericFamily::Unknown && IsForCode(name)) advice.generic = GenericFamily::Monospaced;
+  return advice;
 }
 
 }  // namespace vexa

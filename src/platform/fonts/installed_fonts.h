@@ -40,7 +40,7 @@ struct FamilyAdvice {
   std::u16string family;  // an installed one that is known to be equal, or empty
   GenericFamily generic = GenericFamily::Unknown;
 };
-// What the rules of this machine say about a family that is not installed.
+// What the rules of this machine, or else its name, say about a family that is not installed.
 FamilyAdvice AskAboutFamily(std::u16string_view name);
 
 }  // namespace vexa
