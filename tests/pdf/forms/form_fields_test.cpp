@@ -227,6 +227,7 @@ TEST(FormFields, ShowOtherScripts) {
     EXPECT_GT(ink, 0.02);
     EXPECT_NEAR(page.Ink(100, 140, 200, 160), ink, 0.005);
     EXPECT_NEAR(page.Ink(100, 280, 200, 300), ink, 0.005);
+    EXPECT_GT(page.Ink(100, 100, 150, 120), 0.02);
     EXPECT_GT(page.Ink(100, 200, 200, 215), 0.02);
     EXPECT_GT(page.Ink(100, 300, 130, 320), 0.04) << "letters that join are drawn";
   }

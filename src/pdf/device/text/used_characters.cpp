@@ -93,7 +93,8 @@ TQXPDFDevice::ShownText TQXPDFDevice::EmbedText(std::u16string_view text, const 
     FBuffer->_LastPSFontName.clear();
     FNextTimeWriteAllTextAttr = true;
     ExtTextOut(0, 0, 0, {}, text, {}, {});
-    shown = {FBuffer->_LastPSFontName, FBuffer->_LastTJ, FCurrFontIsCID ? 2u : 1u};
+    if (!FBuffer->_LastPSFontName.empty())  // else the letters were drawn
+      shown = {FBuffer->_LastPSFontName, FBuffer->_LastTJ, FCurrFontIsCID ? 2u : 1u};
   } catch (const std::exception&) {
     // A form field is worth having without its own letters.
   }
