@@ -54,7 +54,7 @@ void EditorFields::MergeBlocks(const std::vector<int>& ids, MergeRequest request
   for (const int id : ids) {
     if (auto* block = dynamic_cast<TQXRTFDataBlockEd*>(document.FindItemID(id))) {
       block->MergeText(request);
-      mergedFields += block->mergeFieldCount;
+      if (document.Verify(block)) mergedFields += block->mergeFieldCount;
     }
     if (document.RTFEngineParams.abortMerge) break;
   }

@@ -17,6 +17,7 @@
 #include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/interfaces/attr_interface.h"
 #include "wordproc/core/interfaces/kept_typing_attr.h"
+#include "wordproc/core/interfaces/merged_text.h"
 #include "wordproc/core/interfaces/selection_attr.h"
 #include "wordproc/core/io/text_bytes.h"
 #include "wordproc/core/paragraph/ground.h"
@@ -142,7 +143,8 @@ Status TQXTextCursor::Delete(int32_t count) {
 }
 
 Status TQXTextCursor::Clear() {
-  return Insert([&] {
+  return Load([&] {
+    RefuseWhileMerged(Document());
     TQXRTFDataBlock& text = *editor_.CheckActiveText(true);
     const ReplacementUndo undo(text);
     GoTo(text.Clear());

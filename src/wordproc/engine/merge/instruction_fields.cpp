@@ -76,22 +76,19 @@ class InstructionPass {
  public:
   InstructionPass(const AskForField& ask, bool isAddress) : ask_(ask), isAddress_(isAddress) {}
 
-  void Run(std::u16string_view instruction) {
+  FilledInstruction Run(std::u16string_view instruction) {
     for (const InstructionPart& part : PartsOfInstruction(instruction)) {
       if (part.mark == kNestedFieldEnd && --depth_ == 0) EndField();
       const std::u16string_view text = part.mark != 0 ? std::u16string_view(&part.mark, 1) : part.text;
-      (inResult_ ? result_ : whole_) += text;
+      (inResult_ ? result_ : filled_.whole) += text;
       if (part.mark == 0 && depth_ == 0) AddText(text);
       if (part.mark == 0 && depth_ == 1 && !inResult_) field_ += text;
       holdsFields_ |= depth_ > 1 && !inResult_ && IsMergeField(text);
       inResult_ |= part.mark == kNestedFieldResult && depth_ == 1;
       depth_ += part.mark == kNestedFieldStart;
     }
+    return std::move(filled_);
   }
-
-  const std::u16string& Whole() const { return whole_; }
-  const std::u16string& Text() const { return text_; }  // with results in place of fields
-  bool Complete() const { return complete_; }
 
  private:
   // What another field makes of the merge fields in it is not known.
@@ -104,11 +101,11 @@ class InstructionPass {
       answer = ask_(std::u16string(Trim(words.GetNext())));
     }
     if (answer.isAsked) {
-      complete_ &= answer.text.has_value();
+      filled_.isComplete &= answer.text.has_value();
       const std::u16string value = WithoutFieldMarks(answer.text.value_or(u""));
       result_ = isAddress_ ? end_.Fitting(value) : value;
     }
-    whole_ += result_;
+    filled_.whole += result_;
     AddText(WithResultsOfFields(result_));
     result_.clear();
     field_.clear();
@@ -116,16 +113,16 @@ class InstructionPass {
   }
 
   void AddText(std::u16string_view text) {
-    text_ += text;
+    filled_.text += text;
     end_.Pass(text);
   }
 
   const AskForField& ask_;
   const bool isAddress_;
-  std::u16string whole_, text_;
+  FilledInstruction filled_;
   EndOfAddress end_;
   std::u16string field_, result_;  // of the outermost one that is open
-  bool inResult_ = false, holdsFields_ = false, complete_ = true;
+  bool inResult_ = false, holdsFields_ = false;
   int depth_ = 0;
 };
 
@@ -149,13 +146,14 @@ bool HasFieldsToFill(const TQXTextObj* object) {
          !InstructionWithFields(*object).empty();
 }
 
-bool FillInstruction(TQXTextObj& object, const AskForField& ask) {
-  const bool isLink = object.ObjType() == qxobjHyperlink;
-  InstructionPass pass(ask, isLink);
-  pass.Run(InstructionWithFields(object));
-  if (isLink) SetAddress(object, pass.Complete() ? pass.Text() : u"");
-  KeepNestedFields(object, pass.Whole());
-  return pass.Complete();
+FilledInstruction AskForInstruction(const TQXTextObj& object, const AskForField& ask) {
+  InstructionPass pass(ask, object.ObjType() == qxobjHyperlink);
+  return pass.Run(InstructionWithFields(object));
+}
+
+void PutInstruction(TQXTextObj& object, const FilledInstruction& filled) {
+  if (object.ObjType() == qxobjHyperlink) SetAddress(object, filled.isComplete ? filled.text : u"");
+  KeepNestedFields(object, filled.whole);
 }
 
 }  // namespace vexa

@@ -20,7 +20,14 @@ using AskForField = std::function<AnswerForField(const std::u16string& name)>;
 
 // A link or formula with merge fields in its instruction.
 bool HasFieldsToFill(const TQXTextObj* object);
-// False when a field in it has no answer. A link then leads nowhere rather than to what is another letter's.
-bool FillInstruction(TQXTextObj& object, const AskForField& ask);
+
+struct FilledInstruction {
+  std::u16string whole, text;  // with its fields, and with their results alone
+  bool isComplete = true;      // each field has an answer
+};
+// Asking may delete the object.
+FilledInstruction AskForInstruction(const TQXTextObj& object, const AskForField& ask);
+// Where an answer is missing, a link leads nowhere rather than to what is another letter's.
+void PutInstruction(TQXTextObj& object, const FilledInstruction& filled);
 
 }  // namespace vexa

@@ -40,7 +40,9 @@ class FieldMerge {
     TextPlace at{request_.startPar ? request_.startPar : block_._FirstPar(), 0};
     TParagraph* last = request_.lastPar == at.par ? at.par->LastInnerChild() : request_.lastPar;
     const TextMarker limit(cursor_, EndOfParagraph(last));
-    const ScopeExit leave([&] { home_.Leave(); });
+    const ScopeExit leave([&] {
+      if (document_.Verify(&block_)) home_.Leave();  // a header may be gone
+    });
     while ((at = NextField(at, limit.Place()))) {
       at = Accepts(ObjectAt(at)) ? Merge(at) : FillFieldsWithin(at);
       if (!at || (last && !(limit.Place() && PlaceIsBefore(at, limit.Place())))) break;
@@ -67,17 +69,24 @@ class FieldMerge {
     return {};
   }
 
-  // Of a link or formula, which the host does not see.
+  // Of a link or formula, which the host does not see, but may delete when it is asked.
   TextPlace FillFieldsWithin(TextPlace at) {
+    if (request_.readonly) return {at.par, at.pos + 1};
     const TextMarker marker(cursor_, at);
-    TQXTextObj& object = *ObjectAt(at);
-    if (!request_.readonly && !FillInstruction(object, [&](const auto& name) { return TextOf(name); }))
-      QXLogException("MergeText", "A link or formula holds fields that got no text: " +
-                                      ToUtf8(WithResultsOfFields(InstructionWithFields(object))));
-    at.par->MarkStale();
-    return document_.RTFEngineParams.abortMerge || !marker.Place()
-               ? TextPlace()
-               : TextPlace{marker.Place().par, marker.Place().pos + 1};
+    const int number = ObjectAt(at)->RunningNr();
+    const FilledInstruction filled =
+        AskForInstruction(*ObjectAt(at), [&](const auto& name) { return TextOf(name); });
+    at = marker.Place();
+    TQXTextObj* object = ObjectAt(at);
+    const bool isStillThere = object && object->RunningNr() == number;
+    if (isStillThere) {
+      PutInstruction(*object, filled);
+      at.par->MarkStale();
+      if (!filled.isComplete)
+        QXLogException("MergeText", "A link or formula holds fields that got no text: " +
+                                        ToUtf8(WithResultsOfFields(InstructionWithFields(*object))));
+    }
+    return document_.RTFEngineParams.abortMerge ? TextPlace() : TextPlace{at.par, at.pos + isStillThere};
   }
 
   AnswerForField TextOf(const std::u16string& name) {
