@@ -41,6 +41,7 @@ class TQXTableRowStyle;
 // document/
 class TQXRTFDataBlock;
 class TQXRTFDataCollectionBase;
+struct LineHabits;
 
 // textobjects/
 class TQXObject;

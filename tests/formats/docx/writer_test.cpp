@@ -549,6 +549,15 @@ TEST(DocxWriter, TheFirstPageNumberComesBack) {
         << ToUtf8(format);
 }
 
+TEST(DocxWriter, ParagraphsOfAJoinedLetterKeepTheEndsOfTheirLines) {
+  const auto read = LoadDocx(P(R("a")));
+  Par(*read).ASetAdd(attr::ParFlags, kKeepsBlanks);
+  for (const char16_t* format : {u"DOCX", u"RTF", u"QUORILE"}) {
+    const auto again = LoadBytes(read->AsANSIString(format), u"AUTO");
+    EXPECT_EQ(Par(*again).AGetDef(attr::ParFlags, 0), kKeepsBlanks) << ToUtf8(format);
+  }
+}
+
 TEST(DocxWriter, LeavesTheColourOfPlainTextToOtherPrograms) {
   const auto styles = [](Colour colour) {
     const auto document = LoadDocx(P(R("a")));
