@@ -70,10 +70,13 @@ TEST(KeepRules, TextsOfWordProcessorsFillTheirPages) {
   EXPECT_EQ(LinesPerPage(test), (std::vector<size_t>{5}));
 }
 
-// The room below their text may lie in the margin, but not larger letters.
+// The room below their text may lie in the margin, but not larger letters, nor where a note stands below it.
 TEST(KeepRules, AHeadingStaysAboveOpenLinesWhoseTextHasRoom) {
   for (const auto& [text, expected] :
-       {std::pair("e", std::vector<size_t>{5}), {R"(e{\fs72 E})", std::vector<size_t>{3, 2}}}) {
+       {std::pair("e", std::vector<size_t>{5}),
+        {R"(e{\fs72 E})", std::vector<size_t>{3, 2}},
+        {R"(e{\footnote f})", std::vector<size_t>{3, 2}},
+        {R"(e{\footnote f}\line g\line h\line i)", std::vector<size_t>{3, 2, 3}}}) {
     SmallPages test(R"(a\par b\par c\par\keepn d\par\pard\sl360\slmult1\fs20 )" + std::string(text));
     test.With({qxfNewKeepNSupport}).document->state.isOfWordProcessor = true;
     EXPECT_EQ(LinesPerPage(test), expected) << text;
