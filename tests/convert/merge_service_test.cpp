@@ -69,11 +69,16 @@ TEST_F(MergingHost, AHostMayDeleteWhatAsksItForAField) {
     IQXTextCursor* cursor = nullptr;
     GetEditor(environment, false)->Get_TextCursor(&cursor);
     cursor->ClearAllHeaders();
+    cursor->InputFooter(IQXTextCursor::kAllPages, nullptr, nullptr);
+    cursor->InputText(WideText(u"old"));
+    cursor->Clear();
+    cursor->InputText(WideText(u"foot"));
+    cursor->GotoBody();
     cursor->SelectText(0, 6);  // its halves, too
     cursor->Delete(1);
   };
   Command(VEXA_CMD_MERGE);
-  EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)), "one ");
+  EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)), "one foot ");
 }
 
 TEST_F(MergingHost, LettersOfOneTemplateDoNotGatherTheirPictures) {

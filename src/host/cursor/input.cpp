@@ -144,8 +144,8 @@ Status TQXTextCursor::Delete(int32_t count) {
 
 Status TQXTextCursor::Clear() {
   return Load([&] {
-    RefuseWhileMerged(Document());
     TQXRTFDataBlock& text = *editor_.CheckActiveText(true);
+    if (text.Kind() == qxIsBody) RefuseWhileMerged(Document());
     const ReplacementUndo undo(text);
     GoTo(text.Clear());
   });
