@@ -148,17 +148,20 @@ TextPlace LastPrintedWord(TParagraph* par) {
 }
 
 // Font and size that the text below a paragraph has from its document and the style that follows. Web pages
-// name none for that below their headings, and the style of a cell is for its table. What a paragraph says
-// itself goes on below it, unless it is a heading.
+// name none for that below their headings, and the style of a cell is for its table. Where a page names no
+// size, its paragraphs have their standard one from the first on, and so has what follows them.
 TQXCharAttr FontOfFollowingStyle(const TParagraph& par) {
   const TQXRTFStyleElement* style = par.Cell() ? nullptr : par.ABaseStyleElement();
   const std::u16string next = style ? style->NextStyleName() : std::u16string();
   if (!next.empty()) style = par.RTFProps()->ParStyles().FindFor(par.Document()->DocumentBit(), next);
   TQXCharAttr look = par.Document()->ANSITextAttr()->CA(), font;
   if (style && !IsHeadingStyle(*style)) style->TextStyle().AGetCharProps(look);
-  const bool goesOn = HeadingLevelOfElement(par) == 0;
+  if (const auto size = par.AGet(attr::CharFontSize);
+      size && size == par.RTFData()->FirstPar()->AGet(attr::CharFontSize) &&
+      size == par.Document()->RequestStyle(u"p")->AGet(attr::CharFontSize))
+    look.Set(attr::CharFontSize, *size);
   for (const uint8_t code : {attr::CharFont, attr::CharFontSize})
-    if (const auto value = look.Get(code); value && !(goesOn && par.AHasAttrib(code))) font.Set(code, *value);
+    if (const auto value = look.Get(code)) font.Set(code, *value);
   return font;
 }
 
