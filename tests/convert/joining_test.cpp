@@ -471,9 +471,11 @@ TEST_F(Documents, CountTheirPagesAnewInSavedFilesToo) {
 
 TEST_F(Documents, BeginWithThePageNumberThatTheyName) {
   const std::string page = R"({\field{\*\fldinst PAGE}})", next = R"({\rtf1 c)" + page + R"(\par})";
-  for (const auto& [first, words] : {std::pair("0", "a0 |b1 see 0 |"), {"9", "a9 |b10 see 9 |"}}) {
+  for (const auto& [first, words] :
+       {std::pair("0", "a0 before 1 |b1 see 0 |"), {"9", "a9 before 10 |b10 see 9 |"}}) {
     const std::string letter = R"({\rtf1\pgnstart)" + std::string(first) +
-                               R"({\*\bkmkstart m}a{\*\bkmkend m})" + page + R"(\page b)" + page +
+                               R"({\*\bkmkstart m}a{\*\bkmkend m})" + page +
+                               R"( before {\field{\*\fldinst NEXTPAGE}}\page b)" + page +
                                R"( see {\field{\*\fldinst PAGEREF m}{\fldrslt ?}}\par})";
     Load(letter);
     EXPECT_EQ(Words(Pdf({VEXA_CMD_PRINT})), words);

@@ -180,7 +180,7 @@ class FieldEvaluation {
       if (job->pageNr < (job->combinedPrintPageCount >= 1 ? job->combinedPrintPageCount : PageCount()))
         next = job->pageNr + 1;
     } else {
-      next = page_ + 1 < PageCount() ? page_ + 2 : -(page_ + 2);
+      next = query_.pageNumber + 1 < PageCount() ? page_ + 2 : -(page_ + 2);
     }
     next = HostsNumber(next);
     return next >= 1 ? Formatted(next) : next == -(page_ + 2) ? BlanksFor(-next) : u"";
