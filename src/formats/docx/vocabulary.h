@@ -190,8 +190,6 @@ constexpr int kDocxWidestLine = 96;         // eighths of a point
 constexpr int kDocxWidestBorderSpace = 31;  // points
 constexpr int kDocxSizePerHalfPoint = 50;   // attr::CharFontSize counts hundredths of a point
 constexpr int kDocxLowered = 0x8000;        // added to attr::CharLevel
-// The bits of attr::ParFlags that files hold. The others are working state, or are saved in other ways.
-constexpr int kDocxStoredParFlags = 0xFF | kBelowPictures | kSqueezesBlanks | kKeepsBlanks;
 
 // The four outer sides, in the order in which they are written.
 struct QXDOCXSide {

@@ -139,7 +139,7 @@ void FillUpLook(TQXTextStyle& target, const TQXTextStyle& below) {
 // ---- Paragraphs
 
 void ReadParagraphFlags(const Tag& tag, TQXTextStyle& target) {
-  if (const int flags = tag.Long("flags").value_or(0) & kDocxStoredParFlags)
+  if (const int flags = tag.Long("flags").value_or(0) & kStoredParFlags)
     target.ASetAdd(attr::ParFlags, flags);
   if (tag.IsTrue("protected")) target.ASet(attr::ParProtected, 1);
 }

@@ -137,7 +137,7 @@ WAttributes GroundParams(Colour ground, int distance) {
 }
 
 WAttributes FlagsOf(const TParagraph& par, const QXFormatOptions& opt) {
-  const int flags = par.AGetDef(attr::ParFlags, 0) & kDocxStoredParFlags;
+  const int flags = par.AGetDef(attr::ParFlags, 0) & kStoredParFlags;
   const int ofWidowControl = flags & (flags & kNoWidowControl ? kNoWidowControl : kWidowControl);
   WAttributes own;
   own.Exact("flags", flags, ofWidowControl);

@@ -65,7 +65,7 @@ std::string SwitchWords(const TQXTextStyle& style, bool ignoreKeepN) {
   const auto isOn = [&](uint8_t code) { return style.AGetSaid(code).value_or(0) != 0; };
   std::string words;
   if (const auto flags = style.AGet(attr::ParFlags))
-    words += WordIfSet("\\qxparflg", *flags & (0xFF | kBelowPictures | kSqueezesBlanks | kKeepsBlanks));
+    words += WordIfSet("\\qxparflg", *flags & kStoredParFlags);
   if (!ignoreKeepN && isOn(attr::ParKeepN)) words += "\\keepn";
   if (isOn(attr::ParKeep)) words += "\\keep";
   if (isOn(attr::NoWrap)) words += "\\nowwrap1";
