@@ -86,6 +86,7 @@ class Origin {
   double version_;
   bool isOurs_, isForeign_ = false, isSigned_ = false, isFragment_, isFromLibreOffice_ = false,
                 takesLargerSpace_ = false, hasFormatMark_ = false, hasLists_ = false;
+  bool controlsWidows_ = false;
 };
 
 }  // namespace vexa::rtf
