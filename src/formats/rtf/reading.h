@@ -172,7 +172,9 @@ class Reading : private FieldOutput {
   int TableDepth() const;
   TableLevel& Table() { return flow_.tables[TableDepth()]; }
   RowDefinition& Definition(TableLevel& level);
+  bool RowIsDue() const;
   CellDefinition* DescribedCell();  // nullptr outside a table, and when the row is full
+  bool RowWaitsForText() const;
   void EnterCell();
   void OpenTable(int depth);
   void OpenRow(TableLevel& level);
