@@ -452,6 +452,17 @@ TEST(DocxDrawings, StayInTheirCell) {
   EXPECT_NE(saved.find(R"(layoutInCell="1")"), saved.npos);
 }
 
+TEST(DocxDrawings, AlignedOnThePageAreSoInTheirCell) {
+  const auto document = LoadDocx(
+      Table(Cell(P("<wp:anchor><wp:positionH relativeFrom='column'><wp:align>right</wp:align></wp:positionH>"
+                   "<wp:positionV relativeFrom='page'><wp:align>bottom</wp:align></wp:positionV>"
+                   "<wp:extent cx='635000' cy='635000'/><a:blip r:embed='image'/></wp:anchor>"),
+                 "<w:tcW w:w='3216' w:type='dxa'/>")),
+      {{"image", kOnePixelGif}});
+  const TQXTextObj& picture = *Par(*document).GetCell(0, 0)->GetObjectRef(0);
+  EXPECT_EQ(std::pair(picture.RelXUntranslated(), picture.RelYUntranslated()), std::pair(2000, 0));
+}
+
 // Its frame would else reach into the line above, which some programs then move beside the box.
 TEST(DocxDrawings, FramedTextBoxesLeaveTheLineAboveAlone) {
   const auto document = LoadDocx(P(

@@ -184,7 +184,7 @@ void Reading::LogLeftOut(std::u16string_view what, std::u16string_view name) con
 
 void Reading::AlignOnPage(TQXTextObj& object, const Drawing& whole, int x, int y) {
   DrawingPlace down = whole.down;
-  if (!object.Has(qxobjRelativeToPage)) down = {};
+  if (!object.Has(qxobjRelativeToPage) || at_.cell) down = {};  // nobody knows yet how high a cell is
   const auto isGiven = [](const DrawingPlace& place) { return place.IsAligned() || IsInMargin(place.area); };
   if (isGiven(whole.across) || isGiven(down))
     alignedDrawings_.push_back({&object, whole.across, down, whole.width, whole.height, x, y});
@@ -197,7 +197,7 @@ void Reading::PlaceAlignedDrawings() {
     const TQXRTFSectionProps& page = section ? *section : *document_.Header();
     if (across.IsAligned() || IsInMargin(across.area)) {
       const bool inColumn = across.area == DrawingPlace::Column && object->Has(qxobjRelativeToParagraph);
-      const int ofCell = inColumn ? WidthOfCellText(*object->ParentPar()) : 0;
+      const int ofCell = across.area == DrawingPlace::Column ? WidthOfCellText(*object->ParentPar()) : 0;
       object->SetMode(object->Mode() - TQXTextObjModes{qxobjPosHRelativeToLeftMargin, qxobjPositionInMargin,
                                                        qxobjPositionAtRight, qxobjPositionAtCenter});
       if (ofCell > 0) object->Include(qxobjPosHRelativeToLeftMargin);
