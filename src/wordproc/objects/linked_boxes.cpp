@@ -35,7 +35,7 @@ std::shared_ptr<const Font> FontOf(const TParagraph& par, uint32_t word) {
   const TQXCharAttr look = WholeLook(props.Attributes().GetCharAttr(CharAttrIndex(word)), par);
   LogFont font;
   font.lfHeight = -std::max(look.GetDef(attr::CharFontSize, kDefaultFontSize) / kPerTwip, 1);
-  font.SetFaceName(props.GetFontName(look.GetDef(attr::CharFont, 0)));
+  font.SetFaceName(props.ShownFontName(look.GetDef(attr::CharFont, 0)));
   if (look.StylesOn().Has(afsBold)) font.lfWeight = 700;
   return Font::Create(font);
 }
