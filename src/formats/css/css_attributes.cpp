@@ -109,7 +109,8 @@ std::u16string_view KnownFontOf(std::u16string_view alternatives) {
     const std::u16string_view name = Trim(rest.name);
     for (const auto& [kind, usual] : kKinds)
       if (SameText(name, kind)) return usual;
-    if (FindSubstitute(name) || !FacesNamed(name).empty()) return name;
+    const Substitute* known = FindSubstitute(name);
+    if ((known && !known->isRare) || !FacesNamed(name).empty()) return name;
   }
   return {};
 }

@@ -28,6 +28,8 @@ struct Substitute {
   bool averageOfGlyphs = false;
   // Of the named font, where the others have not the same.
   const FontMeasures* measures = nullptr;
+  // Many machines lack it, so a web page names others behind it, and the next one counts.
+  bool isRare = false;
 };
 
 // nullptr when nothing is known about the family. Letter case does not matter.

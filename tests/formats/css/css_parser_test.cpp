@@ -112,6 +112,7 @@ TEST(CssAttributes, DeclarationsBecomeAttributes) {
 
 TEST(CssAttributes, TheFirstKnownFontOfAListIsTaken) {
   const std::pair<const char16_t*, const char16_t*> cases[] = {{u"No Such Font,Georgia,Arial", u"Georgia"},
+                                                               {u"Helvetica Neue, Arial", u"Arial"},
                                                                {u"No Such Font, sans-serif", u"Arial"},
                                                                {u"'No Such Font'", u"No Such Font"},
                                                                {u"No Such Font, Nor This", u"No Such Font"}};
