@@ -198,11 +198,11 @@ intptr_t RestoreText(const CommandCall& call) {
   editor.RTFData()->UndoClear();  // it could not find that text again
   before.ReleaseLostOnes(*editor.RTFData());
   for (const int id : replaced) editor.RTFData()->DeleteSectionProps(id);
-  editor.Header()->Layout() = wanted.layout;
-  editor.Header()->RecalcLayout(true);
   DocumentState& state = editor.RTFData()->state;
   state.paper = wanted.paper;
   state.Lines() = wanted.lines;
+  editor.Header()->Layout() = wanted.layout;
+  editor.Header()->RecalcLayout(true);  // how near headers may stand to the edge follows from these
   return 1;
 }
 

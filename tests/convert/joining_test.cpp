@@ -316,7 +316,8 @@ TEST_F(Documents, LeaveTheirTablesAndListsToThemselves) {
 
 TEST_F(Documents, GiveBackThePagesOfTheTextThatWasStored) {
   const std::string ofSections =
-      R"({\rtf1{\header\pard Head\par}a\par\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906{\header\pard Terms\par}b\par})";
+      R"({\rtf1{\stylesheet{\s0 a;}}\headery100{\header\pard Head\par}a\par)"
+      R"(\sect\sectd\lndscpsxn\pgwsxn16838\pghsxn11906{\header\pard Terms\par}b\par})";
   for (const std::string& text : {std::string(kLetter), ofSections})
     for (const bool others : {false, true}) {
       Load(text);

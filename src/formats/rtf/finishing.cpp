@@ -145,7 +145,9 @@ void Reading::Finish() {
   if (section_.starts) document_.DeleteSectionProps(section_.id);
   HandDownTitleTexts();
   KeepLaterTextsOffTitlePage();
-  if (section_.props) section_.props->RecalcLayout(true);
+  // Only now it is known whose text this is, and so how near to the edge its headers may stand.
+  if (TQXRTFSectionProps* page = reader_.load.currentSectionProps) page->RecalcLayout(true);
+  for (int i = 0; i < document_.SectionPropertyCount(); ++i) document_.SectionProperty(i)->RecalcLayout(true);
 }
 
 void Reading::FinishFlow() {

@@ -147,7 +147,6 @@ void Reading::BeginSection() {
   EndParagraphWithText();
   if (habits_.endsTextsWithParagraph && par_ && par_ == Table().table) EndParagraph();
   if (rtfOpt_.ignoreSections) return;
-  if (section_.props) section_.props->RecalcLayout(true);
 
   const int previousId = section_.starts ? section_.previousId : section_.id;
   // A text that goes into another takes the pages there, which go on behind it.

@@ -59,6 +59,16 @@ TEST(RtfSections, PageBreaksBeginTheNextParagraph) {
   ExpectBodies({{R"(a\page b)", "ab", u"RTF-nopagebreaks,"}});
 }
 
+TEST(RtfSections, HeadersOfOtherProgramsStandAsNearToTheEdgeAsTheySay) {
+  for (const auto& [head, distance] :
+       {std::pair(R"({\stylesheet{\s0 a;}})", 100), {"", kMinHeaderDistance}}) {
+    const auto document = LoadRtf(std::string(head) +
+                                  R"(\headery100 a\par\sect\sectd\headery100 b\par\sect\sectd\headery100 c)");
+    for (const int paragraph : {0, 1, 2})
+      EXPECT_EQ(Par(*document, paragraph).CurrentSection()->MarginHeader(), distance) << head << paragraph;
+  }
+}
+
 TEST(RtfSections, EmptyHeadersOfOtherProgramsTakeRoom) {
   for (const auto& [head, takesRoom] : {std::pair("", false),
                                         {R"({\stylesheet{\s0 a;}})", true},
