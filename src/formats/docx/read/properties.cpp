@@ -221,6 +221,8 @@ ScriptLooks Reading::ReadRunProperties(const Tag& parent, TQXCharAttr& look, boo
     if (tag.kind == qxdocx_rFonts) {
       scripts.font = FontOf(tag, "cstheme", "cs");
       scripts.eastAsianFont = FontOf(tag, "eastAsiaTheme", "eastAsia");
+      scripts.keepsFontOfAscii =
+          (tag.Raw("hAnsi") || tag.Raw("hAnsiTheme")) && !tag.Raw("ascii") && !tag.Raw("asciiTheme");
     }
     if (tag.Is(qxdoc_prefix_w, "rtl") || tag.Is(qxdoc_prefix_w, "cs")) isComplex = tag.IsOn();
     if (tag.kind == qxdocx_rStyle) style = tag.Text();
