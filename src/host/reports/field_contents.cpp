@@ -7,6 +7,7 @@
 #include "platform/runtime/scope_exit.h"
 #include "platform/text/code_pages.h"
 #include "wordproc/core/cursor/cursor.h"
+#include "wordproc/core/cursor/text_walk.h"
 #include "wordproc/core/interfaces/kept_typing_attr.h"
 #include "wordproc/core/textobjects/object.h"
 #include "wordproc/engine/merge/field_text.h"
@@ -70,7 +71,8 @@ class TQXMMInsertTextContentsOLE::Face final : public QXDispatch<IQXFieldContent
     return Try(u"Exception AddTable = ", [&] {
       TQXRTFDataCursor& cursor = *contents_.DataCollection()->Cursor();
       if (contents_.isNull == qxFieldIsUnknown) contents_.isNull = qxFieldIsDefined;  // a condition asks
-      if (!editor_ || !Start() || contents_.readonly || !cursor.ActiveParagraph()) return;
+      if (!editor_ || !PlaceOfObject(Start()) || contents_.readonly || !cursor.ActiveParagraph()) return;
+      if (cursor.IsSelected()) SelectOldText(contents_, {PlaceOfObject(Start(), 1), Start()->GetEndTag()});
       ClearOldFieldText(contents_);
       KeepTemplate(contents_);
       TParagraph* place = cursor.ActiveParagraph()->SplitAt(cursor.ActivePosInPar());

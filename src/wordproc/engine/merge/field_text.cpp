@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "platform/runtime/restored.h"
 #include "wordproc/core/basics/characters.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/cursor/text_walk.h"
@@ -73,6 +74,20 @@ void KeepParagraph(const TQXMMInsertTextContents& contents) {
 }
 
 }  // namespace
+
+void SelectOldText(TQXMMInsertTextContents& contents, TextSpan text) {
+  TQXRTFDataCollectionBase& document = *contents.DataCollection();
+  TQXRTFDataCursor& cursor = *document.Cursor();
+  if (cursor.RTFData() != contents.field.dataBlock) {
+    const Restored unasked(document.BeforeEditRTFBlock, {});
+    cursor.SetRTFData(contents.field.dataBlock);
+  }
+  cursor.SetBlockS(text.start);
+  cursor.SetBlockE(text.end);
+  cursor.SetBlockReverse(false);
+  cursor.SetParBlockCount(0);
+  cursor.SetPlace(text.start);
+}
 
 void ClearOldFieldText(TQXMMInsertTextContents& contents) {
   TQXRTFDataCursor& cursor = *contents.DataCollection()->Cursor();

@@ -2,10 +2,14 @@
 // that is written; the cursor stands where the next one will go.
 #pragma once
 
+#include "wordproc/core/cursor/text_place.h"
 #include "wordproc/engine/merge/merge_contents.h"
 
 namespace vexa {
 
+// Again where a handler may have selected something else. Without the messages of a move or a selection,
+// which would cost more than the merge.
+void SelectOldText(TQXMMInsertTextContents& contents, TextSpan text);
 void ClearOldFieldText(TQXMMInsertTextContents& contents);
 // Before something else than words comes into the field.
 void KeepTemplate(TQXMMInsertTextContents& contents);

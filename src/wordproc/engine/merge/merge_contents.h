@@ -91,6 +91,11 @@ struct MergedField {
   char16_t c = 0;          // the display character
   FieldTemplate ofTemplate;
   TemplateParagraph* home = nullptr;
+
+  void Forget(const TQXTextObj* object) {
+    for (TQXTextObj** known : {&startInspObject, &endInspObject, &currentTxtObject})
+      if (*known == object) *known = nullptr;
+  }
 };
 
 class TQXMMInsertTextContents;
