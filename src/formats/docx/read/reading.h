@@ -173,6 +173,7 @@ class Reading : private FieldOutput {
 
   // ---- Tables (tables.cpp)
   void ReadTable(const Tag& tag);
+  void ReadTableProperties(const Tag& parent, TableInMaking& making, TQXTextStyle& table);
   void ReadRow(const Tag& tag);
   bool ReadRowProperties(const Tag& parent, TQXTextStyle& row);  // false for a deleted row
   void ReadRowExceptions(const Tag& parent, TQXTextStyle& row);
