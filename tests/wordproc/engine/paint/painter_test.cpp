@@ -606,6 +606,14 @@ TEST(Painter, JustifiedTextKeepsItsLinesToFillIn) {
   }
 }
 
+TEST(Painter, TheLineUnderTheLastWordEndsWithItUnlessBlanksToFillInFollow) {
+  const auto width = [](const std::string& text) {
+    return Underlines("{\\*\\qxnaturalheights}Name {\\ul " + text + "}\\par").found.at(0).width;
+  };
+  EXPECT_EQ(width("a "), width("a"));
+  EXPECT_GT(width("a" + std::string(20, ' ')), 5 * width("a"));
+}
+
 TEST(Painter, RaisedAndLoweredTextHasItsOwnUnderline) {
   const Underlines lines(R"({\ul a} {\ul\dn10 b} {\ul\up10 c} {\ul\sub d} {\ul e{\sub f}})");
   ASSERT_EQ(lines.found.size(), 5u);
