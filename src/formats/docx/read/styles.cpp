@@ -32,9 +32,17 @@ struct Reading::StyleEntry {
 
 void Reading::ReadStyles(const Tag& root) {
   std::vector<StyleEntry> entries;
+  const auto isStyle = [](const Tag& tag) { return tag.kind == qxdocx_style && !tag.IsTrue("plain"); };
+  const auto key = [](const Tag& style) { return style.Text("type") + style.Text("styleId"); };
+  std::unordered_map<std::u16string, size_t> lastPlaces;  // of styles with one id the last counts
+  xml_->LookAhead([&] {
+    xml_->ForChildren(root, [&](const Tag& tag) {
+      if (isStyle(tag)) lastPlaces[key(tag)] = xml_->Position();
+    });
+  });
   xml_->ForChildren(root, [&](const Tag& tag) {
     if (tag.kind == qxdocx_docDefaults) ReadDefaults(tag);
-    if (tag.kind != qxdocx_style || tag.IsTrue("plain")) return;
+    if (!isStyle(tag) || lastPlaces[key(tag)] != xml_->Position()) return;
     const std::string_view type = tag.Word("type");
     if (type == QXDOCXStyleTypes[3]) return ReadTableStyle(tag);
     if (type == QXDOCXStyleTypes[2]) return ReadCharacterStyle(tag);
