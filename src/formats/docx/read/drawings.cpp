@@ -66,9 +66,21 @@ int WidthOfCellText(const TParagraph& par) {
   return std::max(cell->AGetDef(attr::COLWIDTH, 0) - paddings, 0);
 }
 
-// What stands behind the first column. The layout moves drawings on to theirs.
-int OtherColumns(const TQXRTFSectionProps& page, const Columns& columns) {
-  return MulDiv(page.TextAreaWidth() + columns.gap, columns.count - 1, columns.count);
+// Only a break is known to begin a column.
+size_t ColumnOf(const TParagraph& par) {
+  size_t column = 0;
+  for (const TParagraph* at = par.ParentParentPar(); at && !at->AHasAttrib(attr::COLUMNS); at = at->PrevPar())
+    column += at->Has(paprNewColumn);
+  return column;
+}
+
+// What a paragraph's column leaves of the text's width. The layout moves drawings on to theirs.
+int OtherColumns(const TQXRTFSectionProps& page, const Columns& columns, const TParagraph& par) {
+  if (columns.widths == OwnWidths{})
+    return MulDiv(page.TextAreaWidth() + columns.gap, columns.count - 1, columns.count);
+  const int shared = page.TextAreaWidth() - columns.gap * (columns.count - 1);
+  const std::vector<int> widths = WidthsOfColumns(columns.count, shared, columns.widths);
+  return page.TextAreaWidth() - widths[std::min(ColumnOf(par), widths.size() - 1)];
 }
 
 void ReadWrapping(const Tag& tag, Drawing& drawing) {
@@ -201,7 +213,8 @@ void Reading::PlaceAlignedDrawings() {
       object->SetMode(object->Mode() - TQXTextObjModes{qxobjPosHRelativeToLeftMargin, qxobjPositionInMargin,
                                                        qxobjPositionAtRight, qxobjPositionAtCenter});
       if (ofCell > 0) object->Include(qxobjPosHRelativeToLeftMargin);
-      const int behind = page.RightMargin() + (inColumn ? OtherColumns(page, columns) : 0);
+      const int behind =
+          page.RightMargin() + (inColumn ? OtherColumns(page, columns, *object->ParentPar()) : 0);
       const Room room =
           ofCell > 0 ? Room{0, ofCell} : RoomOf(across.area, page.PageWidth(), page.LeftMargin(), behind);
       object->_SetRelXUntranslated(x + PlaceInRoom(across, room, width));

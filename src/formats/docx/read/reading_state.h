@@ -13,6 +13,7 @@
 #include "wordproc/core/attributes/text_style.h"
 #include "wordproc/core/basics/document_kinds.h"
 #include "wordproc/core/io/field_builder.h"
+#include "wordproc/core/pages/columns.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/textobjects/drawing_place.h"
 #include "wordproc/core/textobjects/text_object_types.h"
@@ -208,6 +209,7 @@ struct Section {
 
 struct Columns {
   int count = 1, gap = 0;  // twips
+  OwnWidths widths = {};
 };
 
 // A drawing that is put in its place at the end, when the sizes and margins of all pages are known.

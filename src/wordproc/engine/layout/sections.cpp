@@ -1,5 +1,6 @@
 // What can start with a paragraph: a page, a column, a section, a set of columns.
 #include "wordproc/core/document/text_start.h"
+#include "wordproc/core/pages/columns.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/properties/paper_change.h"
@@ -62,6 +63,7 @@ void ChooseColumns(const Settings& settings, const TParagraph& par, int count, P
                                                                 : kDefaultColumnGap;
   columns.gapTw = par.AGetDef(attr::COLUMN_X, columns.gapTw);
   columns.flags = par.AGetDef(attr::COLFLAGS, 0);
+  columns.widthsTw = OwnWidthsOf(par);
   const int heightTw = par.AGetDef(attr::COLRES3, 0);
   columns.heightTw = heightTw > 0 && count > 1 ? heightTw : kFullColumnHeight;
 }

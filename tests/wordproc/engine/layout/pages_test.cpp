@@ -454,6 +454,17 @@ page 1 1320x1120
 )");
 }
 
+TEST(Columns, OfOtherWidthsHoldLinesAndTablesOfTheirOwnWidth) {
+  SmallPages test(Numbers(9) + R"(\par )" + Row({"a"}, "", 12) + "end", 12, 24);
+  StartColumns(test.Par(0), 3);
+  for (const uint8_t width : {attr::COLRES1, attr::COLRES2}) test.Par(0).ASet(width, 4 * 144);
+  StartColumns(test.Par(10), 1);
+  test.Layout();
+  const TQXVirtPage& page = test.Page();
+  for (const TQXVirtPageImageLineRef& line : page.Lines())
+    EXPECT_LE(line.x + line.w, page.FreeRects()[line.rectNr].x + page.FreeRects()[line.rectNr].w);
+}
+
 TEST(Columns, BreakARowRatherThanStayHalfEmpty) {
   const auto linesInSecondColumn = [](int above, int inRow) {
     SmallPages test(Row({Numbers(above)}) + Row({Numbers(inRow)}), 10);
