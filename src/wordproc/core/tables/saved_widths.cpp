@@ -9,6 +9,7 @@
 #include "wordproc/core/paragraph/edit_tools.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/core/tables/cell_text.h"
+#include "wordproc/core/tables/table_share.h"
 
 namespace vexa {
 namespace {
@@ -77,9 +78,8 @@ int WidthOfTable(const TParagraph& firstRow, std::optional<int> room) {
   const int text = room.value_or(found.ofText), left = table ? table->AGetDef(attr::BoxMarginLeft, 0) : 0;
   const int betweenMargins = text - left - (table ? table->AGetDef(attr::BoxMarginRight, 0) : 0);
   int width = table ? table->AGetDef(attr::BoxWidth, 0) : 0;
-  if (const int share = table ? table->AGetDef(attr::BoxWidth_PC, 0) : 0; width <= 0 && share > 0)
-    width = MulDiv(StandsWithinIndents(*table) ? betweenMargins : text, std::min(share, kWholeWidthPC),
-                   kWholeWidthPC);
+  if (width <= 0 && table && table->AGetDef(attr::BoxWidth_PC, 0) > 0)
+    width = WidthByShare(*table, StandsWithinIndents(*table) ? betweenMargins : text, kTwipsPerInch);
   if (width <= 0 && table && table->CellWidthTwips() > 0) width = table->CellWidthTwips();
   if (width <= 0) width = betweenMargins;
   // One that passes the edge of the paper keeps within the text.
