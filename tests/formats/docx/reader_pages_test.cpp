@@ -19,6 +19,18 @@ TEST(DocxReader, BreaksPagesBehindTheParagraphThatHoldsTheBreak) {
   EXPECT_EQ(pages, " a /b/c d/");
 }
 
+TEST(DocxReader, TheEndOfASectionTakesALineBehindATableInNewerVersionsOnly) {
+  for (const auto& [version, texts] : {std::pair("14", 2), {"15", 3}}) {
+    const auto document = LoadDocx(Table(Cell(P(R("a")))) + P("", "<w:sectPr/>") + P(R("b")),
+                                   {{"settings", std::string("<w:settings><w:compat><w:compatSetting "
+                                                             "w:name='compatibilityMode' w:val='") +
+                                                     version + "'/></w:compat></w:settings>"}});
+    EXPECT_EQ(Par(*document).SiblingCount(), texts);
+    EXPECT_EQ(Par(*document, texts - 1).CharItem(), u"b");
+    EXPECT_TRUE(Par(*document, texts - 1).Has(paprNewSection));
+  }
+}
+
 TEST(DocxReader, AParagraphThatABreakEndsGoesOnInTheNextColumn) {
   const std::string columnBreak = "<w:r><w:br w:type='column'/></w:r>";
   const auto document =
