@@ -121,7 +121,7 @@ int RoomBelowText(const Settings& settings, TParagraph& par, const Area& area) {
   const ParagraphShape shape = ShapeOf(settings, par, area, nullptr);
   if (!shape.addsBelow || shape.paddingBottom > 0) return 0;
   const int text = par.layout.defaultHeight;
-  return shape.Spaced({.height = text}).height - text;
+  return shape.Spaced({.height = text}, 0).height - text;
 }
 
 // The paragraphs that keep with the next, and all of the one that ends them.
