@@ -23,6 +23,7 @@ class TQXOCustomImage : public TQXObject {
   void SetTransparentColor(Colour colour) { transparentColor_ = colour; }
   bool disablePaint = false;
   bool exportAsBitmap = false;  // a metafile goes into a PDF as pixels
+  bool isShape = false;         // of a drawn shape, such as a band of colour across a cover
 
   std::u16string CurrentExt() const override;
   void SetGraphic(const TPicture* graphic) override;

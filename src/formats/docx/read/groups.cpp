@@ -16,9 +16,9 @@
 namespace vexa::docx {
 namespace {
 
-int BoundedTwips(double twips) {
-  constexpr int kLongest = 1 << 22;
-  return std::clamp(Round(twips), -kLongest, kLongest);
+double BoundedTwips(double twips) {
+  constexpr double kLongest = 1 << 22;
+  return std::clamp(twips, -kLongest, kLongest);
 }
 
 void ReadNumbers(const Tag& tag, std::string_view first, double& x, std::string_view second, double& y) {
@@ -31,8 +31,8 @@ void ReadNumbers(const Tag& tag, std::string_view first, double& x, std::string_
 UnitBox GroupUnits::InTwips(const UnitBox& part) const {
   const double across = own.width > 0 ? twips.width / own.width : 0,
                down = own.height > 0 ? twips.height / own.height : 0;
-  return {twips.x + (part.x - own.x) * across, twips.y + (part.y - own.y) * down, part.width * across,
-          part.height * down};
+  return {BoundedTwips(twips.x + (part.x - own.x) * across), BoundedTwips(twips.y + (part.y - own.y) * down),
+          BoundedTwips(part.width * across), BoundedTwips(part.height * down)};
 }
 
 // An a:xfrm: its place in what is around it, and the units of what is in it.
@@ -69,6 +69,7 @@ void Reading::ReadGroup(const Tag& tag, Drawing& whole) {
       if (property.name != "xfrm") return;
       GroupUnits units = ReadTransform(property);
       units.twips = isOutermost ? twips : whole.units->InTwips(units.twips);
+      units.turn = TurnOf(property, units.twips).Then(whole.units->turn);
       whole.units = units;
     });
   });
@@ -76,6 +77,7 @@ void Reading::ReadGroup(const Tag& tag, Drawing& whole) {
 
 void Reading::ReadPart(const Tag& tag, Drawing part) {
   Drawing& whole = *drawing_;
+  MakePartOfDrawnShapes(whole);
   part.whole = &whole;
   part.order = whole.order;
   part.modes = {qxobjRelativeToParagraph};
@@ -90,10 +92,10 @@ void Reading::ReadPart(const Tag& tag, Drawing part) {
 
 void Drawing::TakePlaceInWhole(const UnitBox& box) {
   const UnitBox twips = whole->units->InTwips(box);
-  x = BoundedTwips(twips.x);
-  y = BoundedTwips(twips.y);
-  width = BoundedTwips(twips.width);
-  height = BoundedTwips(twips.height);
+  x = Round(twips.x);
+  y = Round(twips.y);
+  width = Round(twips.width);
+  height = Round(twips.height);
 }
 
 // Text goes around the whole, so an empty box takes its room. In a line, that is the box that stands there.

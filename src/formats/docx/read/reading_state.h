@@ -10,6 +10,8 @@
 #include <unordered_set>
 #include <vector>
 
+#include "platform/graphics/device_state.h"
+#include "platform/graphics/path.h"
 #include "wordproc/core/attributes/text_style.h"
 #include "wordproc/core/basics/document_kinds.h"
 #include "wordproc/core/io/field_builder.h"
@@ -228,7 +230,16 @@ struct UnitBox {
 // What the parts of a group count in: a box in these units, and the same in twips of the whole drawing.
 struct GroupUnits {
   UnitBox own, twips;
+  Matrix turn = {};  // of drawn shapes; all others stand upright
   UnitBox InTwips(const UnitBox& part) const;
+};
+
+// One without text, in twips of its drawing. Some of its paths are only filled, and some are only lines.
+struct DrawnShape {
+  Path area, outline;
+  Colour fill = kNoColour, line = kNoColour;
+  int lineWidth = 15;  // unless it says another
+  PenStyle lineStyle = PenStyle::Solid;
 };
 
 constexpr int kWholePicture = 100'000;
@@ -267,6 +278,7 @@ struct Drawing {
   const Drawing* whole = nullptr;        // the group that this is part of
   std::optional<GroupUnits> units = {};  // while the parts of a group are read
   std::vector<TQXTextObj*> parts = {};   // the objects of a group, at their places in it
+  std::vector<DrawnShape> shapes = {};   // not yet in the text, above those objects
   void TakePlaceInWhole(const UnitBox& box);
   bool StandsInLine() const { return !modes.HasAny({qxobjRelativeToParagraph, qxobjRelativeToPage}); }
 };
