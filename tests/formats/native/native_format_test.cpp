@@ -146,6 +146,15 @@ TEST(NativeFormat, ABoxDoesNotTakeTheNumberingFromTheStyles) {
   EXPECT_EQ(copy->FirstBodyPar()->GetNumberStyleEle()->NumberText(), u"No. {1}");
 }
 
+TEST(NativeFormat, WhatOtherWordProcessorsSayOfPagesAndFontsComesBack) {
+  const auto original = LoadRtf(R"({\rtf1{\stylesheet{\s0 a;}}\headery100 a})");
+  TQXRTFProps& props = *original->RTFProps();
+  props.SetFontForOthers(props.AddFontName(u"Rare"), u"Arial");
+  const auto copy = LoadBytes(original->AsANSIString(u"QUORILE"), u"QUORILE");
+  EXPECT_EQ(copy->Header()->MarginHeader(), 100);
+  EXPECT_EQ(copy->RTFProps()->ShownFontName(copy->RTFProps()->AddFontName(u"Rare")), u"Arial");
+}
+
 TEST(NativeFormat, PageBordersAndTitlePagesComeBack) {
   const auto original = LoadRtf(R"(\pgbrdrt a\sect\sectd\titlepg{\headerf title\par}b)");
   const auto copy = LoadBytes(original->AsANSIString(u"QUORILE"), u"QUORILE");
