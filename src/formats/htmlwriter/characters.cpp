@@ -296,7 +296,7 @@ const std::string& TQXHTMLWriter::CssFont(const std::u16string& name) {
   const Substitute* usual = FindSubstitute(name);
   const bool isEverywhere = usual && usual->equal[0].starts_with(u"Liberation ");
   if (!isEverywhere && !FindSymbolFont(name))
-    css.append(usual ? "," : ",-qx-first,").append(KindOfFamily(name));
+    css.append(usual && !usual->isRare ? "," : ",'-qx-first',").append(KindOfFamily(name));
   return css;
 }
 

@@ -132,6 +132,17 @@ TEST(HtmlWriter, SignsAreCharactersOfUnicode) {
             "<div>&#10003;&#10003; &#945;&#946;<span style=\"font-family:'Wingdings'\">&#9786;</span></div>");
 }
 
+TEST(HtmlWriter, MissingFontsComeBack) {
+  for (const std::string font : {"Helvetica Neue", "Tahoma", "No Such Font"}) {
+    const auto document = LoadRtf(R"({\fonttbl{\f1 )" + font + R"(;}}\f1 a)");
+    const auto back = LoadBytes(document->AsANSIString(u"HTML"), u"HTML");
+    const TParagraph& par = *back->FirstBodyPar();
+    const TQXRTFProps& props = *back->RTFProps();
+    const TQXCharAttr look = WholeLook(props.Attributes().GetCharAttr(CharAttrIndex(par.CharAttr(0))), par);
+    EXPECT_EQ(ToUtf8(props.GetFontName(look.Value(attr::CharFont))), font);
+  }
+}
+
 TEST(HtmlWriter, CharacterTagsNest) {
   auto document = LoadRtf(R"(\b a\i b\b0 c)");
   EXPECT_EQ(Written(*document), "<div><b>a<i>b</i></b><i>c</i></div>");
