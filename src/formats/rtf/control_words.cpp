@@ -569,6 +569,8 @@ constexpr ControlWord kControlWords[] = {
     {"cols", PageWord::Columns, 0, 1},
     {"colsx", PageWord::ColumnGap, 0, 1},
     {"colsy", PageWord::ColumnHeight, 0, 1},
+    {"colw", PageWord::ColumnWidth},  // one after the other
+    {"colsr", PageWord::RoomBehindColumn},
 
     // Styles and lists
     {"s", ListWord::ParagraphStyle},
@@ -701,7 +703,7 @@ constexpr ControlWord kControlWords[] = {
     "picscaled", "defshp", "bliptag", "qxobjtag", "blipupi", "absw", "absh", "posx", "posnegx", "posy",
     "posnegy", "pvpara", "pvmrg", "pvpg", "posyil", "posyt", "posyc", "posyb", "posyin", "posyout",
     "abslock", "nowrap", "dxfrtext", "dxfrtextx", "dxfrtexty", "frmtxlrtb", "frmtxtbrl", "frmtxbtlr",
-    "frmtxlrtbv", "frmtxtbrlv", "colsw", "colno", "colsr", "result", "objw", "objh", "objupdate", "dpx",
+    "frmtxlrtbv", "frmtxtbrlv", "colsw", "colno", "result", "objw", "objh", "objupdate", "dpx",
     "dpy", "dpxsize", "dpysize", "dpfillfgcr", "dpfillfgcg", "dpfillfgcb", "dpfillbgcr", "dpfillbgcg",
     "dpfillbgcb", "dpfillpat",
     "dplinecor", "dplinecog", "dplinecob", "clpadfl", "clpadft", "clpadfr", "clpadfb",

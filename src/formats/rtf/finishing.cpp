@@ -8,6 +8,7 @@
 #include "platform/text/languages.h"
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/pages/columns.h"
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/properties/outline_counters.h"
 #include "wordproc/core/properties/rtf_props.h"
@@ -36,6 +37,7 @@ void SetColumns(TParagraph& par, const Columns& columns) {
   if (columns.gap > 0) par.ASet(attr::COLUMN_X, columns.gap);
   if (columns.height > 0) par.ASet(attr::COLRES3, columns.height);
   if (columns.flags > 0) par.ASet(attr::COLFLAGS, columns.flags);
+  if (std::ssize(columns.widths) == columns.count) SetOwnWidths(par, columns.widths);
 }
 
 constexpr std::initializer_list<uint8_t> kGroundCodes = {attr::BGColor, attr::FGColor, attr::ShadingValue,

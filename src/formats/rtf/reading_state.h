@@ -118,6 +118,7 @@ struct TableLevel {
 
 struct Columns {
   int count = 0, gap = 0, height = 0, flags = 0;
+  std::vector<int> widths = {};
 };
 
 // The state of the text of one block. It is put aside while a header, footnote or text box is read.

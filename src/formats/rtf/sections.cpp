@@ -84,11 +84,16 @@ void Reading::ApplyPageWord(const ControlWord& word, int value) {
       return;
     case PageWord::Columns:
       flow_.columns.count = std::min(value, kMostColumns);
+      flow_.columns.widths.clear();
       if (value > 1 && flow_.columns.gap == 0 && !origin_.KeepsColumnGap())
         flow_.columns.gap = kDefaultColumnGap;
       return;
     case PageWord::ColumnGap: flow_.columns.gap = value; return;
     case PageWord::ColumnHeight: flow_.columns.height = value; return;
+    case PageWord::ColumnWidth: flow_.columns.widths.push_back(value); return;
+    case PageWord::RoomBehindColumn:  // ours have the same everywhere
+      if (flow_.columns.widths.size() == 1) flow_.columns.gap = value;
+      return;
     case PageWord::ColumnFlag: flow_.columns.flags |= word.detail; return;
     case PageWord::ColumnFlags: flow_.columns.flags = value; return;
     default:

@@ -26,6 +26,7 @@
 #include "wordproc/core/io/link_look.h"
 #include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/io/writer.h"
+#include "wordproc/core/pages/columns.h"
 #include "wordproc/core/tables/saved_widths.h"
 
 namespace vexa {
@@ -103,6 +104,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   struct Section {
     int id = 0;
     int columns = 1, columnDistance = kDefaultColumnGap, columnFlags = 0;
+    OwnWidths columnWidths = {};
     QXDOCXSectionStart start = QXDOCXSectionStart::NextPage;
     std::optional<int> firstPageNr;  // where its pages do not go on from those before
     bool hasText = false;
@@ -212,6 +214,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   void ChangeSection(const TParagraph& par);
   const TQXRTFSectionProps& PageOfSection() const;
   void WriteSectPr();
+  void WriteColumns(int gap);
   void WritePageBorders(const TQXRTFSectionProps& section);
   bool WriteHeaderReferences(const TQXRTFSectionProps& section);
   void ReferToHeader(const TQXRTFSectionProps& section, TQXPagePropertyKind kind, TQXPagePropertyRange pages);

@@ -22,6 +22,7 @@
 #include "wordproc/core/io/link_look.h"
 #include "wordproc/core/io/web_frames.h"
 #include "wordproc/core/io/writer.h"
+#include "wordproc/core/pages/columns.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/tables/saved_widths.h"
 
@@ -147,6 +148,7 @@ class TQXRTFWriterEx : public TQXCustomTextWriter {
     bool elementStandsAgain = false;  // the header being written is a copy for other programs
     bool binaryPictures = true;
     int firstSectionID = 0, sectionID = 0, columns = 1, columnGap = 0;
+    OwnWidths columnWidths = {};
     const TParagraph* sectionStart = nullptr;  // of the latest
     int styleOfNotes = 0;
     std::unordered_set<int> stylesTakenBack;  // styles whose ground or lines some paragraph takes back

@@ -358,6 +358,17 @@ void TQXRTFWriterEx::WriteColumns(const TParagraph& par) {
   Put("\\cols", file_.columns);
   file_.columnGap = par.AGetDef(attr::COLUMN_X, file_.columnGap);
   if (file_.columns > 1) Put("\\colsx", file_.columnGap);
+  if (par.AHasAttrib(attr::COLUMNS)) file_.columnWidths = OwnWidthsOf(par);
+  if (file_.columns > 1 && file_.columnWidths != OwnWidths{}) {
+    const int text = RTFDataCollection().GetSectionProps(file_.sectionID)->TextAreaWidth(),
+              shared = text - file_.columnGap * (file_.columns - 1);
+    int number = 0;
+    for (const int width : WidthsOfColumns(file_.columns, shared, file_.columnWidths)) {
+      Put("\\colno", ++number);
+      Put("\\colw", width);
+      if (number < file_.columns) Put("\\colsr", file_.columnGap);
+    }
+  }
   if (const auto height = par.AGet(attr::COLRES3)) Put("\\colsy", *height);
   if (const auto flags = par.AGet(attr::COLFLAGS)) Put("\\colflg", *flags);
   if (par.AGetDef(attr::COLFLAGS, 0) & kLineBetweenColumns) Put("\\linebetcol1");
