@@ -278,10 +278,14 @@ void Reading::EndFontEntry() {
   // font lacks comes from others anyway.
   if (IsEastAsianCharset(font.charset) && FindSubstitute(name)) font.charset = 0;
 
-  if (opt_.ignoreFonts || Loads(loIgnoreFonts))
+  if (opt_.ignoreFonts || Loads(loIgnoreFonts)) {
     font = {.index = fonts_.defaultFont.index, .codePage = font.codePage};
-  else
+  } else {
     font.index = props_.AddFontName(name);
+    // "Times New Roman Cyr" is known without its last word.
+    if (!entry.forOthers.empty() && !ScriptInFontName(name))
+      props_.SetFontForOthers(font.index, BareFontName(entry.forOthers));
+  }
   fonts_.fonts[entry.number] = font;
   if (entry.number != fonts_.defaultNumber) return;
 

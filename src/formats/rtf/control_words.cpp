@@ -53,6 +53,7 @@ constexpr ControlWord kControlWords[] = {
     {"xmlnstbl", GroupWord::Skip},
     {"wgrffmtfilter", GroupWord::Skip},
     {"fonttbl", GroupWord::FontTable},
+    {"falt", GroupWord::Name, To(Destination::FontForOthers)},
     {"colortbl", GroupWord::ColourTable},
     {"qxownlinks", GroupWord::OwnLinks},
     {"qxnaturalheights", GroupWord::NaturalHeights},

@@ -125,6 +125,7 @@ void Reading::EndDestination() {
     case Destination::FormEntry:
       if (Field* field = OpenField()) field->form.entries.push_back(collected_);
       return;
+    case Destination::FontForOthers: fonts_.entry.forOthers = collected_; return;
     case Destination::OverrideTable: return styles_.GiveLists(lists_, reader_.load.isInserted);
     case Destination::LevelText: return EndLevelText();
     case Destination::OldNumbering: return EndOldNumbering();

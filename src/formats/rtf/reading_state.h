@@ -191,7 +191,7 @@ struct Font {
 struct FontTable {
   struct Entry {
     int number = -1, charset = -1, codePage = 0;
-    std::u16string name;
+    std::u16string name, forOthers;  // the second for machines without the first
   };
 
   Font Find(int number) const {

@@ -119,6 +119,14 @@ TEST(RtfText, RepairsTheNamesOfFonts) {
   }
 }
 
+TEST(RtfText, AMissingFontIsShownInTheOneThatTheFileNames) {
+  for (const auto& [name, shown] :
+       {std::pair("Nobody Has This", u"Calibri"), {"Times New Roman Cyr", u"Times New Roman Cyr"}}) {
+    auto document = LoadRtf(R"({\rtf1{\fonttbl{\f1 )" + std::string(name) + R"({\*\falt Calibri};}}\f1 a})");
+    EXPECT_EQ(document->RTFProps()->ShownFontName(*LookAt(Par(*document), 0).Get(attr::CharFont)), shown);
+  }
+}
+
 TEST(RtfText, ACharsetOfAllFontsMakesNoneEastAsian) {
   for (const auto& [name, charset] : {std::pair("Arial", std::optional<int>()), {"MS Mincho", 128}}) {
     auto document = LoadRtf(R"({\rtf1{\fonttbl{\f1\fcharset128 )" + std::string(name) + R"(;}}\f1 a})");

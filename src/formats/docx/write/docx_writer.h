@@ -4,6 +4,7 @@
 //   word/header_default_3.xml ...     each header and footer that a section names
 //   word/footnotes.xml                in the order of their references
 //   word/media/img_id0.png ...        each picture once; other programs look for them in that folder alone
+//   word/fonttable.xml                what stands in for fonts that others may lack
 //   word/styles.xml  numbering.xml  settings.xml  docProp/core.xml  docProp/app.xml
 //   [Content_Types].xml and the relationships of each part
 //
@@ -162,6 +163,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
     std::vector<UsedList> usedLists;
     std::map<std::pair<int, int>, int> listOfKey;  // by a style and its depth, or by a group and 0
     std::vector<ListInstance> listInstances;
+    std::map<std::u16string, std::u16string> fontsForOthers;  // who lack those that the text names
     Section section;
     LinkLook linkLook;
     // The tab stops written last. Thousands of paragraphs may have the same hundreds.
@@ -178,6 +180,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
   void WritePart(TQXDOCXPropType kind, void (TQXDOCXWriter::*write)());
   void WriteHeaderParts();
   void WriteFootnotes();
+  void WriteFontTable();
   void WriteSettings();
   void WriteVariables();
   void WriteProperties(TQXDOCXPropType kind);

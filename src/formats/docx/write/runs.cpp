@@ -164,13 +164,17 @@ void TQXDOCXWriter::WriteRunProps(const TQXCharAttr& look, std::u16string_view f
 }
 
 void TQXDOCXWriter::WriteFonts(const TQXCharAttr& look, std::u16string_view font) {
-  if (font.empty()) font = RTFProps().GetFontName(look.GetDef(attr::CharFont, -1));
-  font = font.substr(0, kLongestFontName);
+  const auto nameOf = [&](int index) {
+    const std::u16string &name = RTFProps().GetFontName(index), &shown = RTFProps().ShownFontName(index);
+    const std::u16string_view written = std::u16string_view(name).substr(0, kLongestFontName);
+    if (shown != name) saving_->fontsForOthers[std::u16string(written)] = shown;
+    return written;
+  };
+  font = font.empty() ? nameOf(look.GetDef(attr::CharFont, -1)) : font.substr(0, kLongestFontName);
   WAttributes fonts;
   if (!font.empty()) fonts("ascii", font)("hAnsi", font);
   if (text_.fullLook && text_.fullLook->Has(attr::CharFont)) {
-    font = RTFProps().GetFontName(text_.fullLook->Value(attr::CharFont));
-    font = font.substr(0, kLongestFontName);
+    font = nameOf(text_.fullLook->Value(attr::CharFont));
     fonts("eastAsia", font)("cs", font);
   }
   if (const auto charset = look.Get(attr::CharCharset)) fonts.Own("charset", *charset);

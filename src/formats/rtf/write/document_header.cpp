@@ -312,6 +312,9 @@ bool TQXRTFWriterEx::WriteFooter() {
 }
 
 void TQXRTFWriterEx::WriteFontTable() {
+  std::map<std::u16string_view, std::u16string_view> shown;
+  for (int font = 0; font < RTFProps().FontMaxAnz(); ++font)
+    shown[RTFProps().GetFontName(font)] = RTFProps().ShownFontName(font);
   Put("{\\fonttbl");
   for (size_t number = 0; number < file_.fonts.size(); ++number) {
     const std::u16string_view name = file_.fonts[number].name;
@@ -320,7 +323,10 @@ void TQXRTFWriterEx::WriteFontTable() {
     constexpr int kWestern = 0;
     Put("\\fnil\\fcharset",
         file_.fonts[number].charset == kDefaultCharset ? kWestern : file_.fonts[number].charset);
-    PutText(" ", Trim(name.substr(0, name.find(u'$'))), ";}");
+    PutText(" ", Trim(name.substr(0, name.find(u'$'))), "");
+    if (const auto other = shown.find(name); other != shown.end() && other->second != name)
+      PutText("{\\*\\falt ", other->second, "}");
+    Put(";}");
   }
   Put("}");
 }
