@@ -25,7 +25,7 @@ std::optional<int> TranslateValue(uint8_t code, int value, const TQXRTFProps& fr
   if (HoldsText(code)) return to.AStringToNumber(from.ANumberToString(value));
   if (HoldsColour(code)) return TranslateColour(value, from, to);
   if (KindOfCode(code) == qxexFONT) {
-    const int font = to.AddFontName(from.GetFontName(value));
+    const int font = to.AddFontOf(from, value);
     return font < 0 ? std::nullopt : std::optional(font);
   }
   if (code == attr::CharStyleSheet)

@@ -55,7 +55,7 @@ uint32_t CharAttrTranslator::Translate(uint32_t word) {
 uint32_t CharAttrTranslator::TranslateIndex(uint32_t index) const {
   TQXCharAttr record = from_->Attributes().GetCharAttr(index);
   if (const auto font = record.Get(attr::CharFont)) {
-    const int number = to_->AddFontName(from_->GetFontName(*font));
+    const int number = to_->AddFontOf(*from_, *font);
     number >= 0 ? record.Set(attr::CharFont, number) : record.Remove(attr::CharFont);
   }
   for (const int code : {attr::CharColor, attr::CharBGColor, attr::UnderlineColor}) {

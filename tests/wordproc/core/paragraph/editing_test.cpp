@@ -181,7 +181,8 @@ TEST(ParagraphCopies, TranslateFontsColoursStylesAndFootnotes) {
   {
     Tree source("a[b]");
     TQXCharAttr look;
-    look.Set(attr::CharFont, source.Props().AddFontName(u"Courier"));
+    look.Set(attr::CharFont, source.Props().AddFontName(u"Nobody Has This"));
+    source.Props().SetFontForOthers(look.Value(attr::CharFont), u"Courier");
     look.Set(attr::CharColor, source.Props().AddColor(Colour{0x123456}));
     TParagraph& par = source[u"b"];
     par.SetText(u"b", look).SetStyleNr(source.Props().ParStyles().Add(u"Quote")->ID());
@@ -195,7 +196,8 @@ TEST(ParagraphCopies, TranslateFontsColoursStylesAndFootnotes) {
   EXPECT_EQ(PrintBlock(*target.Document().Find(qxIsFootnote, qxraOnAllPages, u"FOOTCPY1")), "note");
   const TParagraph& copy = target[u"b"];
   const TQXCharAttr look = copy.GetCharAttrAt(0);
-  EXPECT_EQ(target.Props().GetFontName(look.Value(attr::CharFont)), u"Courier");
+  EXPECT_EQ(target.Props().GetFontName(look.Value(attr::CharFont)), u"Nobody Has This");
+  EXPECT_EQ(target.Props().ShownFontName(look.Value(attr::CharFont)), u"Courier");
   EXPECT_EQ(target.Props().GetColor(look.Value(attr::CharColor)), 0x123456u);
   EXPECT_EQ(copy.LoadedCharAttr(), copy.CharAttr(0));
   EXPECT_EQ(copy.ABaseStyleName(), u"Quote");
