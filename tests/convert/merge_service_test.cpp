@@ -104,6 +104,20 @@ TEST_F(MergingHost, AValueTakesThePlaceOfItsFieldWhateverTheHostSelects) {
   EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)), "I one one two cell end ");
 }
 
+TEST_F(MergingHost, AValueKeepsTheNoteThatTheHostAddsToItsField) {
+  Load("<a> end");
+  Command(VEXA_CMD_TOKENS_TO_FIELDS);
+  onField = [&](auto, IQXFieldContents& field) {
+    IQXTextCursor* cursor = nullptr;
+    GetEditor(environment, false)->Get_TextCursor(&cursor);
+    int64_t note = 0;
+    cursor->InputFootnote(0, WideText(u"note"), &note);
+    field.Set_StringValue(WideText(u"one"));
+  };
+  for (int letter = 0; letter < 2; ++letter) Command(VEXA_CMD_MERGE);
+  EXPECT_EQ(Words(Pdf(VEXA_CMD_PRINT)), "one1 end note ");
+}
+
 TEST_F(MergingHost, AFieldThatItsHostHasDeletedIsForgotten) {
   Load("<a> end");
   Command(VEXA_CMD_TOKENS_TO_FIELDS);
