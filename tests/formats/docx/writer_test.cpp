@@ -431,6 +431,7 @@ TEST(DocxWriter, FinePointsComeBack) {
       {R"(\expndtw-10 a)", ofLook(attr::CharSpacing), "32778"},
       {R"(\up6 a)", ofLook(attr::CharLevel), "6"},
       {R"(\dn4 a)", ofLook(attr::CharLevel), "32772"},
+      {R"(a\line\fs40\line)", ofLook(attr::CharFontSize, 2), "2000"},
       {R"(\widctlpar a)", ofPar(attr::ParFlags), "32"},
       {R"(\qxparflg100 a)", ofPar(attr::ParFlags), "100"},
       {R"(\brdrb\brdrs\qxbrdrlast a)", ofPar(attr::BorderFlags),

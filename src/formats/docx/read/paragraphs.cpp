@@ -33,13 +33,14 @@ bool IsBookmark(const TParagraph& par, int pos) {
   return object && object->ObjType() == qxobjBookmark;
 }
 
-// The size of a line break would make its line higher than the text in it.
+// The size of a line break would make its line higher than the text in it. A line without text has that size.
 void GiveLineBreaksTheLookBefore(TParagraph& par) {
   const std::u16string_view text = par.CharItem();
   for (size_t at = text.find(u'\n'); at != text.npos; at = text.find(u'\n', at + 1)) {
     int before = static_cast<int>(at) - 1;
     while (IsBookmark(par, before)) --before;
-    if (before >= 0) par.SetCharAttr(static_cast<int>(at), CharAttrIndex(par.CharAttr(before)));
+    if (before >= 0 && text[before] != u'\n')
+      par.SetCharAttr(static_cast<int>(at), CharAttrIndex(par.CharAttr(before)));
   }
 }
 
