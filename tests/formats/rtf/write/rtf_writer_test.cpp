@@ -779,6 +779,8 @@ TEST(RtfWriter, APictureIsNoWiderThanItsCell) {
   const auto document = LoadRtf(
       R"(\trowd\trgaph50\cellx1000 \intbl{\pict\wbitmap0\picw2\pich1\wbmbitspixel24\wbmwidthbytes6\picwgoal1800\pichgoal600 7b7d5c000000}\cell\row)");
   EXPECT_NE(document->AsANSIString(u"RTF").find("\\picwgoal900\\pichgoal300"), std::string::npos);
+  document->state.isOfWordProcessor = true;  // there it covers the padding behind it
+  EXPECT_NE(document->AsANSIString(u"RTF").find("\\picwgoal950\\pichgoal317"), std::string::npos);
   TParagraph& cell = *document->FirstBodyPar()->ChildPar()->ChildPar();
   cell.GetObjectRef(0)->SetMode({qxobjRelativeToParagraph, qxobjMakesWay, qxobjPositionAtRight});
   const std::string beside = document->AsANSIString(u"RTF");
