@@ -189,7 +189,12 @@ TEST(DocxDrawings, ShowShapesWithoutTextAsOnePicture) {
     again.Layout();
     EXPECT_EQ(PdfInfo(PaintedPdf(again.engine, true), "-struct").find("Figure"), std::string::npos);
   }
-  EXPECT_EQ(Par(*LoadDocx(P(R("a") + drawing(shape(0, 9, "<a:prstGeom prst='cloud'/>"))))).CharCount(), 1);
+  // A tint would hide what is seen through it.
+  for (const std::string look :
+       {"<a:prstGeom prst='cloud'/>",
+        "<a:prstGeom prst='rect'/><a:solidFill><a:srgbClr val='FF0000'><a:alpha val='50000'/></a:srgbClr>"
+        "</a:solidFill>"})
+    EXPECT_EQ(Par(*LoadDocx(P(R("a") + drawing(shape(0, 9, look))))).CharCount(), 1) << look;
 }
 
 TEST(DocxDrawings, CoverEachOtherAsInOtherPrograms) {
