@@ -620,10 +620,11 @@ TEST(DocxReader, TextWithoutFontAndSizeIsThatOfOldFiles) {
 
 // Or its pages would hold more than those of the program that wrote it.
 TEST(DocxReader, LinesStandAsFarApartAsTheirFontAsks) {
-  const auto document = LoadDocx(P(R("a", "<w:rFonts w:ascii='Arial'/><w:sz w:val='24'/>")));
+  const std::string text = R("a", "<w:rFonts w:ascii='Arial'/><w:sz w:val='24'/>");
+  const auto document = LoadDocx(P(text) + P(text, "<w:bidi/>"));
   for (const char16_t* format : {u"DOCX", u"RTF", u"QUORILE"}) {
     TestEngine saved(LoadBytes(document->AsANSIString(format), format));
-    EXPECT_EQ(saved.Measure(saved.Par()).CharPos()[0].height, 115);
+    for (const int par : {0, 1}) EXPECT_EQ(saved.Measure(saved.Par(par)).CharPos()[0].height, 115);
     TestEngine ours(LoadBytes(DocumentWithText(u"a")->AsANSIString(format), format));
     EXPECT_EQ(ours.Measure(ours.Par()).CharPos()[0].height, 112);
   }

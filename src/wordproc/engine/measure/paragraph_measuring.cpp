@@ -257,7 +257,7 @@ class ParagraphMeasurer {
     NoteDefaults(pos, request, font, cell);
     const int end = EndOfRun(pos);
     const std::u16string_view text = par_.CharItem();
-    if (par_.Has(qxstHasArabicText) && par_.Has(paprRightToLeft))
+    if (!isOfWordProcessor_ && par_.Has(qxstHasArabicText) && par_.Has(paprRightToLeft))
       cell.height = ToCell(font.Metrics().tmHeight);
     if (request.raised != 0) cell = Raised(cell, request.raised);
 
