@@ -104,6 +104,7 @@ void Reading::TakeUnicode(char16_t c) {
   if (IsReservedChar(c) && group_->destination != Destination::LevelText) return;
   if (c >= 0x80 && c < 0xA0 && group_->codePage == kWesternCodePage)
     c = QXAnsiCharacter(static_cast<uint8_t>(c));
+  if (c == u'\u2028' && habits_.isOfWordProcessor) c = u' ';  // it is shown as one there
   if (!InText()) return TakeText({&c, 1});
 
   PrepareText({&c, 1});

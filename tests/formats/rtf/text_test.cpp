@@ -17,6 +17,7 @@ TEST(RtfText, SplitsWordsAndText) {
       {R"(a{\*\unknown b{\*\bkmkstart c}\bin3 }}} \}}d{\xe e}{\rxe e}{\info x{\title t}})", "ad"},
       {"\\b\ta\\u66\tc", "\taBc"},
       {R"({\rtf1\deflang1033 a\line\par b})", "a\n\n|b"},
+      {R"({\rtf1{\stylesheet{\s0 A;}}a\u8232?b})", "a b"},
       {R"(a\'01\u2?b)", "ab"},
       {R"({\rtf1 a}b)", "a"},
       {R"(a\qxignpar\par b)", "ab"},
