@@ -333,10 +333,14 @@ void Reading::PlaceShape(TQXTextObj& object, const Shape& shape) {
         down{0, inBox ? flow_.boxHeight : layout_.paperh};
     if (shape.horizontal == kFromMargin && !inBox) across = RoomForText(shape);
     if (shape.fromTopMargin && !inBox) down = {layout_.margt, layout_.paperh - layout_.margb};
-    // In a cell, the margin is that of the cell.
+    // In a cell, the margins are those of the cell. Nobody knows yet how high it is.
     TableLevel& level = flow_.tables[TableDepth()];
-    const bool countsFromCell = shape.fromParagraph && shape.horizontal == kFromMargin && level.cell;
+    const bool countsFromCell = shape.horizontal == kFromMargin && level.cell;
     if (countsFromCell) object.Include(qxobjPosHRelativeToLeftMargin);
+    if (level.cell && !shape.fromParagraph) {
+      if (shape.fromTopMargin && !inBox) object.Include(qxobjPosVRelativeToTopMargin);
+      down.end = down.start + height;
+    }
     if (shape.fromParagraph && !shape.drawing && !shape.hasParts) {
       object.SetRelX(across.start + x);
       object.SetRelY(y);
@@ -350,7 +354,7 @@ void Reading::PlaceShape(TQXTextObj& object, const Shape& shape) {
       if (countsFromCell && !inBox && placeAcross.IsAligned())
         level.aligned.insert_or_assign(&object, AlignedInCell{placeAcross, across.end - across.start});
       object.SetRelY(shape.fromParagraph ? ownY : PlaceInRoom(placeDown, down, height) + ownY - y);
-      if (!placeDown.IsAligned() && shape.fromTopMargin && flow_.inHeader)
+      if (!placeDown.IsAligned() && shape.fromTopMargin && flow_.inHeader && !level.cell)
         object.SetRelY(object.RelY() - layout_.marg_header);
     }
     if (shape.order > 0) {

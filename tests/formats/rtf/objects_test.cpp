@@ -399,14 +399,19 @@ TEST(RtfShapes, BoxesBehindTheTextStayThere) {
 }
 
 TEST(RtfShapes, StandInTheirCell) {
-  const auto document = LoadRtf(
-      R"(\trowd\cellx2000\cellx4000\pard\intbl a\cell{\shp{\*\shpinst\shpleft100\shpright300\shpbottom100)"
-      R"(\shpbxcolumn\shpbypara{\shptxt b}}}\cell\row\pard)");
-  const auto again = LoadBytes(document->AsANSIString(u"RTF"), u"RTF");
-  for (const auto& read : {document.get(), again.get()}) {
-    const TQXTextObj& box = ObjectAt(*Par(*read).GetCell(0, 1), 0);
-    EXPECT_EQ(std::pair(box.Has(qxobjPosHRelativeToLeftMargin), box.RelXUntranslated()),
-              std::pair(true, 100));
+  for (const std::string place : {R"(\shpbxcolumn\shpbypara)", R"(\shpbxmargin\shpbymargin)"}) {
+    const auto document = LoadRtf(
+        R"({\stylesheet{\s0 a;}}\trowd\cellx2000\cellx4000\pard\intbl a\cell{\shp{\*\shpinst\shpleft100)"
+        R"(\shptop60\shpright300\shpbottom160)" +
+        place + R"({\shptxt b}}}\cell\row\pard)");
+    const auto again = LoadBytes(document->AsANSIString(u"RTF"), u"RTF"),
+               native = LoadBytes(document->AsANSIString(u"QUORILE"), u"QUORILE");
+    for (const auto& read : {document.get(), again.get(), native.get()}) {
+      const TQXTextObj& box = ObjectAt(*Par(*read).GetCell(0, 1), 0);
+      EXPECT_EQ(std::tuple(box.Has(qxobjPosHRelativeToLeftMargin), box.RelXUntranslated(), box.RelY()),
+                std::tuple(true, 100, 60))
+          << place;
+    }
   }
 }
 
