@@ -168,9 +168,9 @@ void Reading::FinishParagraph() {
   const bool deleted = at_.extras.deleted && !hasBreak;
   const bool follows =
       par.ParentPar() ? par.ParentPar() == at_.cell : par.PrevPar() && &par != section_.start;
-  // Behind a table it has a line of its own, but in older versions.
+  // Behind a table it has a line of its own, if not in older versions.
   const bool endsTable =
-      habits_.endsTextsWithParagraph && !alignsTextOfTables_ && par.PrevPar() && par.PrevPar()->IsTable();
+      habits_.endsTextsWithParagraph && !isOfOlderVersion_ && par.PrevPar() && par.PrevPar()->IsTable();
   // The text of a frame stands in a line of its own here, which an empty one beside it shares.
   const bool isBesideFrame = std::exchange(flow_.nextIsBesideFrame, at_.extras.isBesideNext) &&
                              !at_.extras.isBesideNext && !hasBreak && BorderFlagsOf(par) == 0;
