@@ -78,7 +78,7 @@ int WidthOfTable(const TParagraph& firstRow, std::optional<int> room) {
   const int text = room.value_or(found.ofText), left = table ? table->AGetDef(attr::BoxMarginLeft, 0) : 0;
   const int betweenMargins = text - left - (table ? table->AGetDef(attr::BoxMarginRight, 0) : 0);
   int width = table ? table->AGetDef(attr::BoxWidth, 0) : 0;
-  if (width <= 0 && table && table->AGetDef(attr::BoxWidth_PC, 0) > 0)
+  if (width <= 0 && table)
     width = WidthByShare(*table, StandsWithinIndents(*table) ? betweenMargins : text, kTwipsPerInch);
   if (width <= 0 && table && table->CellWidthTwips() > 0) width = table->CellWidthTwips();
   if (width <= 0) width = betweenMargins;
