@@ -71,8 +71,8 @@ BrokenLine LineBreaker::Break(int start, LineSpace space) {
 }
 
 LineHeight LineBreaker::HeightOf(int start, int end) const {
-  // The marks of a link make no line higher that has text. In word processors blanks don't, either, and a
-  // picture is enough.
+  // The marks of a link make no line higher that has text or, in word processors, a picture. There blanks
+  // don't, either.
   const auto showsNothing = [&](int pos) {
     return (cells_[pos].width == 0 && cells_[pos].height == 0) ||
            (isOfWordProcessor_ && (text_[pos] == u' ' || text_[pos] == u'\t'));
