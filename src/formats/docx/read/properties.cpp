@@ -88,6 +88,11 @@ void Decide(TQXCharAttr& look, TOneWrtStyle style, bool on) {
 
 }  // namespace
 
+int SideOf(std::string_view word) {
+  const std::string_view side = AsLeftOrRight(word);
+  return side == "center" ? kAlignedCentre : side == "right" ? kAlignedRight : kAlignedLeft;
+}
+
 bool IsDeletion(const Tag& tag) {
   return tag.Is(qxdoc_prefix_w, "del") || tag.Is(qxdoc_prefix_w, "moveFrom");
 }

@@ -358,6 +358,8 @@ void ApplyTabChanges(TQXTextStyle& target, const std::vector<TabChange>& changes
 void ApplyLook(TQXTextStyle& target, const TQXCharAttr& look);
 // The target takes from "below" what neither it nor its styles say. Bold, italics and the like count singly.
 void FillUpLook(TQXTextStyle& target, const TQXTextStyle& below);
+// Where a table or a number stands: kAlignedCentre, kAlignedRight, or else kAlignedLeft.
+int SideOf(std::string_view word);
 void ReadParagraphFlags(const Tag& tag, TQXTextStyle& target);
 void ReadShading(const Tag& tag, TQXTextStyle& target, const Origin& origin);
 Colour GroundOfText(const Tag& shading);  // one colour: a pattern becomes the mean of its own
