@@ -9,7 +9,8 @@
 //   [Content_Types].xml and the relationships of each part
 //
 // Text objects that the format lacks travel as fields with their attribute text, the names of paragraphs as
-// bookmarks. Shapes, attached files without a picture and headers for the last page are left out.
+// bookmarks. Left out are the figures of native documents (TQXOShape), attached files without a picture and
+// headers for the last page.
 #pragma once
 
 #include <map>
