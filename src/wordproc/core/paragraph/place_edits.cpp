@@ -155,7 +155,12 @@ TParagraph& HolderOfBreaks(TParagraph& par) {
 }
 
 void DropBreaks(TParagraph& par) {
-  par.SetProp(par.Prop() - kPageBreaks - kColumnBreak);
+  par.SetProp(par.Prop() - kPageBreaks);
+  DropColumns(par);
+}
+
+void DropColumns(TParagraph& par) {
+  par.SetProp(par.Prop() - kColumnBreak);
   par.ADelAllIn(kColumnCodes);
 }
 

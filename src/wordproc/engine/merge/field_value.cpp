@@ -21,6 +21,7 @@
 #include "wordproc/core/io/text_bytes.h"
 #include "wordproc/core/paragraph/field_marks.h"
 #include "wordproc/core/paragraph/look.h"
+#include "wordproc/core/paragraph/place_edits.h"
 #include "wordproc/core/textobjects/object.h"
 #include "wordproc/core/textobjects/object_blocks.h"
 #include "wordproc/core/textobjects/object_env.h"
@@ -187,11 +188,7 @@ void DropOpenColumns(TQXRTFDataBlock& value) {
   int columns = 1;
   for (const TParagraph* par = value._FirstPar(); par; par = par->Next())
     columns = par->AGetDef(attr::COLUMNS, columns);
-  for (TParagraph* par = columns > 1 ? value._FirstPar() : nullptr; par; par = par->Next()) {
-    par->ADelAllIn(
-        {attr::COLUMNS, attr::COLUMN_X, attr::COLFLAGS, attr::COLRES1, attr::COLRES2, attr::COLRES3});
-    par->Exclude(paprNewColumn);
-  }
+  for (TParagraph* par = columns > 1 ? value._FirstPar() : nullptr; par; par = par->Next()) DropColumns(*par);
 }
 
 // In a report, formulas outside of the value's own tables would count the rows of others.
