@@ -202,7 +202,6 @@ intptr_t RestoreText(const CommandCall& call) {
   state.paper = wanted.paper;
   state.Lines() = wanted.lines;
   editor.Header()->Layout() = wanted.layout;
-  editor.Header()->RecalcLayout(true);  // how near headers may stand to the edge follows from these
   return 1;
 }
 

@@ -147,9 +147,6 @@ void Reading::Finish() {
   if (section_.starts) document_.DeleteSectionProps(section_.id);
   HandDownTitleTexts();
   KeepLaterTextsOffTitlePage();
-  // Only now it is known whose text this is, and so how near to the edge its headers may stand.
-  if (TQXRTFSectionProps* page = reader_.load.currentSectionProps) page->RecalcLayout(true);
-  for (int i = 0; i < document_.SectionPropertyCount(); ++i) document_.SectionProperty(i)->RecalcLayout(true);
 }
 
 void Reading::FinishFlow() {

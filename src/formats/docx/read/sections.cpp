@@ -131,7 +131,6 @@ void Reading::ReadSection(const Tag& parent) {
   if (firstNumber >= 0 && !start.PrevPar() && !opt_.noPageInfo)
     document_.Header()->Layout().firstPageNr = firstNumber;
   if (!opt_.noPageInfo && !Loads(loIgnorePageFrame)) section_.props->SetPageFrame(frame);
-  section_.props->RecalcLayout(true);
   // A section that says nothing goes on with the headers of the one before.
   if ((namesHeaders || titlePage || evenAndOddHeaders_) && !Loads(loIgnoreHeaderFooter))
     AddHeaders(titlePage);
