@@ -365,9 +365,12 @@ class LinePlacer {
     const TQXVirtPage& page = pages_.Page(at_);
     const int x = RecordX();
     const int leastHeight = std::max(settings_.yResolution / 10, 1);
-    const int leastWidth = std::max({breaker_.FirstWordWidth(start_, whole.Width()),
-                                     pages_.Width(at_, area_) / kLeastShareBesideImage, 1});
-    const int gapsAnInch = IsOfWordProcessor(par_) ? kWordProcessorGapsAnInch : kTextGapsAnInch;
+    const bool isOfWordProcessor = IsOfWordProcessor(par_);
+    // There an empty paragraph needs half the room that a word does.
+    const bool isEmpty = isOfWordProcessor && StartOfText() >= count_;
+    const int share = pages_.Width(at_, area_) / kLeastShareBesideImage / (isEmpty ? 2 : 1);
+    const int leastWidth = std::max({breaker_.FirstWordWidth(start_, whole.Width()), share, 1});
+    const int gapsAnInch = isOfWordProcessor ? kWordProcessorGapsAnInch : kTextGapsAnInch;
     LineBand band{.h = leastHeight, .gap = settings_.xResolution / gapsAnInch};
     if (page.ColumnCount() > 1) {
       band.columnLeft = pages_.Rect(at_.slot).x;
@@ -376,7 +379,7 @@ class LinePlacer {
     band.areaLeft = x;
     band.areaRight = x + pages_.Width(at_, area_);
     const bool numberStays = shape_.alignment == Alignment::Left || shape_.alignment == Alignment::Justified;
-    const int overlap = IsOfWordProcessor(par_) ? settings_.Y(kMostOverlapTw) : 0;
+    const int overlap = isOfWordProcessor ? settings_.Y(kMostOverlapTw) : 0;
     for (;;) {
       band.y = at_.y + Above();
       const int hanging = RoomBeforeItem(band);
