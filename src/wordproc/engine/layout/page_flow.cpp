@@ -198,6 +198,7 @@ void PageFlow::TurnPage(Position& at, PageBreakReason reason) {
 void PageFlow::EnterRectangle(Position& at, const Area& area) {
   const TQXVirtPagePrintRect& rect = Rect(at.slot);
   at.y = rect.y;
+  at.lost = 0;
   at.fresh = rect.maxh == rect.maxhmax && !wishes.KeepsRoomForRow(at.slot.page) &&
              (settings_.onLabels || rect.y == Page(at).FreeRects()[0].y);
   if (area.table) area.table->ContinueAt(at, area);

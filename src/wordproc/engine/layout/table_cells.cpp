@@ -70,7 +70,7 @@ bool TableLayout::FillRow(TParagraph& row, const RowLimits& limits, Position& at
 
   bool startsHere = true;
   auto reach = [&](const Position& end) {
-    if (end.IsAfter(at)) std::tie(at.slot, at.y) = std::tie(end.slot, end.y);
+    if (end.IsAfter(at)) std::tie(at.slot, at.y, at.lost) = std::tie(end.slot, end.y, end.lost);
     at.lineNr = std::max(at.lineNr, end.lineNr);
     at.stopped |= end.stopped;
   };
