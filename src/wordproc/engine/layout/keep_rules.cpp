@@ -140,10 +140,26 @@ int HeightOfClassicChain(FormatRun& run, TParagraph& first, const Position& at, 
 // In the new form the one that ends them needs a third of an inch, or what it cannot be parted from.
 int HeightOfChain(FormatRun& run, TParagraph& first, const Position& at, const Area& area) {
   const Settings& settings = run.settings;
+  const auto staysWhole = [&](const TParagraph& par) {
+    return (!settings.Has(qxfIgnoreKeep) && par.AGetParKeep(false)) ||
+           (par.IsTable() ? settings.Has(qxfDontBreakTables) : par.LineCount() < 2 * kOpeningLines);
+  };
   TParagraph* par = &first;
   const Measurement chain = run.pages.Measure(at, [&](Position& trial) {
-    while (par && !trial.stopped && KeepsWithNext(settings, *par))
-      par = NextOnSamePage(settings, *LayOutOnTrial(run, *par, trial, area));
+    const int top = trial.y;
+    while (par && !trial.stopped && KeepsWithNext(settings, *par)) {
+      const Attempt before = run.pages.Begin(trial);
+      TParagraph* last = LayOutOnTrial(run, *par, trial, area);
+      // In word processors the next one stands with its last lines. If these go to the next page anyway, the
+      // first ones may stay.
+      if (IsOfWordProcessor(*par) && !par->IsTable() && !staysWhole(*par) &&
+          !run.pages.Fits(at, area,
+                          run.pages.Page(trial).TextHeight() - top - RoomBelowText(settings, *par, area))) {
+        run.pages.TakeBack(before, trial, area);
+        break;
+      }
+      par = NextOnSamePage(settings, *last);
+    }
   });
   if (chain.tooHigh)
     return settings.yResolution * 3 / 5;  // it is parted anyway, but not after its first line
@@ -158,10 +174,7 @@ int HeightOfChain(FormatRun& run, TParagraph& first, const Position& at, const A
     // In word processors the space behind it may lie in the margin.
     if (isOfWordProcessor) trial.y = run.pages.Page(trial).TextHeight();
   });
-  const bool staysWhole =
-      (!settings.Has(qxfIgnoreKeep) && par->AGetParKeep(false)) ||
-      (par->IsTable() ? settings.Has(qxfDontBreakTables) : par->LineCount() < 2 * kOpeningLines);
-  const bool isWhole = staysWhole && !end.tooHigh;
+  const bool isWhole = staysWhole(*par) && !end.tooHigh;
   // Word processors ask for no more than the paragraph itself takes.
   const int least = isWhole && isOfWordProcessor ? 0 : settings.yResolution / 3;
   const int kept = chain.height + chain.footnotes;

@@ -60,6 +60,19 @@ TEST(KeepRules, TextsOfWordProcessorsLeaveNoLineAlone) {
   }
 }
 
+TEST(KeepRules, LongParagraphsOfWordProcessorsMayBeginOnThePageBefore) {
+  const std::string kept = Numbers(4, R"(\line )") + R"(\par)" + kPar + "e";
+  for (const auto& [before, expected] :
+       {std::pair(Numbers(3) + R"(\par\keepn )", std::vector<size_t>{5, 3}),
+        {Numbers(2) + R"(\par\keepn heading\par )", {5, 3}},
+        {R"(a\par\keepn )", {1, 5}},  // all of it finds room, but not the next one
+        {Numbers(3) + R"(\par\keepn\keep )", {3, 5}}}) {
+    SmallPages test(before + kept);
+    test.With({qxfNewKeepNSupport}).document->state.isOfWordProcessor = true;
+    EXPECT_EQ(LinesPerPage(test), expected) << before;
+  }
+}
+
 TEST(KeepRules, InCellsOfOlderWordProcessorsLinesMayStandAlone) {
   using Pages = std::vector<size_t>;
   const std::string lastAlone = Numbers(5, R"(\line )"),
