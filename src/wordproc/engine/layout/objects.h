@@ -3,7 +3,7 @@
 #pragma once
 
 #include <algorithm>
-#include <optional>
+#include <span>
 #include <vector>
 
 #include "wordproc/core/cursor/text_place.h"
@@ -53,14 +53,16 @@ void NoteObjectsOfLine(FormatRun& run, TParagraph& par, const BrokenLine& line, 
 
 // ---- floating_objects.cpp
 
-// Where the paragraph has pictures that stand beside their line, from the first to the last.
+// Where the paragraph has pictures that stand beside their line, from the first to the last, and where the
+// others are that float.
 std::vector<int> PicturesBesideLines(const Settings& settings, TParagraph& par);
-// The others: how far the objects that are placed relative to the paragraph reach down from its top. Nothing
-// when the paragraph has no floating objects.
-std::optional<int> ReachOfFloatingObjects(const Settings& settings, const TQXVirtPage& page, TParagraph& par);
+std::vector<int> OtherFloatingObjects(const Settings& settings, TParagraph& par);
+// Of these others: how far those that are placed relative to the paragraph reach down from its top.
+int ReachOfFloatingObjects(const Settings& settings, const TQXVirtPage& page, TParagraph& par,
+                           std::span<const int> places);
 // The paragraph's text would start at the anchor. Returns how far objects that take whole lines push it down.
-int PlaceFloatingObjects(FormatRun& run, TParagraph& par, TQXPoint anchor, const Position& at,
-                         const Area& area);
+int PlaceFloatingObjects(FormatRun& run, TParagraph& par, std::span<const int> places, TQXPoint anchor,
+                         const Position& at, const Area& area);
 
 // The highest place at a side of the room, from y on, where such a picture covers none of the others. Nor
 // does it stand above one that came before it. One that is wider than the room, or higher than `highest`,
