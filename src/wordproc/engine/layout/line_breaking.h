@@ -41,7 +41,8 @@ class LineBreaker {
   // Of the characters of a line, before the paragraph's spacing.
   LineHeight HeightOf(int start, int end) const;
 
-  int FirstWordWidth(int start, int atMost) const;
+  // In parts, the first word of "well-known" is "well-".
+  int FirstWordWidth(int start, int atMost, bool inParts = false) const;
   // A cell whose only tab stop is a decimal one aligns its first line there without a tab.
   int LeftForDecimalStop(LineSpace space);
 
@@ -68,6 +69,7 @@ class LineBreaker {
   bool BlanksGiveWay(int from, int wordStart, int overflowing, int room) const;
   std::optional<int> AskForHyphen(int start, int wordStart, int overflowing, LineSpace space) const;
   bool BreaksAfter(char16_t c, int pos) const;
+  bool EndsPart(int pos) const;
   int HyphenWidth(int pos) const;
   int WidthOf(int from, int to) const;
 

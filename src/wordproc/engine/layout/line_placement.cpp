@@ -416,7 +416,8 @@ class LinePlacer {
     // There an empty paragraph needs half the room that a word does.
     const bool isEmpty = isOfWordProcessor && StartOfText() >= count_;
     const int share = pages_.Width(at_, area_) / kLeastShareBesideImage / (isEmpty ? 2 : 1);
-    const int leastWidth = std::max({breaker_.FirstWordWidth(start_, whole.Width()), share, 1});
+    const int leastWidth =
+        std::max({breaker_.FirstWordWidth(start_, whole.Width(), isOfWordProcessor), share, 1});
     const int gapsAnInch = isOfWordProcessor ? kWordProcessorGapsAnInch : kTextGapsAnInch;
     LineBand band{.h = leastHeight, .gap = settings_.xResolution / gapsAnInch};
     if (page.ColumnCount() > 1) {
