@@ -177,7 +177,7 @@ FreePlace TQXVirtPage::FindStartPos(const LineBand& band) const {
       if (image->mode.Has(qxImgNoWrap)) {
         if (behind <= band.columnLeft || image->x >= band.columnRight || StandsInOtherCell(*image, band))
           continue;
-        return {qxNoSpaceAtAll, band.left, below};
+        return {qxNoSpaceAtAll, band.left, below + band.above};
       }
       place.mode = std::max(place.mode, qxFoundY);
       if (behind <= place.x || image->x >= band.right) continue;  // in another column or cell

@@ -94,7 +94,8 @@ struct LineBand {
   int y = 0;
   int h = 0;
   int minWidth = 0;
-  int gap = 0;  // that text keeps from an image
+  int gap = 0;    // that text keeps from an image
+  int above = 0;  // that it keeps below an image that takes whole lines
   // An image that leaves no room beside it concerns only its own column.
   int columnLeft = std::numeric_limits<int>::min();
   int columnRight = std::numeric_limits<int>::max();
@@ -114,7 +115,7 @@ struct TextRoom {
 struct FreePlace {
   TQXVirtPageFindMode mode = qxNoChange;
   int x = 0;
-  int noSpaceUntil = -1;  // with qxNoSpaceAtAll: the first y below the image
+  int noSpaceUntil = -1;  // with qxNoSpaceAtAll: the first y for text below the image
 };
 
 struct ParPosition {

@@ -420,6 +420,8 @@ class LinePlacer {
         std::max({breaker_.FirstWordWidth(start_, whole.Width(), isOfWordProcessor), share, 1});
     const int gapsAnInch = isOfWordProcessor ? kWordProcessorGapsAnInch : kTextGapsAnInch;
     LineBand band{.h = leastHeight, .gap = settings_.xResolution / gapsAnInch};
+    // The space above a paragraph stands below a picture that takes whole lines.
+    if (isOfWordProcessor) band.above = Above();
     if (page.ColumnCount() > 1) {
       band.columnLeft = pages_.Rect(at_.slot).x;
       band.columnRight = band.columnLeft + pages_.Rect(at_.slot).w;
