@@ -64,6 +64,7 @@ TEST(LineBreaking, EndsLinesOfMissingFontsWhereTheseWouldEndThem) {
 // In thousandths of the size, above the base line and in all.
 TEST(LineBreaking, LinesOfMissingFontsAreAsHighAsThese) {
   for (const auto& [font, base, height] : {std::tuple(u"Consolas", 920, 1171),
+                                           {u"Constantia", 952, 1221},
                                            {u"Palatino Linotype", 1052, 1349},
                                            {u"Segoe UI Emoji", 1079, 1330}}) {
     SmallPages test(R"(\pard x)", 20);
