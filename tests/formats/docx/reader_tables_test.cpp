@@ -109,6 +109,7 @@ TEST(DocxReader, TheGridSettlesTablesThatFitTheirText) {
                  "</w:tblPr><w:tblGrid><w:gridCol w:w='" + first + "'/><w:gridCol w:w='" + second +
                  "'/></w:tblGrid><w:tr>" + Cell("<w:p/>", "<w:tcW w:w='2275' w:type='dxa'/>") +
                  Cell("<w:p/>", "<w:tcW w:w='2275' w:type='dxa'/>") + "</w:tr></w:tbl>");
+    EXPECT_EQ(Par(*document).Has(paprDisableAutoFit), !properties.empty());
     return std::pair(Par(*document).GetCell(0, 0)->AGet(attr::COLWIDTH),
                      Par(*document).GetCell(0, 1)->AGet(attr::COLWIDTH));
   };
