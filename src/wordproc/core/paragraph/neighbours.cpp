@@ -43,7 +43,6 @@ void ShareSpaces(TParagraph* first) {
   for (TParagraph* par = first; par; par = par->Next()) {
     TParagraph* next = par->LogNextPar();
     if (!next || par->IsTable() || next->IsTable()) continue;
-    if (AsksForNewPage(*next) && !next->Has(paprNewSection)) continue;
     const int after = par->AGetSaid(attr::SpaceAfter).value_or(0),
               before = next->AGetSaid(attr::SpaceBefore).value_or(0);
     if (after > 0 && before > 0) next->ASet(attr::SpaceBefore, std::max(before - after, 0));
