@@ -42,7 +42,10 @@ std::u16string QXCodePointToString(uint32_t codePoint) {
 }
 
 char16_t QXCharUpperLower(char16_t c, bool upper) {
-  return upper ? ToUpperLetter(c) : ToLowerLetter(c);
+  if (!upper) return ToLowerLetter(c);
+  constexpr std::u16string_view kAccented = u"άέήίόύώΐΰ", kCapitals = u"ΑΕΗΙΟΥΩΪΫ";
+  const size_t accented = kAccented.find(c);
+  return accented < kCapitals.size() ? kCapitals[accented] : ToUpperLetter(c);
 }
 
 std::u16string_view QXNameOfNameValue(std::u16string_view text) {
