@@ -552,10 +552,10 @@ TEST(DocxWriter, TheFirstPageNumberComesBack) {
 
 TEST(DocxWriter, ParagraphsOfAJoinedLetterKeepTheEndsOfTheirLines) {
   const auto read = LoadDocx(P(R("a")));
-  Par(*read).ASetAdd(attr::ParFlags, kKeepsBlanks);
+  Par(*read).ASetAdd(attr::ParFlags, kOlderRules);
   for (const char16_t* format : {u"DOCX", u"RTF", u"QUORILE"}) {
     const auto again = LoadBytes(read->AsANSIString(format), u"AUTO");
-    EXPECT_EQ(Par(*again).AGetDef(attr::ParFlags, 0), kKeepsBlanks) << ToUtf8(format);
+    EXPECT_EQ(Par(*again).AGetDef(attr::ParFlags, 0), kOlderRules) << ToUtf8(format);
   }
 }
 

@@ -175,9 +175,9 @@ void Reading::FinishParagraph() {
   const bool deleted = at_.extras.deleted && !hasBreak;
   const bool follows =
       par.ParentPar() ? par.ParentPar() == at_.cell : par.PrevPar() && &par != section_.start;
-  // Behind a table it has a line of its own, if not in older versions.
+  // By the newer rules it has a line of its own behind a table.
   const bool endsTable =
-      habits_.endsTextsWithParagraph && !isOfOlderVersion_ && par.PrevPar() && par.PrevPar()->IsTable();
+      habits_.endsTextsWithParagraph && hasNewerRules_ && par.PrevPar() && par.PrevPar()->IsTable();
   // The text of a frame stands in a line of its own here, which an empty one beside it shares.
   const bool isBesideFrame = std::exchange(flow_.nextIsBesideFrame, at_.extras.isBesideNext) &&
                              !at_.extras.isBesideNext && !hasBreak && BorderFlagsOf(par) == 0;
@@ -199,7 +199,7 @@ void Reading::FinishParagraph() {
   // section. The layout keeps such space, so that letters which a host joins begin at the same height.
   const bool beginsPage =
       flow_.block == reader_.RTFData() && !par.ParentPar() && &par != section_.start && AsksForNewPage(par);
-  if (at_.extras.takesOverBreak || (beginsPage && habits_.isOfWordProcessor && !isOfOlderVersion_))
+  if (at_.extras.takesOverBreak || (beginsPage && habits_.isOfWordProcessor && hasNewerRules_))
     par.ASet(attr::SpaceBefore, 0);
   if (at_.extras.noSpaceWithinStyle.value_or(HaveStylesOf(par, noSpaceWithinStyle_)))
     par.ASet(kNoSpaceWithinStyle, 1);

@@ -231,9 +231,9 @@ void Reading::ReadTable(const Tag& tag) {
   FitToCells(table);
   HandBordersToCells(table, making.gaps);
   if (table.AHasAttrib(attr::Box_Align)) return table.ADel(attr::BoxMarginLeft);
-  // In older versions its text lines up with that around it, so its border hangs into the margin.
+  // By the older rules its text lines up with that around it, so its border hangs into the margin.
   if (const int padding = table.AGetDef(attr::PaddingLeft, 0);
-      padding > 0 && isOfOlderVersion_ && !table.ParentPar())
+      padding > 0 && !hasNewerRules_ && !table.ParentPar())
     table.ASet(attr::BoxMarginLeft, table.AGetDef(attr::BoxMarginLeft, 0) - padding);
 }
 
