@@ -103,7 +103,7 @@ LineHeight LineBreaker::HeightOf(int start, int end) const {
     const int above = cell.base == 0 ? cell.height : cell.base;  // an image stands on the baseline
     if (isPicture(pos))
       hasPicture = true;
-    else
+    else if (cell.width > 0 || !isOfWordProcessor_)  // a bookmark or anchor is no text there
       text = std::max<int>(text, cell.height);
     ascent = std::max(ascent, above);
     descent = std::max(descent, cell.height - above);
