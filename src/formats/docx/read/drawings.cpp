@@ -110,7 +110,7 @@ void Reading::FillDrawing(const Tag& tag, Drawing& drawing) {
   object->_SetRelXUntranslated(drawing.x);
   object->_SetRelYUntranslated(drawing.y);
   SetSize(*object, drawing.width, drawing.height);
-  if (!drawing.whole && CountsFromPage(*object)) AlignOnPage(*object, drawing);
+  if (object->Has(qxobjRelativeToPage) || CountsFromPage(drawing.across)) AlignOnPage(*object, drawing);
   if (drawing.order)
     at_.extras.drawings[object->Has(qxobjObjectUnderText)].push_back({*drawing.order, object});
 }
