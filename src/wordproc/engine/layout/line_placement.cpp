@@ -55,13 +55,14 @@ struct FittedLine {
   LineHeight spaced;
 };
 
-// The top of the paragraph, or of a page that begins within it.
-struct PageTop {
+// The top of the paragraph, or of a page or column that begins within it.
+struct Top {
   Attempt attempt;
   int index = 0, start = 0;  // of the line that comes next
   int spaceBefore = 0, paddingTop = 0;
   Slot slotOfLine;      // before it
   size_t pictures = 0;  // beside the lines before it
+  int floatingEnd = 0;  // the other floating objects up to here in the text were placed before it
   Spread spread;
 };
 
@@ -100,15 +101,19 @@ class LinePlacer {
     if (!TakesNoRoom()) GoBelowPictures(run_, par_, at_, area_);
     if (par_.HasObjects()) FindFloating();
     if (!floating_.empty()) {
-      NotePageTop();
-      PlaceFloating();
+      top_ = pageTop_ = Here();
+      // In word processors, floating objects stand on the page and in the column of their anchor: each is
+      // placed when its line comes. Elsewhere, and in cells, all stand where the paragraph begins.
+      if (!IsOfWordProcessor(par_) || !pages_.CanBreak() || area_.table || shape_.hidden) {
+        floatingEnd_ = kUnlimited;
+        PlaceFloating();
+      }
     }
 
     while (!at_.stopped) {
-      if (index_ > 0 && index_ == forced.beforeLine) MoveOn(forced.reason);
       const FittedLine line = FindRoom();
       if (at_.stopped) break;
-      if (!FloatingIn(pageEnd_, line.text.end).empty()) {
+      if (!FloatingIn(floatingEnd_, line.text.end).empty()) {
         PlaceFloatingUpTo(line.text.end);
         continue;
       }
@@ -117,6 +122,7 @@ class LinePlacer {
       start_ = line.text.end;
       spread_.lines = ++index_;
       if (start_ >= count_) break;
+      if (index_ == forced.beforeLine) MoveOn(forced.reason);
     }
     par_.LimitLines(index_);
     par_.layout.lastPageNr = pages_.PageNumber(at_);
@@ -151,7 +157,7 @@ class LinePlacer {
   }
 
   void PlaceFloating() {
-    const std::span<const int> places = FloatingIn(pageStart_, pageEnd_);
+    const std::span<const int> places = FloatingIn(top_->floatingEnd, floatingEnd_);
     if (places.empty()) return;
     if (index_ == 0) FindRoomForFloating(places);
     // In other word processors they count from above the space before the paragraph, and may fill it.
@@ -242,45 +248,41 @@ class LinePlacer {
     const int page = at_.slot.page;
     pages_.NextRectangle(at_, area_, reason, {&par_, start_});
     DropSpaceBefore();
-    if (at_.slot.page != page && index_ > 0 && !area_.table && !at_.stopped) LeavePage(page);
+    if (index_ == 0 || area_.table || at_.stopped) return;
+    if (at_.slot.page != page && pages_.wishes.Open().page == page) return LayOutPageAgain();
+    top_ = Here();
+    if (at_.slot.page != page) pageTop_ = top_;
   }
 
-  void LeavePage(int page) {
-    // In word processors, floating objects stand on the page of their anchor. The first page has got all of
-    // them. If it does not reach their anchors, each is placed when its line comes.
-    if (IsOfWordProcessor(par_) && pageEnd_ == kUnlimited && !FloatingIn(start_, kUnlimited).empty())
-      return PlaceFloatingUpTo(0);
-    if (pages_.wishes.Open().page == page) {
-      // Another page is laid out again from an earlier paragraph (page_retries.h), so the rest of this one
-      // can wait.
-      if (!pageTop_ || pageTop_->index == 0) return void(at_.stopped = true);
-      // One that began within the paragraph is laid out again from its top if it needs room that is taken
-      // already. Going back to the start of the paragraph would take ever longer.
-      pages_.GrantWish(pageTop_->attempt, at_, area_);
-      return GoOnFromTop();
-    }
-    pageStart_ = pageEnd_;
-    NotePageTop();
+  // The page that was left needs room that is taken already.
+  void LayOutPageAgain() {
+    // One that began before the paragraph is laid out again from an earlier one (page_retries.h), so the rest
+    // of this one can wait.
+    if (!pageTop_ || pageTop_->index == 0) return void(at_.stopped = true);
+    // For one that began within the paragraph, going back to the start of that would take ever longer.
+    pages_.GrantWish(pageTop_->attempt, at_, area_);
+    GoOnFrom(*pageTop_);
+    top_ = Here();  // with the objects that are foreseen there
   }
 
-  // Lays the page out again with those that are anchored above this place in the text.
+  // Lays the column out again with those that are anchored above this place in the text.
   void PlaceFloatingUpTo(int end) {
-    pageEnd_ = end;
-    pages_.TakeBack(pageTop_->attempt, at_, area_);
-    GoOnFromTop();
-  }
-
-  void NotePageTop() {
-    pageTop_ = {pages_.Begin(at_), index_,      start_,       spaceBefore_,
-                paddingTop_,       slotOfLine_, nextPicture_, spread_};
-  }
-
-  void GoOnFromTop() {
-    std::tie(index_, start_, spaceBefore_, paddingTop_, slotOfLine_, nextPicture_, spread_) =
-        std::tie(pageTop_->index, pageTop_->start, pageTop_->spaceBefore, pageTop_->paddingTop,
-                 pageTop_->slotOfLine, pageTop_->pictures, pageTop_->spread);
-    slotOfPictures_.reset();
+    pages_.TakeBack(top_->attempt, at_, area_);
+    GoOnFrom(*top_);
+    floatingEnd_ = end;
     PlaceFloating();
+  }
+
+  Top Here() {
+    return {pages_.Begin(at_), index_,       start_,       spaceBefore_, paddingTop_,
+            slotOfLine_,       nextPicture_, floatingEnd_, spread_};
+  }
+
+  void GoOnFrom(const Top& top) {
+    std::tie(index_, start_, spaceBefore_, paddingTop_, slotOfLine_, nextPicture_, floatingEnd_, spread_) =
+        std::tie(top.index, top.start, top.spaceBefore, top.paddingTop, top.slotOfLine, top.pictures,
+                 top.floatingEnd, top.spread);
+    slotOfPictures_.reset();
   }
 
   void NoteSpread() {
@@ -628,9 +630,9 @@ class LinePlacer {
   std::optional<Slot> slotOfPictures_;           // where the latest one stands
   std::vector<const TQXVirtPageImage*> others_;  // that can be in the way of the next one
   Spread spread_;
-  std::optional<PageTop> pageTop_;
-  std::vector<int> floating_;                 // the other floating objects: where they stand in the text
-  int pageStart_ = 0, pageEnd_ = kUnlimited;  // the current page has those that are anchored between these
+  std::optional<Top> top_, pageTop_;  // where the current column and its page began
+  std::vector<int> floating_;         // the other floating objects: where they stand in the text
+  int floatingEnd_ = 0;               // those up to here in the text have been placed
 };
 
 }  // namespace
