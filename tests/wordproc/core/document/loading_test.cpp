@@ -46,6 +46,13 @@ TEST_F(Loading, AFailureLeavesTheDocumentAsItWas) {
   EXPECT_EQ(document.Header()->LeftMargin(), 500);
 }
 
+TEST_F(Loading, OfAPieceLeavesThePageOfTheHostAlone) {
+  Given("a");
+  document.Header()->Layout().marg_header = 0;  // nearer than the least distance
+  Insert("b");
+  EXPECT_EQ(document.Header()->Layout().marg_header, 0);
+}
+
 TEST_F(Loading, InsertsAtTheCursorAndCanBeUndone) {
   struct Case {
     std::string text;
