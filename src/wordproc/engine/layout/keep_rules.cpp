@@ -144,8 +144,10 @@ int HeightOfChain(FormatRun& run, TParagraph& first, const Position& at, const A
     return (!settings.Has(qxfIgnoreKeep) && par.AGetParKeep(false)) ||
            (par.IsTable() ? settings.Has(qxfDontBreakTables) : par.LineCount() < 2 * kOpeningLines);
   };
+  const int room = run.pages.Bottom(at.slot, area) - at.y;
   TParagraph* par = &first;
   const Measurement chain = run.pages.Measure(at, [&](Position& trial) {
+    TQXVirtPage& page = run.pages.Page(trial);
     const int top = trial.y;
     while (par && !trial.stopped && KeepsWithNext(settings, *par)) {
       const Attempt before = run.pages.Begin(trial);
@@ -153,8 +155,7 @@ int HeightOfChain(FormatRun& run, TParagraph& first, const Position& at, const A
       // In word processors the next one stands with its last lines. If these go to the next page anyway, the
       // first ones may stay.
       if (IsOfWordProcessor(*par) && !par->IsTable() && !staysWhole(*par) &&
-          !run.pages.Fits(at, area,
-                          run.pages.Page(trial).TextHeight() - top - RoomBelowText(settings, *par, area))) {
+          page.TextHeight() - top - RoomBelowText(settings, *par, area) + page.FootnoteRoom() > room) {
         run.pages.TakeBack(before, trial, area);
         break;
       }
