@@ -7,7 +7,6 @@
 #include <unordered_map>
 
 #include "wordproc/core/basics/border_types.h"
-#include "wordproc/core/basics/units.h"
 
 namespace vexa {
 
@@ -15,8 +14,6 @@ class TParagraph;
 
 // The width of the line at one side of a cell, in twips; 0 for none.
 int32_t LineWidthOf(const TParagraph& cell, TOneBorderType side);
-// The usual line of tables is half a point wide, though it is stored as a hairline.
-constexpr int32_t kThinLine = kTwipsPerPoint / 2;
 // Of the widest line along a side of the row, with thin ones.
 int32_t WidestLineOf(const TParagraph& row, TOneBorderType side);
 

@@ -142,9 +142,9 @@ bool TableLayout::LayOut(Position& at, bool mayGiveUp) {
   }
   Finish(at);
   if (pieces_.empty() || outer_.cell || !IsOfWordProcessor(table_)) return true;
-  // Wider lines have their room in the row. In word processors the text stands below a thin one, too.
-  const int line = WidestLineOf(*table_.LastChild(), BLBottom);
-  if (line <= kThinLine) at.Advance(settings_.Y(line));
+  // Wide lines have their room in the row. In word processors the text stands below a thin one, too.
+  const TParagraph& last = *table_.LastChild();
+  if (rowLines_.RoomIn(last, BLBottom) == 0) at.Advance(settings_.Y(WidestLineOf(last, BLBottom)));
   return true;
 }
 
