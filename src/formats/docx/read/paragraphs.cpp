@@ -64,13 +64,6 @@ bool ShowsAnything(const TParagraph& par) {
   return false;
 }
 
-void DropEndBehindTable(TParagraph& last) {
-  if (last.ParagraphType() != qxIsSTDPar || !last.PrevPar() || !last.PrevPar()->IsTable() ||
-      ShowsAnything(last) || last.IsNumbered())
-    return;
-  last.IsEmpty() ? void(last.UnlinkParagraph()) : last.Include(paprHidden);
-}
-
 TParagraph& Reading::AppendParagraph(TParagraph* parent, TQXParagraphType type) {
   ParagraphPtr made = TParagraph::Create(&props_, flow_.block);
   section_.offGrid.erase(made.get());  // a removed paragraph may have had this address

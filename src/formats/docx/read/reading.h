@@ -359,8 +359,6 @@ void ReadOldWrapping(const Tag& tag, Drawing& drawing);
 TQXTextObjFrames FrameOfLine(int64_t emu);
 Matrix TurnOf(const Tag& transform, const UnitBox& box);
 bool ShowsAnything(const TParagraph& par);
-// The end that a cell or section must have behind a table takes no room.
-void DropEndBehindTable(TParagraph& last);
 bool HaveStylesOf(const TParagraph& par, const StylesThatSay& property);
 // Whether the tag marks text that a tracked change has deleted or moved away.
 bool IsDeletion(const Tag& tag);

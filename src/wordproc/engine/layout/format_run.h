@@ -81,6 +81,8 @@ void StartParagraph(FormatRun& run, TParagraph& par, Position& at, const Area& a
 // Moves on if the paragraph and those that it is kept with fit only there. A chain of them is looked at once,
 // at its start; inChain carries that from one paragraph to the next.
 void KeepWithNext(FormatRun& run, TParagraph& par, Position& at, const Area& area, bool& inChain);
+// In word processors, an empty paragraph between a table and a new page takes no page of its own.
+bool StaysBelowTable(FormatRun& run, const TParagraph& par);
 // Places the lines, a second time if the paragraph must stay whole or would leave a single line behind.
 void PlaceKeptLines(FormatRun& run, TParagraph& par, const ParagraphShape& shape, Position& at,
                     const Area& area);

@@ -58,6 +58,9 @@ const TParagraph* LastOpeningRow(const Settings& settings, const TParagraph& tab
 }
 
 constexpr int kOpeningLines = 2;
+// A paragraph of nothing but these is empty.
+constexpr TQXTextObjTypes kMarks{qxobjMergeField,     qxobjHyperlink, qxobjBookmark,
+                                 qxobjTextProtection, qxobjSPANStyle, qxobjCode};
 
 // Of a trial: how far the pictures reach that take the start of the paragraph to the next page where this one
 // has no room for them.
@@ -200,8 +203,6 @@ int HeightOfChain(FormatRun& run, TParagraph& first, const Position& at, const A
 
 // A heading, the empty paragraphs below it, and the first lines or rows of what follows them.
 int HeightOfHeading(FormatRun& run, TParagraph& heading, const Position& at, const Area& area) {
-  constexpr TQXTextObjTypes kMarks{qxobjMergeField,     qxobjHyperlink, qxobjBookmark,
-                                   qxobjTextProtection, qxobjSPANStyle, qxobjCode};
   const Settings& settings = run.settings;
   int pictures = 0;
   const Measurement kept = run.pages.Measure(at, [&](Position& trial) {
@@ -260,6 +261,7 @@ ForcedBreak BetterBreak(const Spread& spread, const KeptLines& kept) {
 void KeepWithNext(FormatRun& run, TParagraph& par, Position& at, const Area& area, bool& inChain) {
   const Settings& settings = run.settings;
   if (area.table || !run.pages.CanBreak()) return;
+  if (StaysBelowTable(run, par)) return void(inChain = false);
   const bool chains = KeepsWithNext(settings, par) && (!par.IsTable() || settings.Has(qxfNewKeepNSupport));
   const bool wasInChain = std::exchange(inChain, chains && NextOnSamePage(settings, par));
   if (chains ? wasInChain : (at.fresh || !IsKeptHeading(settings, par))) return;
@@ -276,6 +278,15 @@ void KeepWithNext(FormatRun& run, TParagraph& par, Position& at, const Area& are
     run.pages.NextRectangle(at, area, PageBreakReason::KeepWithNext, {&par, 0});
   } while (at.slot.page == page && !at.fresh &&
            at.y + needed > run.pages.BottomAboveFootnotes(at.slot, area));
+}
+
+bool StaysBelowTable(FormatRun& run, const TParagraph& par) {
+  const TParagraph *above = par.PrevPar(), *next = par.NextPar();
+  if (!above || !above->IsTable() || !next || par.ParentPar() || par.IsTable() || par.IsNonSpace(kMarks) ||
+      !IsOfWordProcessor(par))
+    return false;
+  if (run.checkpoints) run.checkpoints->NoteLookAhead(*next);
+  return StartsNewPage(run.settings, *next);
 }
 
 void PlaceKeptLines(FormatRun& run, TParagraph& par, const ParagraphShape& shape, Position& at,
