@@ -100,6 +100,17 @@ TEST(DocxReader, AddedRowsHaveTheLineBetweenRowsAndTheTableKeepsItsFrame) {
   }
 }
 
+TEST(DocxReader, ColumnsOfFixedWidthsAreSavedAsSuch) {
+  for (const auto& [layout, flag] : {std::pair("fixed", kFixedWidth), {"autofit", 0}}) {
+    const auto document = LoadDocx("<w:tbl><w:tblPr><w:tblLayout w:type='" + std::string(layout) +
+                                   "'/></w:tblPr><w:tr>" + Cell(P(R("a"))) + "</w:tr></w:tbl>");
+    for (const std::u16string_view format : {u"DOCX", u"RTF", u"VMQ"}) {
+      const auto saved = LoadBytes(document->AsANSIString(format), format);
+      EXPECT_EQ(Par(*saved).GetCell(0, 0)->AGetDef(attr::ParFlags, 0) & kFixedWidth, flag);
+    }
+  }
+}
+
 // What the cells wish, and what the writing program has made of it.
 TEST(DocxReader, TheGridSettlesTablesThatFitTheirText) {
   const auto widths = [](const std::string& properties, const std::string& first, const std::string& second,
@@ -109,7 +120,6 @@ TEST(DocxReader, TheGridSettlesTablesThatFitTheirText) {
                  "</w:tblPr><w:tblGrid><w:gridCol w:w='" + first + "'/><w:gridCol w:w='" + second +
                  "'/></w:tblGrid><w:tr>" + Cell("<w:p/>", "<w:tcW w:w='2275' w:type='dxa'/>") +
                  Cell("<w:p/>", "<w:tcW w:w='2275' w:type='dxa'/>") + "</w:tr></w:tbl>");
-    EXPECT_EQ(Par(*document).Has(paprDisableAutoFit), !properties.empty());
     return std::pair(Par(*document).GetCell(0, 0)->AGet(attr::COLWIDTH),
                      Par(*document).GetCell(0, 1)->AGet(attr::COLWIDTH));
   };
