@@ -142,6 +142,11 @@ bool TableLayout::LayOut(Position& at, bool mayGiveUp) {
   }
   Finish(at);
   if (pieces_.empty() || outer_.cell || !IsOfWordProcessor(table_)) return true;
+  // Tables that touch share a line.
+  const TParagraph* next = table_.NextPar();
+  while (next && next->Hidden()) next = next->NextPar();
+  if (next && run_.checkpoints) run_.checkpoints->NoteLookAhead(*next);
+  if (next && next->IsTable()) return true;
   // Wide lines have their room in the row. In word processors the text stands below a thin one, too.
   const TParagraph& last = *table_.LastChild();
   if (rowLines_.RoomIn(last, BLBottom) == 0) at.Advance(settings_.Y(WidestLineOf(last, BLBottom)));
