@@ -34,10 +34,6 @@ void ReadPageLayout(TQXRTFSectionProps& layout, const TQXCustomHTMLTag& tag) {
 
 }  // namespace
 
-bool TQUORILEReader::ReadsPageFormats() const {
-  return !opt.noPageInfo && !load.bodyOnly && !LoadOptions().Has(loIgnorePageSize);
-}
-
 void TQUORILEReader::ReadGlobalPageFormat(const Tag& tag) {
   if (!ReadsPageFormats()) return;
   TQXRTFSectionProps& layout = file_.newSection ? *file_.newSection : *RTFDataCollection().Header();

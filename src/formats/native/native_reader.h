@@ -70,7 +70,6 @@ class TQUORILEReader : public TQXCustomTextReader {
   void ReadUnfilled(const Tag& tag);
 
   // ---- Definitions (native_definitions.cpp)
-  bool ReadsPageFormats() const;
   void ReadGlobalPageFormat(const Tag& tag);
   void ReadSectionPageFormat(const Tag& tag);
   void ReadStandardFont(const Tag& tag);

@@ -8,6 +8,7 @@
 #include "platform/text/languages.h"
 #include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/io/picture_size.h"
 #include "wordproc/core/pages/columns.h"
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/properties/outline_counters.h"
@@ -147,6 +148,7 @@ void Reading::Finish() {
   if (section_.starts) document_.DeleteSectionProps(section_.id);
   HandDownTitleTexts();
   KeepLaterTextsOffTitlePage();
+  if (reader_.ReadsPageFormats()) KeepSizesOfCutPictures(body);
 }
 
 void Reading::FinishFlow() {

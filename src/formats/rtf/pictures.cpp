@@ -284,8 +284,6 @@ void Reading::PrintPicture(std::unique_ptr<TQXObject> object) {
   if (!linked || image.Height() == 0) image.SetHeight(height);
   if (!image.ObjRef()) return;
 
-  // It is as large as its file says. What goes into another text must fit there.
-  if (!reader_.load.isInserted) image.Include(qxobjDisableAutoSize);
   reader_.AddProcessedImage(&image);
   Shape* shape = group_->shape;
   if (!shape) return PlacePicture(image, picture_);

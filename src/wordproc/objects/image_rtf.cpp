@@ -150,7 +150,7 @@ void TQXOCustomImage::WriteRTFPicture(TQXCustomTextWriter& writer, const TQXText
     writer.WriteString(words);
     writer.WriteStringAndValue(R"(\picw)", size.cx);
     writer.WriteStringAndValue(R"(\pich)", size.cy);
-    const TQXSize shown = SavedSizeOf(textObj);
+    const TQXSize shown = SavedSizeOf(writer, textObj);
     writer.WriteStringAndValue(R"(\picwgoal)", shown.cx);
     writer.WriteStringAndValue(R"(\pichgoal)", shown.cy);
     writer.WriteString("\r\n");

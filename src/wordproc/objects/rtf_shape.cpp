@@ -62,7 +62,7 @@ bool IsPlacedByProperties(const TQXTextObj& object) {
 std::optional<int> StartOfColumns(TQXCustomTextWriter& writer, const TQXTextObj& object) {
   const TParagraph* par = object.ParentPar();
   if (!par || par->ParentPar() || object.PositionMode() != qxotPar || object.Has(qxobjPositionInMargin) ||
-      par->RTFData() != par->Document()->Body() || !writer.IsInColumns(*par))
+      par->RTFData() != par->Document()->Body() || writer.ColumnsOf(*par).count <= 1)
     return std::nullopt;
   const TQXRTFSectionProps* section = par->CurrentSection();
   return (section ? section : par->Document()->Header())->LeftMargin();
@@ -74,7 +74,7 @@ void WriteRTFShapeStart(TQXCustomTextWriter& writer, const TQXTextObj& textObj) 
   const bool inCell = CountsFromCell(textObj);
   const int64_t x = inCell ? PlaceInCell(textObj) : int64_t{textObj.RelX()} - columns.value_or(0),
                 y = textObj.RelY();
-  const TQXSize size = SavedSizeOf(textObj);
+  const TQXSize size = SavedSizeOf(writer, textObj);
   writer.WriteStringAndValue(R"({\shp{\*\shpinst\shpleft)", x);
   writer.WriteStringAndValue(R"(\shptop)", y);
   writer.WriteStringAndValue(R"(\shpright)", x + size.cx);

@@ -400,8 +400,6 @@ TQXTextObj& Reading::PrintPicture(TQXObject& picture) {
   TQXTextObj& object = PrintObject(qxobjImage);
   object.SetObjRef(&picture);
   SetSize(object, picture.ContentsWidth(), picture.ContentsHeight());
-  // It is as large as its file says. What goes into another text must fit there.
-  if (!reader_.load.isInserted) object.Include(qxobjDisableAutoSize);
   reader_.AddProcessedImage(&object);
   return object;
 }

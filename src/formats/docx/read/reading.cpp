@@ -13,6 +13,7 @@
 #include "platform/text/base64.h"
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
+#include "wordproc/core/io/picture_size.h"
 #include "wordproc/core/io/variable_to_load.h"
 #include "wordproc/core/paragraph/ground.h"
 #include "wordproc/core/properties/extra_data.h"
@@ -69,6 +70,7 @@ void Reading::Run() {
   ReadNotes(endnotes, endnotes_);
   if (footnotes_.size() > notesOfText) ReadNotes(parts[qxdocx_FootnoteXML], footnotes_);
   PlaceAlignedDrawings();
+  if (!OnlyBody() && reader_.ReadsPageFormats()) KeepSizesOfCutPictures(*reader_.RTFData());
 
   if (!reader_.load.bodyOnly) document_.state.language = mainLanguage_.Tag();
   if (LoadsVariables()) package_.ReadProperties(*document_.RTFVariables());

@@ -1,4 +1,4 @@
-// How large a picture is in a file for word processors.
+// How large pictures are in files of word processors, and in those for them.
 #pragma once
 
 #include "platform/runtime/types.h"
@@ -8,6 +8,9 @@ namespace vexa {
 
 // The size in twips. The page makes a picture smaller that is wider than its cell or text, where other
 // programs cut it off at the edge of the cell or paper.
-TQXSize SavedSizeOf(const TQXTextObj& picture);
+TQXSize SavedSizeOf(TQXCustomTextWriter& writer, const TQXTextObj& picture);
+// A picture that the next column or the edge of the paper has cut off in its own file keeps its size, and is
+// cut off here. All others are made to fit, wherever their text goes.
+void KeepSizesOfCutPictures(const TQXRTFDataBlock& body);
 
 }  // namespace vexa

@@ -60,6 +60,10 @@ void TQXCustomTextReader::OfferLoadOptions(TLoadOptions options, TLoadHTMLOption
   if (!loadHtmlOptionsSet_) loadHtmlOptions_ = htmlOptions;
 }
 
+bool TQXCustomTextReader::ReadsPageFormats() const {
+  return !opt.noPageInfo && !load.bodyOnly && !loadOptions_.Has(loIgnorePageSize);
+}
+
 TQXRTFDataBlock* TQXCustomTextReader::Parse(TStream& stream) {
   nextParNeedsPageBreak_ = readingError_ = false;
   Problems().Clear();

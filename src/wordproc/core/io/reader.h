@@ -74,6 +74,7 @@ class TQXCustomTextReader : public TQuorileReaderWriter {
   TLoadHTMLOptions LoadHTMLOptions() const { return loadHtmlOptions_; }
   void SetLoadHTMLOptions(TLoadHTMLOptions options);
   void OfferLoadOptions(TLoadOptions options, TLoadHTMLOptions htmlOptions);
+  bool ReadsPageFormats() const;  // else the text comes to pages that are there
 
   // ---- Input. The end is -1.
 

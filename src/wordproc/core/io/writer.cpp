@@ -31,12 +31,12 @@ TQXCustomTextWriter::TQXCustomTextWriter(TQXRTFDataCollectionBase& document)
 
 TQXCustomTextWriter::~TQXCustomTextWriter() = default;
 
-bool TQXCustomTextWriter::IsInColumns(const TParagraph& par) {
+const TextColumns& TQXCustomTextWriter::ColumnsOf(const TParagraph& par) {
   const TParagraph* start = &par;
   while (start && start != lastAsked_.par && !start->AHasAttrib(attr::COLUMNS)) start = start->PrevPar();
-  const bool known = start && start == lastAsked_.par;
-  lastAsked_ = {&par, known ? lastAsked_.isInColumns : start && start->AGetDef(attr::COLUMNS, 1) > 1};
-  return lastAsked_.isInColumns;
+  if (!start || start != lastAsked_.par) lastAsked_.columns = start ? ColumnsFrom(*start) : TextColumns{};
+  lastAsked_.par = &par;
+  return lastAsked_.columns;
 }
 
 bool TQXCustomTextWriter::WriteText(TStream& out, TQXRTFDataBlock& block, QXWriteRange range) {

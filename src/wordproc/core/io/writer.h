@@ -25,6 +25,7 @@
 #include "wordproc/core/basics/file_options.h"
 #include "wordproc/core/io/converted_pictures.h"
 #include "wordproc/core/io/reader_writer.h"
+#include "wordproc/core/pages/columns.h"
 
 namespace vexa {
 
@@ -145,9 +146,8 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
   virtual QXImageReference PrepareImageFileName(TQXTextObj& textObj);
   QXDrawnMetafiles& DrawnMetafiles();
 
-  // Whether the text is set in several columns here. Asking for one paragraph after the other takes one walk
-  // in all.
-  bool IsInColumns(const TParagraph& par);
+  // In which the paragraph is set. Asking for one after the other takes one walk in all.
+  const TextColumns& ColumnsOf(const TParagraph& par);
 
  protected:
   // ---- What a format overrides. False is a failure unless said.
@@ -241,7 +241,7 @@ class TQXCustomTextWriter : public TQuorileReaderWriter {
   std::unordered_map<const TQXObject*, PictureFile> pictureFiles_;
   struct {
     const TParagraph* par = nullptr;
-    bool isInColumns = false;
+    TextColumns columns;
   } lastAsked_;
   size_t used_ = 0;
   char buffer_[kBufferSize];
