@@ -611,7 +611,13 @@ TEST(DocxDrawings, ThatCountFromThePageDoSoInEveryColumn) {
               direction + "</w:sectPr>",
           {{"image", kOnePixelGif}}));
       test.Layout();
-      EXPECT_EQ(test.Body().GetPages(0)->ImageRef(0)->x, 2500) << drawing << direction;  // 6000 twips
+      constexpr int kSixThousandTwips = 2500;
+      EXPECT_EQ(test.Body().GetPages(0)->ImageRef(0)->x, kSixThousandTwips) << drawing << direction;
+      for (const std::u16string_view format : {u"DOCX", u"RTF"}) {
+        TestEngine saved(LoadBytes(test.document->AsANSIString(format), format));
+        saved.Layout();
+        EXPECT_EQ(saved.Body().GetPages(0)->ImageRef(0)->x, kSixThousandTwips) << drawing << direction;
+      }
     }
 }
 

@@ -360,6 +360,11 @@ bool TQXTextObj::StandsBesideLine() const {
          !(objRef_ && objRef_->GetRTFDataBlock());
 }
 
+bool TQXTextObj::StandsOnPaper() const {
+  return parentPar_ && IsOfWordProcessor(*parentPar_) &&
+         !mode_.HasAny({qxobjPosHRelativeToLeftMargin, qxobjPositionAtCenter, qxobjPositionAtRight});
+}
+
 void TQXTextObj::SetWrap(TTextObjWrap wrap) {
   if (wrap != qxwrUnchanged && std::exchange(wrap_, wrap) != wrap) MarkParagraph();
 }

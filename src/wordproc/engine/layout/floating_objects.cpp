@@ -68,11 +68,8 @@ int MovedWithText(const Settings& settings, const TQXVirtPage& page, const TQXTe
 TQXVirtPageImage& PlaceAtParagraph(FormatRun& run, TQXTextObj& object, TQXPoint anchor, const Position& at,
                                    const Area& area) {
   TQXVirtPage& page = run.pages.Page(at);
-  // In word processors, what counts from the paper stands there whatever column its paragraph has.
-  const bool countsFromPaper =
-      IsOfWordProcessor(*object.ParentPar()) &&
-      !object.Mode().HasAny({qxobjPosHRelativeToLeftMargin, qxobjPositionAtCenter, qxobjPositionAtRight});
-  const bool followsColumn = run.settings.isBody && !countsFromPaper && !object.Has(qxobjPositionInMargin);
+  const bool followsColumn =
+      run.settings.isBody && !object.StandsOnPaper() && !object.Has(qxobjPositionInMargin);
   const int columnOffset = (followsColumn ? run.pages.Rect(at.slot).x - page.Device().left : 0) +
                            MovedWithText(run.settings, page, object);
   // In a cell, the left margin is that of the cell.
