@@ -61,9 +61,8 @@ bool IsPlacedByProperties(const TQXTextObj& object) {
 
 std::optional<int> StartOfColumns(TQXCustomTextWriter& writer, const TQXTextObj& object) {
   const TParagraph* par = object.ParentPar();
-  if (!par || par->ParentPar() || object.PositionMode() != qxotPar || object.StandsOnPaper() ||
-      object.Has(qxobjPositionInMargin) || par->RTFData() != par->Document()->Body() ||
-      writer.ColumnsOf(*par).count <= 1)
+  if (!par || par->ParentPar() || object.PositionMode() != qxotPar || !object.MovesWithColumn() ||
+      par->RTFData() != par->Document()->Body() || writer.ColumnsOf(*par).count <= 1)
     return std::nullopt;
   const TQXRTFSectionProps* section = par->CurrentSection();
   return (section ? section : par->Document()->Header())->LeftMargin();

@@ -7,9 +7,8 @@
 
 namespace vexa {
 
-// Here an object of a paragraph moves along when its text goes into another column, unless it stands on the
-// paper. In other programs only one that counts from the column does. The answer is the left margin, for such
-// an object in a text with columns.
+// For an object that moves with its column, in a text that has some: the left margin. In other programs only
+// one that counts from the column moves.
 std::optional<int> StartOfColumns(TQXCustomTextWriter& writer, const TQXTextObj& object);
 
 // Other programs count what floats in the text of a box from the page, too, if words say it of the box.

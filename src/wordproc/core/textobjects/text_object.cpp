@@ -360,9 +360,10 @@ bool TQXTextObj::StandsBesideLine() const {
          !(objRef_ && objRef_->GetRTFDataBlock());
 }
 
-bool TQXTextObj::StandsOnPaper() const {
-  return parentPar_ && IsOfWordProcessor(*parentPar_) &&
-         !mode_.HasAny({qxobjPosHRelativeToLeftMargin, qxobjPositionAtCenter, qxobjPositionAtRight});
+bool TQXTextObj::MovesWithColumn() const {
+  if (Has(qxobjPositionInMargin)) return false;
+  return mode_.HasAny({qxobjPosHRelativeToLeftMargin, qxobjPositionAtCenter, qxobjPositionAtRight}) ||
+         !parentPar_ || !IsOfWordProcessor(*parentPar_);
 }
 
 void TQXTextObj::SetWrap(TTextObjWrap wrap) {

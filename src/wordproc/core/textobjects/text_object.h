@@ -150,8 +150,8 @@ class TQXTextObj : public TObject {
   // A picture at a side of its column or cell, as high as its line. Others there push it aside or down. One
   // that a host has moved stands where it says.
   bool StandsBesideLine() const;
-  // In word processors, what counts from the paper stands there whatever column its paragraph has.
-  bool StandsOnPaper() const;
+  // When its paragraph goes into another column. In word processors, what counts from the paper stays there.
+  bool MovesWithColumn() const;
   TTextObjWrap Wrap() const { return wrap_; }
   void SetWrap(TTextObjWrap wrap);
   TTextObjAlign Align() const;

@@ -68,8 +68,7 @@ int MovedWithText(const Settings& settings, const TQXVirtPage& page, const TQXTe
 TQXVirtPageImage& PlaceAtParagraph(FormatRun& run, TQXTextObj& object, TQXPoint anchor, const Position& at,
                                    const Area& area) {
   TQXVirtPage& page = run.pages.Page(at);
-  const bool followsColumn =
-      run.settings.isBody && !object.StandsOnPaper() && !object.Has(qxobjPositionInMargin);
+  const bool followsColumn = run.settings.isBody && object.MovesWithColumn();
   const int columnOffset = (followsColumn ? run.pages.Rect(at.slot).x - page.Device().left : 0) +
                            MovedWithText(run.settings, page, object);
   // In a cell, the left margin is that of the cell.
