@@ -36,21 +36,20 @@ TQXSize SavedSizeOf(TQXCustomTextWriter& writer, const TQXTextObj& picture) {
   if (!par || !par->Document() || QXTextObjGetDataBlock(&picture) ||
       (picture.Mode().HasAny({qxobjRelativeToParagraph, qxobjRelativeToPage}) && !besideText))
     return size;
-  int room, most;
+  const TQXRTFSectionProps& page = *par->Document()->GetPageProps(par);
+  const bool inLineOfWordProcessor = !besideText && IsOfWordProcessor(*par);
+  int room = page.TextAreaWidth(), most;
   if (const TParagraph* cell = par->Cell()) {
     room = most = cell->IsWidthTw() - PaddingOfCell(*cell, attr::PaddingLeft).value_or(0);
     // In the lines of word processors it may cover the padding behind it.
-    if (besideText || !IsOfWordProcessor(*par))
-      room = most -= PaddingOfCell(*cell, attr::PaddingRight).value_or(0);
-  } else {
-    const TQXRTFSectionProps& page = *par->Document()->GetPageProps(par);
-    room = page.TextAreaWidth();
+    if (!inLineOfWordProcessor) room = most -= PaddingOfCell(*cell, attr::PaddingRight).value_or(0);
+  } else if (!inLineOfWordProcessor) {
     most = besideText ? room : page.PageWidth() - page.LeftMargin();
-    if (!besideText && IsOfWordProcessor(*par)) {
-      if (picture.Has(qxobjDisableAutoSize)) return size;
-      most = RoomInLine(*par, writer.ColumnsOf(*par));
-      room = std::min(room, most);
-    }
+  } else if (picture.Has(qxobjDisableAutoSize)) {
+    return size;
+  } else {
+    most = RoomInLine(*par, writer.ColumnsOf(*par));
+    room = std::min(room, most);
   }
   if (room <= 0 || size.cx <= most + kRounding) return size;
   return {room, MulDiv(size.cy, room, size.cx)};
