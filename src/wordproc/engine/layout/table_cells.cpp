@@ -274,20 +274,23 @@ void TableLayout::CloseCell(const OpenCell& open, const Position& bottom) {
     TQXVirtPageImageLineRef& box = lines[record];
     const bool isLast = index + 1 == pieces_.size();
     if (!isLast && index >= closedPieces_) FindBottom(piece);  // it waits for postponed content
-    box.h = std::max((isLast ? bottom.y : *piece.bottom) - box.y, 0);
+    const int end = isLast ? bottom.y : *piece.bottom;
+    box.h = std::max(end - box.y, 0);
     if (!isLast) box.lineflags |= lineflag::LastOnPage;
+    // Word processors also align the text of a row that goes on overleaf.
+    if (open.alignable && open.end->slot == piece.slot && (isLast || IsOfWordProcessor(*open.box.cell)))
+      AlignVertically(open, end);
   }
   open.box.cell->layout.lastPageNr = pages_.PageNumber(bottom);
-  if (open.alignable && open.end->slot == bottom.slot) AlignVertically(open, bottom);
 }
 
-void TableLayout::AlignVertically(const OpenCell& open, const Position& bottom) {
-  const int free = bottom.y - open.end->y;
+void TableLayout::AlignVertically(const OpenCell& open, int bottom) {
+  const int free = bottom - open.end->y;
   if (free <= 0 || settings_.Has(qxfIgnoreVertAlignment)) return;
   const int alignment = open.box.cell->AGetDefInherited(attr::VertAlignment, 0);
   const int drop = alignment == kAlignedMiddle ? free / 2 : alignment == kAlignedBottom ? free : 0;
   if (drop == 0) return;
-  TQXVirtPage& page = pages_.Page(bottom);
+  TQXVirtPage& page = pages_.Page(open.end->slot);
   for (int index = open.from.lines; index < open.to.lines; ++index) page.Lines()[index].y += drop;
   for (int index = open.from.images; index < open.to.images; ++index)
     if (!page.ImageRef(index)->textobj->Has(qxobjRelativeToPage)) page.ImageRef(index)->y += drop;

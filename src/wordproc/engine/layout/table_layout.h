@@ -126,7 +126,7 @@ class TableLayout {
   int AddCellBox(const OpenCell& open, const Position& at, uint32_t flags);
   void CloseCells(const Position& bottom, bool all);
   void CloseCell(const OpenCell& open, const Position& bottom);
-  void AlignVertically(const OpenCell& open, const Position& bottom);
+  void AlignVertically(const OpenCell& open, int bottom);
 
   FormatRun& run_;
   const Settings& settings_;
