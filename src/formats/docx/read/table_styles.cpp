@@ -191,6 +191,20 @@ const TableStyle& Reading::TableStyleOf(const std::u16string& id) {
   return style;
 }
 
+// By the oldest rules, 12 points of the usual style of paragraphs say nothing in a table that names a style.
+void Reading::TakeSizeOfTable(const TableInMaking& making) {
+  constexpr int kSaysNothing = 12 * kFontSizeUnitsPerInch / kPointsPerInch;
+  const TQXTextStyle* usual = props_.ParStyles().GetTextStyle(defaultStyle_);
+  if (!hasOldestRules_ || making.style == &TableStyleOf({}) || !usual ||
+      usual->AGet(attr::CharFontSize) != kSaysNothing)
+    return;
+  const int ofText = defaultAttr_.GetDef(attr::CharFontSize, kDefaultFontSize);
+  const int size = making.style->parts[WholeTable].text.AGetDef(attr::CharFontSize, ofText);
+  for (const auto& made : making.cells)
+    for (TParagraph* par = made.cell; par; par = NextTextIn(*made.cell, *par))
+      if (par->GiverOf({attr::CharFontSize}) == usual) par->ASet(attr::CharFontSize, size);
+}
+
 void TakeTableStyle(TParagraph& table, const TableInMaking& making) {
   TakeLinesAndMargins(table, making.style->look);
   constexpr int kUsualPadding = 108;  // 0.19 cm, where nobody says anything
