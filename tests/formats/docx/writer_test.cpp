@@ -621,10 +621,12 @@ TEST(DocxWriter, LongNamesOfParagraphsGoIntoShortBookmarks) {
 
 TEST(DocxWriter, SectionsComeBackWithTheirStartsAndHeaders) {
   const auto again = SavedAndLoaded(*LoadRtf(
-      R"(\margmirror\titlepg{\header all}{\headerf first}a\sect\sectd\pgwsxn9000\pghsxn5000{\header next}b\par c)"));
-  EXPECT_EQ(PrintBody(*again), "a|b|c");
+      R"(\margmirror\titlepg{\header all}{\headerf first}a\sect\sectd\pgwsxn9000\pghsxn5000{\header next}b\par c)"
+      R"(\sect\sbkcol\cols2 d)"));
+  EXPECT_EQ(PrintBody(*again), "a|b|c|d");
   const TParagraph& start = Par(*again, 1);
   EXPECT_TRUE(start.Has(paprNewPage));
+  EXPECT_TRUE(Par(*again, 3).Has(paprNewColumn));
   EXPECT_EQ(start.CurrentSection()->PageWidth(), 9000);
   EXPECT_EQ(again->Header()->PageWidth(), 12240);
   EXPECT_TRUE(again->Header()->MarginMirror());

@@ -93,6 +93,7 @@ void TQXDOCXWriter::ChangeSection(const TParagraph& par) {
     Out().CloseWTag(qxdocx_p);
     text_.endsWithTable = false;
     section.start = Starts<paprNewPage>(par) && !opt.noPageBreaks ? QXDOCXSectionStart::NextPage
+                    : Starts<paprNewColumn>(par)                  ? QXDOCXSectionStart::NextColumn
                                                                   : QXDOCXSectionStart::Continuous;
     section.firstPageNr = countsAnew ? std::optional(1) : std::nullopt;
     section.hasText = false;
