@@ -87,6 +87,20 @@ TEST_F(Documents, GoOnLookingAsTheyDoAlone) {
   EXPECT_EQ(Look(Joined({std::begin(texts), std::end(texts)}, kOtherAsSection), 1), alone);
 }
 
+// The pages of a preface are numbered i, ii, those of what stands before or behind it 1, 2.
+TEST_F(Documents, KeepTheirOwnPageNumbers) {
+  const std::string field = "={\\field{\\*\\fldinst PAGE}}}", preface = "{\\rtf1\\pgnlcrm b" + field;
+  EXPECT_EQ(Words(Joined({"{\\rtf1 a" + field, preface, "{\\rtf1 c" + field}, kOtherAsSection)),
+            "a=1 |b=ii |c=3 |");
+  EXPECT_EQ(Words(Joined({preface, "{\\rtf1 c" + field}, kOtherAsSection)), "b=i |c=2 |");
+
+  WordBool done = 0;
+  GetEditor(environment, true)->LoadFromString(WideText(FromUtf8(preface)), 0, nullptr, &done);
+  Load("{\\rtf1 c\\par\\sect d" + field);
+  Append(kOtherAsSection);
+  EXPECT_EQ(Words(Pdf({VEXA_CMD_PRINT_SECOND})), "b=i |c |d=3 |");
+}
+
 // Heights of lines and rows, links, tables as wide as their text, and the rules of the editor.
 TEST_F(Documents, LookAsTheyAreWhenAReportPrintsThem) {
   for (const char* text : {
@@ -505,17 +519,20 @@ TEST_F(Documents, ThatAreAppendedTakeThePagesThere) {
   EXPECT_EQ(frame, 0);
 }
 
-TEST_F(Documents, TakeTheirMirroredMarginsAlong) {
+TEST_F(Documents, TakeTheirMirroredMarginsAndRomanNumbersAlong) {
   IQXPageSize* page = nullptr;
   GetEditor(environment)->Get_PageSize(&page);
   for (const WordBool ofHost : {0, -1}) {
     if (ofHost) page->Set_MarginMirror(ofHost);
     for (const char* next : {"<html><p>b</p></html>", "plain"}) {
-      Load(R"({\rtf1\margmirror a})");
+      Load(R"({\rtf1\margmirror\pgnlcrm a})");
       Load(next);
       WordBool mirror = 1;
       page->Get_MarginMirror(&mirror);
       EXPECT_EQ(mirror, ofHost) << next;
+      int32_t numbering = -1;
+      page->GetProp(2, &numbering);
+      EXPECT_EQ(numbering, 0) << next;
     }
   }
 }

@@ -140,6 +140,8 @@ constexpr std::string_view QXDOCXRangeNames[] = {
 enum class QXDOCXSectionStart : uint8_t { NextPage, Continuous, EvenPage, NextColumn, OddPage };
 constexpr std::string_view QXDOCXSectionStarts[] = {"nextPage", "continuous", "evenPage", "nextColumn",
                                                     "oddPage"};
+// Of TQXRTFSectionNumbering. All others are decimal here.
+constexpr std::string_view QXDOCXPageNumberings[] = {"decimal", "decimal", "lowerRoman", "upperRoman"};
 constexpr std::string_view QXDOCXTabKinds[] = {"left", "right", "center", "decimal", "bar"};
 constexpr std::string_view QXDOCXTabFills[] = {"none",       "dot",   "middleDot", "hyphen",
                                                "underscore", "heavy", "middleDot", "middleDot"};

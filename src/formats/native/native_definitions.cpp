@@ -30,6 +30,7 @@ void ReadPageLayout(TQXRTFSectionProps& layout, const TQXCustomHTMLTag& tag) {
   layout.ASetQXSS(ToUtf8(tag.ParamString(u"qxcss")));
   layout.SetPageFrame(TQXPageFrameProps::FromBits(static_cast<uint8_t>(tag.ParamValue(u"frame", 0))));
   layout.Layout().hasTitlePg = tag.ParamValue(u"titlepage", 0) != 0;
+  layout.Layout().ownNumbering = static_cast<TQXRTFSectionNumbering>(tag.ParamValue(u"numbering", 0));
 }
 
 }  // namespace

@@ -185,6 +185,7 @@ void TQUORILEWriter::WritePageFormat(const TQXRTFSectionProps& layout) {
   if (!layout.PageFrame().Empty()) WriteNumber("frame", layout.PageFrame().ToBits());
   if (layout.paper != kNoColour) WriteNumber("paper", static_cast<int>(layout.paper));
   if (layout.Layout().hasTitlePg) WriteNumber("titlepage", 1);
+  if (const int numbering = layout.Layout().ownNumbering) WriteNumber("numbering", numbering);
   WriteString("/>");
 }
 

@@ -136,6 +136,8 @@ void Reading::ApplyLayoutWord(const ControlWord& word, int value) {
     case PageWord::Mirror: return set(&TQXLayout::marginmirror, true);
     case PageWord::HeaderAgain: headerStandsAgain_ = true; return;
     case PageWord::FacingPages: return set(&TQXLayout::hasFacingP, true);
+    case PageWord::PageNumbering:
+      return setInSection(&TQXLayout::ownNumbering, static_cast<TQXRTFSectionNumbering>(word.detail));
     case PageWord::DefaultTab: return set(&TQXLayout::deftabstop, value);
     case PageWord::TitlePage:
       if (layout_.hasTitlePg) return;

@@ -202,8 +202,8 @@ int TQXRTFDataBlock::Height() const {
   return static_cast<int>(std::min<int64_t>(height, INT32_MAX));
 }
 
-void TQXRTFDataBlock::NoteBookmark(std::u16string_view name, int pageNumber) {
-  notedBookmarks_.try_emplace(FoldAscii(name), pageNumber);
+void TQXRTFDataBlock::NoteBookmark(std::u16string_view name, const PageOfBookmark& page) {
+  notedBookmarks_.try_emplace(FoldAscii(name), page);
 }
 
 bool TQXRTFDataBlock::PublishBookmarks() {
@@ -212,7 +212,7 @@ bool TQXRTFDataBlock::PublishBookmarks() {
   return moved;
 }
 
-std::optional<int> TQXRTFDataBlock::GetPageOfBookmark(std::u16string_view name) const {
+std::optional<PageOfBookmark> TQXRTFDataBlock::GetPageOfBookmark(std::u16string_view name) const {
   auto found = bookmarks_.find(FoldAscii(name));
   // The instruction of a field may go on with switches: "total \h".
   if (const size_t switches = name.find(u'\\'); found == bookmarks_.end() && switches != name.npos)

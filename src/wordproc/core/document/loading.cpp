@@ -351,10 +351,10 @@ class TQXRTFDataCollectionBase::Load {
     document_.StatusMsg(kLoadStatus, {});
     TQXRTFDataBlock* loaded = nullptr;
     TQXLayout& page = document_.Header()->Layout();
-    const ScopeExit restore([&, before = std::pair(page.hasTitlePg, page.firstPageNr)] {
-      if (!loaded || onlyBody) std::tie(page.hasTitlePg, page.firstPageNr) = before;
+    const ScopeExit restore([&, before = std::tuple(page.hasTitlePg, page.firstPageNr, page.ownNumbering)] {
+      if (!loaded || onlyBody) std::tie(page.hasTitlePg, page.firstPageNr, page.ownNumbering) = before;
     });
-    if (!onlyBody) page.hasTitlePg = false, page.firstPageNr = 1;
+    if (!onlyBody) page.hasTitlePg = false, page.firstPageNr = 1, page.ownNumbering = qxPageNumberDefault;
     loaded = document_.LoadFromStreamWithReader(source_, *reader_, onlyBody, request_.afterLoadEvent);
     return loaded;
   }

@@ -33,6 +33,13 @@ class TQXRtfStrings;
 // lies in. A missing paragraph has an empty address.
 using ParagraphAddress = std::vector<int>;
 
+// Where a bookmark stands.
+struct PageOfBookmark {
+  int number;           // from 0
+  std::u16string text;  // as it is printed there
+  bool operator==(const PageOfBookmark&) const = default;
+};
+
 // The page for a header, footer, footnote or text box.
 struct SpecialPageSetup {
   int xPixelsPerInch = 0, yPixelsPerInch = 0;
@@ -255,9 +262,9 @@ class TQXRTFDataBlock : public TPersistent {
   void ClearVirtPages() { DeletePagesFrom(0); }
 
   // The formatter notes the bookmarks of a run and then publishes them, so that readers see a complete list.
-  void NoteBookmark(std::u16string_view name, int pageNumber);  // the first of a name counts
-  bool PublishBookmarks();                                      // returns whether any has moved
-  std::optional<int> GetPageOfBookmark(std::u16string_view name) const;
+  void NoteBookmark(std::u16string_view name, const PageOfBookmark& page);  // the first of a name counts
+  bool PublishBookmarks();                                                  // returns whether any has moved
+  std::optional<PageOfBookmark> GetPageOfBookmark(std::u16string_view name) const;
 
  private:
   friend class PageReferences;
@@ -316,7 +323,7 @@ class TQXRTFDataBlock : public TPersistent {
   std::unique_ptr<TQXVirtPage> standardPage_;
   std::unique_ptr<TQXRTFDataContents> contents_;
   std::unique_ptr<TQXRtfStrings> lines_;
-  std::unordered_map<std::u16string, int> bookmarks_, notedBookmarks_;  // by folded name
+  std::unordered_map<std::u16string, PageOfBookmark> bookmarks_, notedBookmarks_;  // by folded name
 };
 
 // Calls that answer for a missing block.

@@ -8,6 +8,7 @@
 #include "platform/text/code_pages.h"
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/defaults.h"
+#include "wordproc/core/basics/number_text.h"
 #include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/basics/string_builder.h"
 #include "wordproc/core/basics/units.h"
@@ -100,6 +101,12 @@ void StoreUnturned(TQXLayout& layout) {
 }
 
 }  // namespace
+
+std::u16string PageNumberText(int number, TQXRTFSectionNumbering numbering) {
+  return QXNumberText(number, numbering == qxPageNumberRomanLowerCase   ? kNumberLowerRoman
+                              : numbering == qxPageNumberRomanUpperCase ? kNumberUpperRoman
+                                                                        : kNumberDecimal);
+}
 
 int PaperSize::WidthTwips() const {
   return metric ? QXCmToTwips(width) : QXInchToTwips(width);
@@ -313,6 +320,7 @@ void TQXRTFSectionProps::TakeValuesOfDefault() {
   values.hasTitlePg = layout_.hasTitlePg;
   values.hasFacingP = layout_.hasFacingP;
   values.PageNumberingMode = layout_.PageNumberingMode;
+  values.ownNumbering = layout_.ownNumbering;
   layout_ = values;
 }
 
@@ -424,6 +432,7 @@ void TTextHeader::TakeDefaults() {
   layout.landscape = defaults.landscape;
   layout.marginmirror = defaults.marginMirror;
   layout.PageNumberingMode = defaults.pageNumbering;
+  layout.ownNumbering = qxPageNumberDefault;
   layout.deftabstop = kStandardTabWidth;
   layout.firstPageNr = 1;
   StoreUnturned(layout);

@@ -25,6 +25,7 @@ enum TQXRTFSectionNumbering : uint8_t {
   qxPageNumberRomanLowerCase,
   qxPageNumberRomanUpperCase,
 };
+std::u16string PageNumberText(int number, TQXRTFSectionNumbering numbering);
 
 enum TQXRTFSectionPropsSelectFlag : uint8_t {
   qxsec_PageSize,  // with the orientation
@@ -59,7 +60,8 @@ struct TQXLayout {
   int marg_header = 0, marg_footer = 0;
   int firstPageNr = 1;  // of a document: printed on its first page, and 0 where a cover does not count
   bool landscape = false, hasTitlePg = false, hasFacingP = false, marginmirror = false;
-  TQXRTFSectionNumbering PageNumberingMode = qxPageNumberDefault;
+  TQXRTFSectionNumbering PageNumberingMode = qxPageNumberDefault;  // as the host wants it
+  TQXRTFSectionNumbering ownNumbering = qxPageNumberDefault;       // as the file does for this section alone
   bool operator==(const TQXLayout&) const = default;
 };
 
@@ -119,6 +121,9 @@ class TQXRTFSectionProps : public TPersistent {
   bool MarginMirror() const { return LayoutOf(qxsec_PageMirror).marginmirror; }
   TQXRTFSectionNumbering PageNumberingMode() const {
     return LayoutOf(qxsec_PageNumberingMode).PageNumberingMode;
+  }
+  TQXRTFSectionNumbering ShownNumbering() const {
+    return PageNumberingMode() != qxPageNumberDefault ? PageNumberingMode() : layout_.ownNumbering;
   }
   TQXPageSettings PageSize() const { return pageSize_; }  // the one chosen last
 

@@ -167,8 +167,8 @@ PageFields CheckPageFields(TQXRTFDataBlock& block) {
       if (!object) continue;
       found.counts |= CountsPages(*object);
       if (object->ObjType() != qxobjReference) continue;
-      const std::optional<int> page = block.GetPageOfBookmark(object->Name_Spaces());
-      if (!page || object->StoredSource() == IntToStr16(*page + 1)) continue;
+      const std::optional<PageOfBookmark> page = block.GetPageOfBookmark(object->Name_Spaces());
+      if (!page || object->StoredSource() == page->text) continue;
       par->MarkStale();
       found.moved = true;
     }

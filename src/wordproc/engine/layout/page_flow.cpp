@@ -5,6 +5,7 @@
 
 #include "platform/runtime/restored.h"
 #include "wordproc/core/basics/hashing.h"
+#include "wordproc/core/properties/section_props.h"
 #include "wordproc/engine/layout/footnotes.h"
 #include "wordproc/engine/layout/table_layout.h"
 
@@ -233,8 +234,10 @@ int PageFlow::AddRecord(const Position& at, const TQXVirtPageImageLineRef& recor
 void PageFlow::NoteBookmark(const TQXTextObj& bookmark, const Position& at) {
   if (measuring_) return;
   // References show the number that is printed.
-  const int printed = Page(at).info.pagenrAsDefined;
-  notes_.bookmarks.push_back({&bookmark, printed >= 0 ? printed - 1 : PageNumber(at)});
+  const TQXVirtPage& page = Page(at);
+  const int printed = page.info.pagenrAsDefined >= 0 ? page.info.pagenrAsDefined : PageNumber(at) + 1;
+  const TQXRTFSectionProps& section = *settings_.document.GetSectionProps(page.SectionID());
+  notes_.bookmarks.push_back({&bookmark, {printed - 1, PageNumberText(printed, section.ShownNumbering())}});
 }
 
 void PageFlow::NoteTable(TParagraph& table) {

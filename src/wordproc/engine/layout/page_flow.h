@@ -50,7 +50,7 @@ uint64_t HashOfRectangles(const TQXVirtPage& page);
 struct PageNotes {
   struct Bookmark {
     const TQXTextObj* object;
-    int page;
+    PageOfBookmark page;
   };
   std::deque<PageOpening> openings;  // by page; growing copies none of them
   std::vector<Bookmark> bookmarks;

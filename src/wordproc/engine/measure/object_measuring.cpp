@@ -195,9 +195,9 @@ class ObjectMeasurer {
 
   void ShowReference() {
     const TQXRTFDataBlock* text = engine_.DisplayedText();
-    const std::optional<int> page = text ? text->GetPageOfBookmark(object_->Name_Spaces()) : std::nullopt;
-    object_->SetCParam(page.value_or(-1));
-    result_.text = page ? IntToStr16(*page + int64_t{1}) : object_->Source();
+    const auto page = text ? text->GetPageOfBookmark(object_->Name_Spaces()) : std::nullopt;
+    object_->SetCParam(page ? page->number : -1);
+    result_.text = page ? page->text : object_->Source();
     if (page && object_->StoredSource() != result_.text) object_->SetSource(result_.text);
   }
 

@@ -197,10 +197,10 @@ TEST_F(Pages, LetGoOfWhatDies) {
 
 TEST_F(Pages, BookmarksShowOnlyOnceARunIsOver) {
   TQXRTFDataBlock& body = *document.Body();
-  body.NoteBookmark(u"Total", 4);
+  body.NoteBookmark(u"Total", {4, u"v"});
   EXPECT_EQ(body.GetPageOfBookmark(u"total"), std::nullopt);
   EXPECT_TRUE(body.PublishBookmarks());
-  EXPECT_EQ(body.GetPageOfBookmark(u"total \\h"), 4);
+  EXPECT_EQ(body.GetPageOfBookmark(u"total \\h")->text, u"v");
 }
 
 }  // namespace

@@ -69,6 +69,14 @@ TEST_F(Section, TextHoldsTheGroupsThatItDefines) {
   EXPECT_EQ(section.Layout(), page.Layout());
 }
 
+TEST_F(Section, AFileNumbersItsPagesForItselfAndAHostThoseOfAll) {
+  page.Layout().ownNumbering = qxPageNumberRomanLowerCase;
+  section.Clear();
+  EXPECT_EQ(section.ShownNumbering(), qxPageNumberDefault);
+  page.SetPageNumberingMode(qxPageNumberRomanUpperCase);
+  EXPECT_EQ(section.ShownNumbering(), qxPageNumberRomanUpperCase);
+}
+
 TEST_F(Section, HostsHearWhetherAnythingChanged) {
   IQXPageSize& host = *section.HostInterface();
   WordBool changed = 1;

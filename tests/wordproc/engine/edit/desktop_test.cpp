@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "platform/text/code_pages.h"
 #include "support/engines.h"
 #include "wordproc/core/properties/section_props.h"
 #include "wordproc/engine/edit/desktop_layout.h"
@@ -170,6 +171,27 @@ TEST_F(DesktopTest, WritesPageNumbersAsAsked) {
   }
   document->Header()->SetPageNumberingMode(qxPageNumberRomanLowerCase);
   EXPECT_EQ(engine.GetPageNumberText(4, field, 0), u"iv");
+}
+
+TEST_F(DesktopTest, SectionsOfWordProcessorsNumberTheirPagesAndCountThemInFigures) {
+  document->state.isOfWordProcessor = true;
+  document->Header()->Layout().ownNumbering = qxPageNumberRomanLowerCase;
+  TQXTextObj field(qxobjTextObject);
+  for (const auto& [name, instruction, text] : {std::tuple{u"PAGE", u"", u"iv"},
+                                                {u"PAGE", u"\\* ARABIC", u"4"},
+                                                {u"PAGE", u"\\* ROMAN", u"IV"},
+                                                {u"PAGE", u"\\* alphabetic", u"d"},
+                                                {u"SECTIONPAGES", u"", u"4"},
+                                                {u"NUMPAGES", u"", u"4"},
+                                                {u"=", u"", u"4"}}) {
+    field.SetName(name);
+    field.SetSource(instruction);
+    EXPECT_EQ(engine.GetPageNumberText(4, field, 0), text) << ToUtf8(name) << ToUtf8(instruction);
+  }
+  field.SetName(u"PAGE");
+  field.SetSource(u"\\* Arabic");
+  document->Header()->SetPageNumberingMode(qxPageNumberRomanUpperCase);
+  EXPECT_EQ(engine.GetPageNumberText(4, field, 0), u"IV") << "a host wants it for all";
 }
 
 TEST_F(DesktopTest, MarksWebAddresses) {

@@ -343,9 +343,9 @@ TEST(Pages, CanBeCentredVertically) {
 }
 
 TEST(Pages, KnowTheirBookmarks) {
-  SmallPages test(Numbers(4) + R"(\par{\*\bkmkstart moved}{\*\bkmkend moved}a\line b)");
+  SmallPages test("\\pgnlcrm " + Numbers(4) + R"(\par{\*\bkmkstart moved}{\*\bkmkend moved}a\line b)");
   test.With({qxfAvoidWidows}).Layout();
-  EXPECT_EQ(test.Body().GetPageOfBookmark(u"moved"), 1);
+  EXPECT_EQ(test.Body().GetPageOfBookmark(u"moved")->text, u"ii");
 }
 
 TEST(Pages, ShowBandsAsMarkers) {
