@@ -21,11 +21,10 @@ constexpr int kUsualLineWidth = 9525;  // EMU
 void ReadWrapping(const Tag& tag, Drawing& drawing) {
   constexpr std::pair<std::string_view, TTextObjWrap> kSides[] = {
       {"largest", qxwrAutomatic}, {"left", qxwrLeft}, {"right", qxwrRight}, {"bothSides", qxwrBoth}};
-  if (tag.name == "wrapNone") drawing.wrap = qxwrNone;
-  if (tag.name == "wrapTopAndBottom") drawing.wrap = qxwrUseWholeLine;
-  if (tag.name != "wrapSquare" && tag.name != "wrapPolygon") return;
   for (const auto& [side, wrap] : kSides)
     if (tag.Word("wrapText") == side) drawing.wrap = wrap;
+  if (tag.name == "wrapNone") drawing.wrap = qxwrNone;
+  if (tag.name == "wrapTopAndBottom") drawing.wrap = qxwrUseWholeLine;
 }
 
 // Drawings count, too.
