@@ -275,9 +275,28 @@ TEST(DocxReader, FormulasKeepTheValueOfTheirNumbers) {
       {t("1") + m("phant", m("phantPr", "<m:show m:val='0'/>") + m("e", t("0"))) + t("2"), "1 2"}};
   for (const auto& [formula, text] : cases)
     EXPECT_EQ(PrintBody(*LoadDocx("<w:p>" + m("oMath", formula) + "</w:p>")), text);
-  const auto power = LoadDocx("<w:p>" + m("sSup", m("e", t("1")) + m("sup", t("3"))) + "</w:p>");
-  EXPECT_TRUE(LookAt(Par(*power), 1).StylesOn().Has(afsSuper));
-  EXPECT_FALSE(LookAt(Par(*power), 0).StylesOn().Has(afsSuper));
+}
+
+TEST(DocxReader, FormulasLookAsTheirRunsAndPropertiesSay) {
+  const auto look = [](const std::string& size) {
+    return "<w:rPr><w:i/><w:sz w:val='" + size + "'/></w:rPr>";
+  };
+  const std::string brackets = "<m:d><m:dPr><m:ctrlPr>" + look("40") + "</m:ctrlPr></m:dPr><m:e><m:r>" +
+                               look("24") + "<m:t>x</m:t></m:r></m:e></m:d>";
+  const std::string power =
+      "<m:sSup><m:e>" + brackets + "</m:e><m:sup><m:r>" + look("36") + "<m:t>3</m:t></m:r></m:sup></m:sSup>";
+  const auto document = LoadDocx(P("<m:oMath>" + power + "</m:oMath>") +
+                                 P("<m:oMath><m:f><m:num>" + power + "</m:num></m:f></m:oMath>"));
+  EXPECT_EQ(Par(*document).CharItem(), u"(x)3");
+  for (const auto& [pos, size] : {std::pair(0, 2000), {1, 1200}, {2, 2000}, {3, 1800}}) {
+    const TQXCharAttr shown = LookAt(Par(*document), pos);
+    EXPECT_EQ(shown.GetDef(attr::CharFontSize, 0), size) << pos;
+    EXPECT_EQ(shown.StylesOn(), pos == 3 ? WrtStyle{afsSuper} : WrtStyle{}) << pos;
+  }
+  const TParagraph& fraction = Par(*document, 1);  // beside text
+  const auto x = static_cast<int>(fraction.CharItem().find(u'x'));
+  EXPECT_EQ(LookAt(fraction, x).GetDef(attr::CharFontSize, 0), 1200 * 72 / 100);
+  EXPECT_EQ(fraction.AGetSaid(attr::SpaceAfter), 100);
 }
 
 TEST(DocxReader, AResultOfSeveralWordsIsTextAndStaysAField) {

@@ -58,7 +58,7 @@ struct ParagraphExtras {
   std::vector<NameInBookmarks> names;
   TQXCharAttr mark;                                     // the look of the paragraph's end
   std::array<std::vector<StackedDrawing>, 2> drawings;  // before its text, and behind it
-  int roomOfEffects = 0;                                // the largest of its drawings in lines
+  int roomOfEffects = 0;                                // the largest of its drawings and fractions in lines
   bool endsSection = false;
   bool takesOverBreak = false;  // a break in front of its text has put it on its page
   bool showsText = false;       // only the paragraph is hidden: its hidden text is so for other programs
