@@ -104,7 +104,7 @@ class LinePainter {
   void EndPiece();
 
   // ---- text_output.cpp ----
-  void UseFontOf(Run& run);
+  void UseFontOf(Run& run, std::u16string_view text = {});
   void PaintTextRun(Run& run);
   void GatherText(const Run& run);
   void WriteText(const Run& run, int x, bool rightToLeft);
