@@ -256,6 +256,15 @@ TEST_F(Documents, KeepTheirPagesAndLinks) {
   }
 }
 
+TEST_F(Documents, JoinAWebPageWithoutItsKerning) {
+  const auto end = [&](const char* page) {
+    Load(page);
+    Command(VEXA_CMD_APPEND_MEMORY, std::string(R"({\rtf1 To AVA end})").data());
+    return PlaceOf(Pdf({VEXA_CMD_PRINT}), "end").left;
+  };
+  EXPECT_NEAR(end("<html><body><p>a</p>"), end("<p>a</p>"), 0.1);
+}
+
 // Newsletters begin with words that only a list of mails shows.
 TEST_F(Documents, BeginAPageAlsoWithHiddenText) {
   for (const std::string& text : {std::string(R"({\rtf1{\v hidden\par}shown\par})"),

@@ -35,6 +35,7 @@ constexpr Keyword kBorderKinds[] = {
     {u"dotted", kLineDotted}, {u"dashed", kLineDashed}, {u"double", kLineDouble}, {u"grooved", kLineInset},
     {u"ridge", kLineOutset},  {u"inset", kLineInset},   {u"outset", kLineOutset}, {u"solid", kLineSingle}};
 constexpr Keyword kAlignments[] = {{u"left", 0}, {u"center", 1}, {u"right", 2}, {u"justify", 3}};
+constexpr Keyword kKerning[] = {{u"none", 0}, {u"normal", KerningFrom(1)}};
 constexpr Keyword kVerticalAlignments[] = {{u"top", 0}, {u"middle", 1}, {u"bottom", 2}};
 constexpr Keyword QXCSSListStyleNames[] = {
     {u"none", 0},        {u"circle", 24},     {u"disc", 19},       {u"decimal", 1},
@@ -254,6 +255,7 @@ class StyleFilling {
         if (const Colour colour = NamedColourIn(d); colour != kNoColour) return Background(d, colour);
         return;
 
+      case qxcss_font_kerning: return Set(attr::CharEffect, KeywordIn(d, kKerning));
       case qxcss_letter_spacing:
         if (const int twips = d.GetTwipValue(0, 0); twips != 0)
           Set(attr::CharSpacing, QXStoredCharSpacing(twips));

@@ -33,7 +33,7 @@ enum TQXCSSName : uint8_t {
   qxcss_overflow_y, qxcss_position, qxcss_right, qxcss_top, qxcss_visibility, qxcss_width, qxcss_z_index,
   qxcss_pageBreakAfter, qxcss_pageBreakBefore, qxcss_tabstop, qxcss_tabstop_left, qxcss_tabstop_right,
   qxcss_tabstop_center, qxcss_tabstop_decimal, qxcss_pageRotate, qxcss_style_next, qxcss_style_parent,
-  qxcss_least_line, qxcss_text_decoration_of_words, qxcss_tabs,
+  qxcss_least_line, qxcss_text_decoration_of_words, qxcss_tabs, qxcss_font_kerning,
 };
 
 inline constexpr std::u16string_view QXCSSPropertyNames[] = {
@@ -59,9 +59,9 @@ inline constexpr std::u16string_view QXCSSPropertyNames[] = {
   u"overflow-y", u"position", u"right", u"top", u"visibility", u"width", u"z-index", u"page-break-after",
   u"page-break-before", u"tabstop", u"tabstop-left", u"tabstop-right", u"tabstop-center",
   u"tabstop-decimal", u"page-rotate", u"mso-style-next", u"mso-style-parent", u"-qx-least-line", u"-qx-text-decoration",
-  u"-qx-tabs",
+  u"-qx-tabs", u"font-kerning",
 };
 // clang-format on
-static_assert(std::size(QXCSSPropertyNames) == qxcss_tabs + 1);
+static_assert(std::size(QXCSSPropertyNames) == qxcss_font_kerning + 1);
 
 }  // namespace vexa

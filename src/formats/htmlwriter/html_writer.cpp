@@ -159,6 +159,8 @@ void TQXHTMLWriter::WriteBodyTag() {
     if (htmlOpt.useDefaultFont && !htmlOpt.writeBaseFont && !Stores(soWriteBasefontTag))
       css += (css.empty() ? "font-family:" : ";font-family:") + ToUtf8(DefaultFontName()) +
              ";font-size:" + DefaultFontSize();
+    if (RTFDataCollection().ANSITextAttr()->GetTextEffect().value_or(0) & kKerningBits)
+      css += css.empty() ? "font-kerning:normal" : ";font-kerning:normal";
     if (const Colour paper = RTFDataCollection().state.paper; paper != kNoColour)
       css += (css.empty() ? "background-color:" : ";background-color:") + QXColorToString(paper);
     WriteStyleParam(css);

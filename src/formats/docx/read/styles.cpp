@@ -65,8 +65,13 @@ void Reading::SetPlainText() {
         SameText(chosen.GetFontName().value_or(std::u16string(kOurFont)), kOurFont))
       SetFont(defaultAttr_, u"Times New Roman");
   }
-  if (reader_.load.bodyOnly) return;
   TQXOwnedCharAttrInterface& plainText = *document_.ANSITextAttr();
+  if (reader_.load.bodyOnly) {
+    // A web page is kerned, but not what joins it without asking for that.
+    if (plainText.GetTextEffect() && !defaultAttr_.Has(attr::CharEffect))
+      defaultAttr_.Set(attr::CharEffect, 0);
+    return;
+  }
   plainText.SetCA(TQXAttrCache::MergeCharAttr(plainText.CA(), defaultAttr_));
 }
 

@@ -114,6 +114,7 @@ class CssDeclarations {
   void WriteCharacterWord(uint8_t code, int value) {
     const TQXRTFProps* props = style_.RTFProps();
     if (code == attr::CharFontSize) Declare("font-size", TwoDecimals(value / 100.0) + "pt");
+    if (code == attr::CharEffect) Declare("font-kerning", value & kKerningBits ? "normal" : "none");
     if (code == attr::CharStyleON) WriteStyles(WrtStyle::FromBits(static_cast<uint16_t>(value)));
     if (!props) return;
     if (code == attr::CharFont) Declare("font-family", CssString(props->GetFontName(value)));
