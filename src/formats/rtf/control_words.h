@@ -12,6 +12,8 @@ enum class GroupWord : uint8_t {
   NaturalHeights,  // of lines and rows
   WidowControl,
   NewerRules,  // of word processors
+  WideBlanks,
+  SqueezedSigns,
   Skip,
   Alternatives,  // the first one is for readers without Unicode
   Unicode,       // the second

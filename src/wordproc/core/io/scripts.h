@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <string_view>
 
+#include "platform/text/east_asian.h"
+
 namespace vexa {
 
 // Hebrew, Arabic, the scripts of India and South-East Asia, and forms of their letters.
@@ -16,10 +18,7 @@ inline bool HasComplexScript(std::u16string_view text) {
 
 // Chinese, Japanese and Korean, with their signs and wide letters.
 inline bool HasEastAsianScript(std::u16string_view text) {
-  return std::ranges::any_of(text, [](char16_t c) {
-    return (c >= 0x1100 && c < 0x1200) || (c >= 0x2E80 && c < 0xD800) || (c >= 0xF900 && c < 0xFB00) ||
-           (c >= 0xFF00 && c < 0xFFF0);
-  });
+  return std::ranges::any_of(text, IsEastAsian);
 }
 
 }  // namespace vexa
