@@ -99,6 +99,7 @@ class Reading : private FieldOutput {
 
   // ---- Characters, fonts and colours (characters.cpp)
   void ApplyCharWord(const ControlWord& word, int value);
+  void SetEffects(int mask, int effects);      // in these bits of attr::CharEffect
   void SetCharValue(uint8_t code, int value);  // a negative one undefines it
   void SetCharStyle(TOneWrtStyle style, int value);
   void UseLookOfScript(Script script, std::u16string_view text);

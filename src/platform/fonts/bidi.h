@@ -20,6 +20,8 @@ struct Characters {
 // Whether the first letter is one of Hebrew, Arabic or their relatives, and whether most letters are.
 bool BeginsAtRight(std::u16string_view text);
 bool IsMostlyFromRight(std::u16string_view text);
+// Whether it has letters, and none of these.
+bool HasOnlyLettersFromLeft(std::u32string_view text);
 
 // Even levels run left to right, odd ones right to left; a higher level lies inside a lower one.
 struct BidiLevels {

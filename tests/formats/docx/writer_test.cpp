@@ -569,6 +569,17 @@ TEST(DocxWriter, RomanPageNumbersComeBack) {
   }
 }
 
+TEST(DocxWriter, TheDirectionOfRunsComesBack) {
+  const auto read = LoadDocx(P(R("\u05D0 ", "<w:rtl/>") + R("FA") + R("2", "<w:rtl/>"), "<w:bidi/>"));
+  for (const char16_t* format : {u"DOCX", u"RTF", u"QUORILE"}) {
+    const auto again = LoadBytes(read->AsANSIString(format), u"AUTO");
+    std::string directions;
+    for (int pos = 0; pos < Par(*again).CharCount(); ++pos)
+      directions += LookAt(Par(*again), pos).Value(attr::CharEffect) & kFromRightEffect ? '<' : '>';
+    EXPECT_EQ(directions, "<<>><") << ToUtf8(format);
+  }
+}
+
 TEST(DocxWriter, ParagraphsOfAJoinedLetterKeepTheEndsOfTheirLines) {
   const auto read = LoadDocx(P(R("a")));
   Par(*read).ASetAdd(attr::ParFlags, kOlderRules);

@@ -82,7 +82,7 @@ void Reading::TakeLookInFormula(const Tag& tag) {
 
 void Reading::ReadFormula(const Tag& tag) {
   if (tag.name == "t") return PrintText(xml_->TextOf(tag));
-  if (tag.name == "oMath") return ReadRun(tag);
+  if (tag.name == "oMath") return ReadRun(tag);  // the usual look, for runs that name none
   if (tag.name == "d") return ReadBrackets(tag);
   if (tag.name == "m" || tag.name == "eqArr") return ReadList(tag, u"; ");
   if (tag.name == "mr") return ReadList(tag, u", ");

@@ -139,6 +139,7 @@ void AddOpening(FormatRun& run, TParagraph& par, int lines, Position& trial, con
       trial.y = std::max(trial.y, line.y + std::min(least, line.h));
     } else if (line.par->ParentPar() == last &&
                line.lineNr < (KeptLinesOf(settings, *line.par).notFirstAlone ? kOpeningLines : 1)) {
+      // The space below a paragraph counts where it ends its cell.
       const int bottom = line.par->HasChildren() ? line.y + line.h : line.Bottom();
       trial.y = std::max(
           trial.y, bottom + CellPadding(*line.par, *last, attr::PaddingBottom, &ParagraphLayout::paddingB));

@@ -274,14 +274,15 @@ void TableLayout::CloseCell(const OpenCell& open, const Position& bottom) {
     TQXVirtPageImageLineRef& box = lines[record];
     const bool isLast = index + 1 == pieces_.size();
     if (!isLast && index >= closedPieces_) FindBottom(piece);  // it waits for postponed content
-    const int end = isLast ? bottom.y : *piece.bottom;
-    box.h = std::max(end - box.y, 0);
-    if (!isLast) box.lineflags |= lineflag::LastOnPage;
+    box.h = std::max((isLast ? bottom.y : *piece.bottom) - box.y, 0);
+    if (isLast) break;
+    box.lineflags |= lineflag::LastOnPage;
     // Word processors also align the text of a row that goes on overleaf.
-    if (open.alignable && open.end->slot == piece.slot && (isLast || IsOfWordProcessor(*open.box.cell)))
-      AlignVertically(open, end);
+    if (open.alignable && open.end->slot == piece.slot && IsOfWordProcessor(*open.box.cell))
+      AlignVertically(open, *piece.bottom);
   }
   open.box.cell->layout.lastPageNr = pages_.PageNumber(bottom);
+  if (open.alignable && open.end->slot == bottom.slot) AlignVertically(open, bottom.y);
 }
 
 void TableLayout::AlignVertically(const OpenCell& open, int bottom) {

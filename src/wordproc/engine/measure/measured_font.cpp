@@ -29,11 +29,6 @@ int32_t OutlineAdvance(const std::shared_ptr<const Font>& font, char32_t charact
   return static_cast<int32_t>(OutlineWidth(font, text));
 }
 
-// Letters or digits. They keep their size in words of other scripts.
-bool IsLatin(char16_t c) {
-  return c >= u'0' && c < 0x250;
-}
-
 // Fine units; 0 where it is as the face has it that stands in.
 double WidthIn(const FontMeasures& font, const FontKey& key, char32_t character) {
   const char32_t plain = WithoutAccent(character);
