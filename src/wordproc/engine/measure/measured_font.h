@@ -92,7 +92,7 @@ class TQXFontCacheObject {
     double high, wide;
   };
   const Size& SizeFor(std::u16string_view text) const { return IsOfScript(text) ? ofScript_ : size_; }
-  size_t EndOfSize(std::u16string_view text) const;  // where letters begin that are drawn in another one
+  size_t EndOfSize(std::u16string_view text) const;  // where a word begins that is drawn in another one
 
   // For the words of a font that is missing. Each has the width that it has there, with the blank behind it,
   // so that lines break where they should, as far as its letters can stand further apart or closer.

@@ -90,6 +90,20 @@ int LinePainter::EndOfRun(const Run& run) const {
   return pos;
 }
 
+// They are measured as a whole, though a run ends where a line does or the direction changes.
+std::u16string_view LinePainter::WordsOf(const Run& run) const {
+  constexpr int kFarthest = 100;  // letters that matter; texts in Thai have no blanks
+  const std::u16string_view text = par_->CharItem();
+  const auto areJoined = [&](int pos) {
+    return text[pos - 1] > u' ' && text[pos] > u' ' && !par_->IsCharObject(pos - 1) &&
+           !par_->IsCharObject(pos) && WordAt(pos - 1) == WordAt(pos);
+  };
+  int from = run.from, to = run.to;
+  while (from > std::max(run.from - kFarthest, 0) && areJoined(from)) --from;
+  while (to < std::min(run.to + kFarthest, par_->CharCount()) && areJoined(to)) ++to;
+  return text.substr(from, to - from);
+}
+
 void LinePainter::CollectRuns() {
   runs_.clear();
   objects_.clear();
@@ -101,7 +115,8 @@ void LinePainter::CollectRuns() {
   openKinds_ = OpenKindsOf(line_);
   const bool followsSpans = !par_->Has(paprIgnoreSPANStyles);
   const std::u16string_view text = par_->CharItem();
-  const bool hasShaped = HasShaped(text.substr(first_, end_ - first_));  // only these have several sizes
+  // Only these have several sizes.
+  const bool hasShaped = par_->Has(qxstHasArabicText) || HasShaped(text.substr(first_, end_ - first_));
   const TQXTextObj* link = LinkAtLineStart();
   const TQXTextObj* answered = nullptr;  // an open field; what a host says takes the place of its old text
   for (int pos = first_; pos < end_; pos = runs_.back().to) {
@@ -109,9 +124,11 @@ void LinePainter::CollectRuns() {
     if (!object) {
       Run& run = StartRun(pos, nullptr);
       run.to = EndOfRun(run);
-      if (hasShaped)
-        run.to = run.from +
-                 static_cast<int>(engine_.EndOfSize(run.look.font, text.substr(run.from, run.to - run.from)));
+      if (hasShaped) {
+        run.words = WordsOf(run);
+        run.words = run.words.substr(0, engine_.EndOfSize(run.look.font, run.words));
+        run.to = std::min(run.to, static_cast<int>(run.words.data() + run.words.size() - text.data()));
+      }
       run.link = link;
       run.look.isHidden |= answered != nullptr;
       continue;

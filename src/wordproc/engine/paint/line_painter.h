@@ -36,6 +36,7 @@ class LinePainter {
     TQXPaintExtraParams look;
     bool selected = false;
     const TQXTextObj* link = nullptr;  // the opening object of the hyperlink around it
+    std::u16string_view words = {};    // that it is a part of, where their script matters for their size
     int object = -1;                   // in objects_
     bool underlined = true;            // a class of objects may refuse
     bool unseen = false;               // the mark of a field that needs no painting
@@ -88,6 +89,7 @@ class LinePainter {
   void CollectRuns();
   Run& StartRun(int pos, TCanvas* canvas);
   int EndOfRun(const Run& run) const;
+  std::u16string_view WordsOf(const Run& run) const;
   uint32_t WordAt(int pos) const;
   const TQXTextObj* LinkAtLineStart() const;
   void MarkLinkEndingAt(size_t last);  // if one ends with that run
@@ -104,7 +106,7 @@ class LinePainter {
   void EndPiece();
 
   // ---- text_output.cpp ----
-  void UseFontOf(Run& run, std::u16string_view text = {});
+  void UseFontOf(Run& run);
   void PaintTextRun(Run& run);
   void GatherText(const Run& run);
   void WriteText(const Run& run, int x, bool rightToLeft);

@@ -63,8 +63,8 @@ Colour LinePainter::ColourOf(const Run& run) const {
   return state_.FontColour(run.look.textColor);
 }
 
-void LinePainter::UseFontOf(Run& run, std::u16string_view text) {
-  engine_.SelectCanvasFont(run.look.font, canvas_, text);
+void LinePainter::UseFontOf(Run& run) {
+  engine_.SelectCanvasFont(run.look.font, canvas_, run.words);
   canvas_.Font().SetColour(ColourOf(run));
   canvas_.Brush().SetStyle(TBrushStyle::Clear);
 }
@@ -80,7 +80,7 @@ void LinePainter::PaintTextRun(Run& run) {
   }
   GatherText(run);
   if (text_.empty()) return;
-  UseFontOf(run, text_);
+  UseFontOf(run);
   const TQXRect box = Box(run.from, run.to);
   WriteText(run, box.left, CellAt(run.from).level & 1);
   if (state_.Has(qxpShowSymbolsOptional)) PaintSpaceSigns(run);

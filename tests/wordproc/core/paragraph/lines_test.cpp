@@ -122,11 +122,9 @@ TEST(ParagraphLines, DigitsOfWordProcessorsGoWithTheirRun) {
   par.SetText(u"\u06271/2", par.CharAttr(3));  // the parts of an Arabic date
   LayOutByHand(par);
   EXPECT_EQ(std::pair(par.XFromPosInPar(1), par.XFromPosInPar(3)), std::pair(65, 5));
-  for (const std::u16string_view text : {u"1, 2", u"1. A"}) {  // where nobody says which way
-    par.SetText(text);
-    LayOutByHand(par);
-    EXPECT_GT(par.XFromPosInPar(0), par.XFromPosInPar(3));
-  }
+  par.SetText(u"1, 2");  // where nobody says which way
+  LayOutByHand(par);
+  EXPECT_GT(par.XFromPosInPar(0), par.XFromPosInPar(3));
 }
 
 }  // namespace

@@ -79,6 +79,17 @@ TEST(Painter, WordsStayWholeInFacesThatStandIn) {
             "Room 123, H22O Spaced improvements Name: ______ P VIII A uniform ");
 }
 
+// They are measured so. The painter parts them, since they run the other way.
+TEST(Painter, DigitsJoinedToArabicLettersAreAsSmall) {
+  LaidOut test(R"({\rtf1{\fonttbl{\f0 Arial;}{\f1 Traditional Arabic;}}\f1\fs40\rtlpar\u1608?12 12\par})");
+  const std::string pdf = Unpacked(PaintedPdf(test.engine));
+  const std::regex digits(R"((\d+) Tf [^<]*<00310032>)");
+  std::vector<int> sizes;
+  for (std::sregex_iterator found(pdf.begin(), pdf.end(), digits), end; found != end; ++found)
+    sizes.push_back(std::stoi((*found)[1]));
+  EXPECT_EQ(sizes, (std::vector{131, 167}));
+}
+
 TEST(Painter, BitmapAndPdfShowTheSamePage) {
   LaidOut test(Everything());
   const RenderedPage printed = RenderPdf(PaintedPdf(test.engine), 1, 144);
