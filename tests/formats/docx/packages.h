@@ -36,6 +36,12 @@ inline auto LoadDocx(const std::string& body, Parts parts = {}) {
   return LoadBytes(PackageOf(parts), u"AUTO");
 }
 
+// Asks for the rules of that version of other programs.
+inline std::string SettingsOfMode(const std::string& compatibility) {
+  return "<w:settings><w:compat><w:compatSetting w:name='compatibilityMode' w:val='" + compatibility +
+         "'/></w:compat></w:settings>";
+}
+
 // Empty when it is missing.
 inline std::string PartOf(std::string_view package, const std::string& name) {
   TMemoryStream in(package), out;
