@@ -56,6 +56,20 @@ const OperatorCase kCases[] = {
      {.fonts = qxEmbedCIDFonts, .resolution = 720},
      [](auto& page) { page.Show(500, 1000, u"abcd", kUneven); },
      "\nBT /F1 100 Tf 0 g 500 -1000 Td[<00610062>-348<00630064>]TJ "},
+    {"kerned letters, by their font and not by their places, which are rounded",
+     {.fonts = qxEmbedCIDFonts, .resolution = 720},
+     [](auto& page) {
+       page.pdf.ExtTextOut(500, 1000, kTextKerned, {}, u"AVAVA", {},
+                           std::vector<int32_t>{59, 60, 59, 59, 67});
+     },
+     "\nBT /F1 100 Tf 0 g 500 -1000 Td[<0041>74<0056>74<0041>74<0056>74<0041>]TJ "},
+    {"the same in a simple font",
+     {.resolution = 720},
+     [](auto& page) {
+       page.pdf.ExtTextOut(500, 1000, kTextKerned, {}, u"AVAVA", {},
+                           std::vector<int32_t>{59, 60, 59, 59, 67});
+     },
+     "\nBT /F1 100 Tf 0 g 500 -1000 Td[(A)74(V)74(A)74(V)74(A)]TJ \n"},
     {"codes in the order of their use",
      {.cid = qxCIDCompressed},
      [](auto& page) { page.Show(50, 100, u"abba"); },

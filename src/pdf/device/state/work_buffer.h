@@ -61,6 +61,7 @@ class TQXPDFDeviceWorkBuffer {
   // What is written between qxInitDelay and qxNowDelay moves behind what comes before qxDelayOff.
   void Delay(TQXPDFDeviceWorkBufferDelay mode);
 
+  void Append(char letter) { data += letter; }
   void Append(std::string_view text) { data.append(text); }
   void Append(std::u16string_view text);  // in the system code page
   void AppendInt(int64_t value, bool andSpace = true);

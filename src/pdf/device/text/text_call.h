@@ -30,6 +30,7 @@ struct TQXShownCodes {
   std::string_view codes = {};
   std::span<const int32_t> widths = {};    // thousandths of the font size; none when they are not known
   std::span<const int32_t> advances = {};  // as measured, in logical units; none: the widths count
+  std::span<const int32_t> kerning = {};   // its part in the widths; none: the text is not kerned
   size_t size = 1;                         // bytes of a code
   bool isCID = false;
   int32_t blank = ' ';              // the code of the blank, -1 when there is none
@@ -79,6 +80,7 @@ struct TQXTextCall {
   TQXPoint ToLogical(PointF at) const;
   void MoveCurrentPosition(TQXPoint at);
   bool Fits(const TQXShownCodes& shown) const;
+  void Kern(TQXShownCodes& shown, std::u16string_view letters) const;
   bool FitSpacing(const TQXShownCodes& shown);
   std::optional<double> SpacingThatFits(const TQXShownCodes& shown, bool ofBlanks, bool lastGivesWay) const;
 

@@ -30,12 +30,10 @@ constexpr auto kDigitsOfByte = [] {
 // The result lies in `room`.
 std::string_view HexDigitsOfCodes(std::string_view codes, std::string& room) {
   if (room.size() < codes.size() * 2) room.resize(codes.size() * 2);
-  char* digit = room.data();
-  for (const char byte : codes) {
-    std::memcpy(digit, kDigitsOfByte[static_cast<uint8_t>(byte)].data(), 2);
-    digit += 2;
-  }
-  return {room.data(), digit};
+  char* const digits = room.data();
+  for (size_t i = 0; i < codes.size(); ++i)
+    std::memcpy(digits + 2 * i, kDigitsOfByte[static_cast<uint8_t>(codes[i])].data(), 2);
+  return {digits, 2 * codes.size()};
 }
 
 }  // namespace
@@ -72,6 +70,7 @@ void TQXTextCall::ShowSimple(size_t from, size_t to) {
   room.widths.resize(codes.size());
   if (device.PSTextWidthArray(codes, 1, room.widths, kEm)) shown.widths = room.widths;
   if (!advances.empty()) shown.advances = advances.subspan(from, to - from);
+  if (options & kTextKerned) Kern(shown, part);
   Show(shown);
 }
 
@@ -172,7 +171,7 @@ double TQXTextCall::WriteCodes(const TQXShownCodes& shown, bool adjusted) {
     else
       buffer.AppendClean(shown.codes.substr(start, length));
   };
-  if (!adjusted) {
+  if (!adjusted && shown.kerning.empty()) {
     buffer.Append(hex ? "[<" : "(");
     write(0, count);
     buffer.Append(hex ? ">]TJ " : ")Tj\n");
@@ -183,22 +182,26 @@ double TQXTextCall::WriteCodes(const TQXShownCodes& shown, bool adjusted) {
   const char open = hex ? '<' : '(', close = hex ? '>' : ')';
   buffer.Append(hex ? "[<" : "[(");
   const bool ownText = device.FIsQuorileData;
+  const int32_t* const kerning = shown.kerning.data();
+  const double most = adjusted ? tolerance : HUGE_VAL;
+  // Words start where they were measured, so that their letters keep together.
+  const double mostOfWord = ownText ? most : most / 4;
   size_t written = 0;
   double off = ahead / unit, corrected = 0;  // the measured places, in thousandths
-  for (size_t i = 0; i < count; ++i) {
-    // Words start where they were measured, so that their letters keep together.
-    const double allowed = !ownText && i > 0 && shown.IsBlank(i - 1) ? tolerance / 4 : tolerance;
-    if (std::abs(off) * unit > allowed) {
-      const double correction = ownText ? std::round(off) : std::round(off * 100) / 100;
+  for (size_t i = 1; i < count; ++i) {
+    off += shown.widths[i - 1] - shown.advances[i - 1] / unit;
+    const double far = std::abs(off) * unit;
+    const bool isOff = far > most || (far > mostOfWord && shown.IsBlank(i - 1));
+    if (isOff || (kerning && kerning[i - 1] != 0)) {
+      const double correction = !isOff ? 0 : ownText ? std::round(off) : std::round(off * 100) / 100;
       write(written, i);
-      buffer.Append({&close, 1});
-      buffer.AppendFloats({correction}, 2);
-      buffer.Append({&open, 1});
+      buffer.Append(close);
+      buffer.AppendFloats({kerning ? correction - kerning[i - 1] : correction}, 2);
+      buffer.Append(open);
       written = i;
       off -= correction;
       corrected += correction;
     }
-    off += shown.widths[i] - shown.advances[i] / unit;
   }
   write(written, count);
   buffer.Append(hex ? ">]TJ " : ")]TJ \n");

@@ -195,8 +195,10 @@ std::optional<double> TQXTextCall::SpacingThatFits(const TQXShownCodes& shown, b
     if (least > most) return {};
   }
   if (parts == 0) return {};
-  const double fitting = std::clamp(missing / parts, least, most);
-  return lastGivesWay || fitting == missing / parts ? std::optional(fitting) : std::nullopt;
+  const double exact = missing / parts;
+  if (!lastGivesWay && (exact < least || exact > most)) return {};
+  // In kerned texts it is rounded, since few different numbers take little room.
+  return std::clamp(shown.kerning.empty() ? exact : std::round(exact * 100) / 100, least, most);
 }
 
 // Whether all letters stand where they were measured as they are.
@@ -209,6 +211,17 @@ bool TQXTextCall::Fits(const TQXShownCodes& shown) const {
     if (std::abs(off) > tolerance) return false;
   }
   return true;
+}
+
+// Kerning is written as the font has it, and not by the measured places, which are rounded: a word that is
+// written the same way everywhere takes little room in a file.
+void TQXTextCall::Kern(TQXShownCodes& shown, std::u16string_view letters) const {
+  if (letters.size() < 2 || device.FDeviceModes.Has(qxDontAdjustTextSpacing)) return;
+  if (shown.advances.empty() || shown.widths.size() != letters.size() || Fits(shown)) return;
+  room.kerning.resize(letters.size());
+  KerningOf(*font, kEm, letters, room.kerning);
+  for (size_t i = 0; i < letters.size(); ++i) room.widths[i] += room.kerning[i];  // those of `shown`
+  shown.kerning = room.kerning;
 }
 
 // False when letters have to be placed one by one.

@@ -184,6 +184,10 @@ size_t TQXRTFEnginePaint::EndOfSize(const TQXFontCacheInput& font, std::u16strin
   return MeasuredFonts::Get(RTFData()->RTFProps()->FontCache(), KeyOf(font)).EndOfSize(text);
 }
 
+bool TQXRTFEnginePaint::IsKernedAsShown(const TQXFontCacheInput& font) {
+  return font.isKerned && !MeasuredFonts::Get(RTFData()->RTFProps()->FontCache(), KeyOf(font)).StandsIn();
+}
+
 int TQXRTFEnginePaint::FixFontsOfText(std::span<const std::u16string> replacementFonts, int charset) {
   TQXRTFDataCollectionBase* document = RTFData();
   const std::u16string defaultFont = document->ANSITextAttr()->GetFontName().value_or(QXDefaultFontName());
