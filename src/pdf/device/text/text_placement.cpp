@@ -197,8 +197,10 @@ std::optional<double> TQXTextCall::SpacingThatFits(const TQXShownCodes& shown, b
   if (parts == 0) return {};
   const double exact = missing / parts;
   if (!lastGivesWay && (exact < least || exact > most)) return {};
-  // In kerned texts it is rounded, since few different numbers take little room.
-  return std::clamp(shown.kerning.empty() ? exact : std::round(exact * 100) / 100, least, most);
+  // Few different numbers take little room.
+  const double rounded = std::round(exact * 100) / 100;
+  if (!shown.kerning.empty() && rounded >= least && rounded <= most) return rounded;
+  return std::clamp(exact, least, most);
 }
 
 // Whether all letters stand where they were measured as they are.
