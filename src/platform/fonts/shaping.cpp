@@ -144,6 +144,13 @@ constexpr bool IsAccent(char16_t c) {
   return c >= kFirstAccent && c <= 0x36F;
 }
 
+// Accents are not, which take no room however wide their glyph is, nor is the slash of a fraction: fonts make
+// the digits beside it small, which we do not.
+constexpr bool IsKerned(char16_t c) {
+  constexpr char16_t kFractionSlash = 0x2044;
+  return !IsAccent(c) && c != kFractionSlash;
+}
+
 // As the open o with a grave of Yoruba has.
 bool HasLooseAccent(std::u16string_view text, size_t at) {
   char32_t letter = text[at];
@@ -225,7 +232,6 @@ const std::vector<ShapedGlyph>& ShapeWord(const Font& font, std::u16string_view 
 
 void KerningOf(const Font& font, double size, std::u16string_view text, std::span<int32_t> kerning) {
   constexpr int kFineSize = 2048, kIndexBits = 12;
-  constexpr char16_t kFractionSlash = 0x2044;  // fonts make the digits beside it small, which we do not
   WordFont& shaping = WordFontOf(font, kFineSize);
   const auto width = [&](std::u16string_view letters) {
     int32_t sum = 0;
@@ -243,10 +249,9 @@ void KerningOf(const Font& font, double size, std::u16string_view text, std::spa
     if (pair.letters != letters) {
       const int32_t one = width(text.substr(i, 1)), other = width(text.substr(i + 1, 1));
       const int32_t both = width(text.substr(i, 2));
-      // An accent takes no room, nor does the second half of a typewriter's "fi".
-      const bool areApart = both > std::max(one, other);
-      const bool areOfFraction = text[i] == kFractionSlash || text[i + 1] == kFractionSlash;
-      pair = {letters, areApart && !areOfFraction ? both - one - other : 0};
+      // Letters of a typewriter that its font joins have the room of one.
+      const bool areApart = IsKerned(text[i]) && IsKerned(text[i + 1]) && both > std::max(one, other);
+      pair = {letters, areApart ? both - one - other : 0};
     }
     if (pair.by != 0) kerning[i] = Round(pair.by * size / kFineSize);
   }
