@@ -258,7 +258,9 @@ void TParagraph::SetSectionID(int id) {
 TQXRTFSectionProps* TParagraph::StartNewSection(bool withUndo) {
   TQXRTFDataCollectionBase* document = Document();
   if (!document) return nullptr;
+  const TQXRTFSectionNumbering numbering = CurrentSection()->Layout().ownNumbering;
   TQXRTFSectionProps* section = document->AddSectionProps();
+  section->Layout().ownNumbering = numbering;  // pages are numbered on as before
   TParagraph* start = this;
   while (start->parent_ && !IsRow(start)) start = start->parent_;
   if (withUndo) document->UndoBufferSaveTo(start, qxuStoreSectionID, qxutAny);

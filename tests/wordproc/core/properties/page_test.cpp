@@ -77,6 +77,11 @@ TEST_F(Section, AFileNumbersItsPagesForItselfAndAHostThoseOfAll) {
   EXPECT_EQ(section.ShownNumbering(), qxPageNumberRomanUpperCase);
 }
 
+TEST(SectionOfADocument, NumbersItsPagesAsThoseBefore) {
+  const TestEngine test(LoadRtf(R"(\pgnlcrm a\par b)"));
+  EXPECT_EQ(test.Par(1).StartNewSection()->ShownNumbering(), qxPageNumberRomanLowerCase);
+}
+
 TEST_F(Section, HostsHearWhetherAnythingChanged) {
   IQXPageSize& host = *section.HostInterface();
   WordBool changed = 1;
