@@ -272,7 +272,7 @@ TEST(DocxReader, FormulasLookAsTheirRunsAndPropertiesSay) {
   }
   const TParagraph& fraction = Par(*document, 1);  // beside text
   const auto x = static_cast<int>(fraction.CharItem().find(u'x'));
-  EXPECT_EQ(LookAt(fraction, x).GetDef(attr::CharFontSize, 0), 1200 * 72 / 100);
+  EXPECT_EQ(LookAt(fraction, x).GetDef(attr::CharFontSize, 0), 850) << "72 %, in half points";
   EXPECT_EQ(fraction.AGetSaid(attr::SpaceAfter), 100);
 }
 

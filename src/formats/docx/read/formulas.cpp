@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "formats/docx/read/reading.h"
+#include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "wordproc/core/attributes/values.h"
 #include "wordproc/core/io/formula_field.h"
@@ -77,7 +78,9 @@ void Reading::TakeLookInFormula(const Tag& tag) {
   // It has the letters of Cambria, but as text its lines would be several times as high.
   if (props_.GetFontName(look_.GetDef(attr::CharFont, -1)) == u"Cambria Math") SetFont(look_, u"Cambria");
   look_.DecideStyles({afsSuper, afsSub, afsItalic}, level);
-  if (inFraction_ && !onItsOwnLine_) look_.Set(attr::CharFontSize, SizeOfLetters() * 72 / 100);
+  constexpr int kHalfPoint = 50;  // files have no finer sizes
+  if (inFraction_ && !onItsOwnLine_)
+    look_.Set(attr::CharFontSize, MulDiv(SizeOfLetters(), 72, 100 * kHalfPoint) * kHalfPoint);
 }
 
 void Reading::ReadFormula(const Tag& tag) {
