@@ -569,6 +569,13 @@ TEST(DocxWriter, RomanPageNumbersComeBack) {
   }
 }
 
+TEST(DocxWriter, FieldsFromRightToLeftKeepTheirLook) {
+  const std::string page =
+      "<w:fldSimple w:instr=\" PAGE \">" + R("1", "<w:b/><w:bCs/><w:rtl/>") + "</w:fldSimple>";
+  const auto again = LoadBytes(LoadDocx(P(page, "<w:bidi/>"))->AsANSIString(u"DOCX"), u"AUTO");
+  EXPECT_TRUE(LookAt(Par(*again), 0).StylesOn().Has(afsBold));
+}
+
 TEST(DocxWriter, TheDirectionOfRunsComesBack) {
   const auto read = LoadDocx(P(R("\u05D0 ", "<w:rtl/>") + R("FA") + R("2", "<w:rtl/>"), "<w:bidi/>"));
   for (const char16_t* format : {u"DOCX", u"RTF", u"QUORILE"}) {

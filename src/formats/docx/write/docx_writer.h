@@ -225,6 +225,7 @@ class TQXDOCXWriter : public TQXCustomTextWriter {
 
   // ---- Runs (runs.cpp)
   TQXCharAttr LookOf(uint32_t index) const;
+  TQXCharAttr FullLook(const TQXCharAttr& look) const;  // with what stands below it
   void OpenRun(const TQXCharAttr& look, std::u16string_view font = {});
   void WriteRunProps(const TQXCharAttr& look, std::u16string_view font = {});  // the font replaces the look's
   void WriteFonts(const TQXCharAttr& look, std::u16string_view font);

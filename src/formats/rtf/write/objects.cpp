@@ -341,6 +341,7 @@ void TQXRTFWriterEx::WriteInnerBlock(TQXRTFDataBlock& block) {
   const Restored state(state_, GroupState{});
   const Restored base(base_);
   const Restored sight(outOfSight_, false);
+  const Restored script(complexText_);
   flows_.emplace_back();
   SelectWholeBlock(block);
   WriteParagraphs();

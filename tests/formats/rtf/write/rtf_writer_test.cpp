@@ -106,6 +106,7 @@ TEST(RtfWriter, WritesTheWords) {
       {R"({\rtf1{\fonttbl{\f1\fcharset2 Symbol;}}\f1{\field{\*\fldinst SYMBOL 97 \\f "Symbol"}{\fldrslt}}})",
        R"(\fldinst{\f4 SYMBOL)"},
       {R"(\b a\u1488?)", R"(\b\rtlch\af0\afs22\ab\ai0\ltrch a)"},
+      {R"(\u1488?{\footnote n}\b a)", R"(\b\rtlch\af0\afs22\ab\ai0\ltrch a)"},
       {R"(\qxhzlinetw30)", R"({\sp{\sn dxHeightHR}{\sv 30}})"},
       {R"(\rtlpar a)", R"(\rtlpar\qr\plain)"},
       {R"(\brdrb\brdrs\qxbrdrlast a)", R"(\brdrb\brdrs\qxbrdrlast)"},
