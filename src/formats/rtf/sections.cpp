@@ -178,13 +178,16 @@ void Reading::MarkSection(TParagraph& paragraph) {
 
   // A section that only begins a column or changes their number on the same page is none for the document.
   const bool changesColumns = flow_.columns.count > 0 && flow_.columns.count != flow_.activeColumns;
-  const bool onlyColumns = !section_.hasHeaders &&
+  TQXRTFSectionProps* before = section_.previousId != 0 ? document_.GetSectionProps(section_.previousId)
+                                                        : reader_.load.currentSectionProps;
+  const TQXLayout* layout = SectionLayout();
+  const bool numbersOn = !layout || !before || layout->ownNumbering == before->Layout().ownNumbering;
+  const bool onlyColumns = !section_.hasHeaders && numbersOn &&
                            (section_.kind == kColumnBreak || (section_.kind == kNoBreak && changesColumns));
   if (onlyColumns) {
     document_.DeleteSectionProps(section_.id);
     section_.id = section_.previousId;
-    section_.props =
-        section_.id != 0 ? document_.GetSectionProps(section_.id) : reader_.load.currentSectionProps;
+    section_.props = before;
   } else if (section_.id != 0) {
     par.SetSectionID(section_.id);
     par.Include(paprNewSection);

@@ -46,10 +46,12 @@ TEST(RtfSections, ColumnsStandAtTheParagraphThatBeginsThem) {
   EXPECT_EQ(Par(*document, 1).AGet(attr::COLUMN_X), 720);
 }
 
-TEST(RtfSections, ColumnsWithAHeaderAreASection) {
+TEST(RtfSections, ColumnsWithAHeaderOrOtherPageNumbersAreASection) {
   auto document = LoadRtf(R"(a\sect\sectd\sbknone\cols2{\header h}\pard b)");
   EXPECT_TRUE(document->Find(qxIsHeader, qxraOnAllPages, {}, Par(*document, 1).SectionID()));
   EXPECT_TRUE(Par(*document, 1).Has(paprNewSection) && !Par(*document, 1).Has(paprNewPage));
+  document = LoadRtf(R"(\pgnlcrm a\sect\sectd\sbknone\cols2 b)");
+  EXPECT_EQ(Par(*document, 1).CurrentSection()->ShownNumbering(), qxPageNumberDefault);
 }
 
 TEST(RtfSections, PageBreaksBeginTheNextParagraph) {
