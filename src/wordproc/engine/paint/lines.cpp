@@ -228,7 +228,7 @@ void LinePainter::PaintNumber() {
   if (RightToLeft()) {
     x = endX_ + NumberRoom() - width;
   } else if (first_ < end_ && (alignment_ == kAlignedCentre || alignment_ == kAlignedRight)) {
-    x = CellAt(first_).x - NumberRoom();
+    x = std::ranges::min(cells_, {}, &Cell::x).x - NumberRoom();
   }
   HighlightNumber(state_, *par_, {x, line_.y, x + width, line_.y + line_.h});
   state_.marks.Number(*par_);
