@@ -2,20 +2,18 @@
 
 #include "platform/files/stream.h"
 #include "platform/text/code_pages.h"
+#include "saved.h"
 #include "support/painting.h"
-#include "support/pdf_readers.h"
-#include "support/rtf.h"
 #include "wordproc/core/cursor/cursor.h"
 #include "wordproc/core/document/headings.h"
-#include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/io/writer.h"
 #include "wordproc/core/paragraph/frame.h"
 #include "wordproc/core/paragraph/look.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/extra_data.h"
-#include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
 #include "wordproc/core/properties/section_props.h"
+#include "wordproc/core/properties/style_sheet.h"
 #include "wordproc/core/tables/saved_widths.h"
 #include "wordproc/core/textobjects/field_around_result.h"
 #include "wordproc/core/textobjects/object.h"
@@ -23,11 +21,6 @@
 
 namespace vexa {
 namespace {
-
-std::unique_ptr<TQXRTFDataCollectionBase> SavedAndLoaded(TQXRTFDataCollectionBase& document,
-                                                         std::u16string_view format = u"RTF") {
-  return LoadBytes(document.AsANSIString(format), format);
-}
 
 TEST(RtfWriter, WritesTheWords) {
   const struct {
@@ -295,24 +288,6 @@ TEST(RtfWriter, PaddingsOfARowStayItsOwn) {
   EXPECT_EQ(table.GetCell(0, 1)->AGet(attr::PaddingRight), std::nullopt);
 }
 
-TEST(RtfWriter, NumbersLookAsTheEndOfTheirParagraph) {
-  const std::string item = R"(\pard\intbl\ls1 {\b bold}{)";
-  const auto original = LoadRtf(
-      R"({\*\listtable{\list\listid7{\listlevel\levelnfc0{\leveltext\'02\'00.;}{\levelnumbers\'01;}}}})"
-      R"({\*\listoverridetable{\listoverride\listid7\ls1}}\trowd\cellx4000\cellx8000)" +
-      item + R"(\i\par})" + item + R"(\strike\cell})" + item + R"(\i\cell}\row)");
-  const auto again = SavedAndLoaded(*original);
-  const TParagraph* cell = again->FirstBodyPar()->GetCell(0, 0);
-  const auto expectEnd = [&](const TParagraph* par, WrtStyle look) {
-    ASSERT_TRUE(par && par->IsNumbered());
-    const TQXCharAttr& end = again->RTFProps()->Attributes().GetCharAttr(par->LoadedCharAttr());
-    EXPECT_EQ(end.StylesOn(), look);
-  };
-  expectEnd(cell, {afsItalic});
-  expectEnd(cell->ChildPar(), {afsStrikeOut});
-  expectEnd(cell->NextPar(), {afsItalic});
-}
-
 TEST(RtfWriter, TextHoldsAgainstItsStyle) {
   const auto original =
       LoadRtf(R"({\stylesheet{\s1\b\qc\brdrb\brdrs A;}{\s2 Unused;}}\s1\qc\brdrb\brdrs\b a\b0 b)");
@@ -379,22 +354,6 @@ TEST(RtfWriter, ALinkEndsWithTheTableThatItEndsIn) {
       if (!object && open > 0) linked += static_cast<char>(par->CharItem(pos));
     }
   EXPECT_EQ(linked, "ab");
-}
-
-TEST(RtfWriter, SectionsCountTheirPagesAnewInEachFormat) {
-  for (const bool asOption : {false, true}) {
-    const auto document = LoadRtf(R"(a\sect\sectd b)");
-    if (asOption)
-      document->SetFormatOptionsEx2(document->FormatOptionsEx2() |
-                                    TQXFormatOptionsEx2{qxfSectionsRestartPageNumbers});
-    else
-      document->Body()->LastPar()->CurrentSection()->SetSelect({qxsec_ResetPageNumber});
-    for (const std::u16string_view format : {u"RTF", u"DOCX"}) {
-      const auto copy = SavedAndLoaded(*document, format);
-      const TParagraph& second = *copy->Body()->LastPar();
-      EXPECT_TRUE(second.Has(paprPagenrRestart) || RestartsPageNumbers(*copy, second.SectionID()));
-    }
-  }
 }
 
 TEST(RtfWriter, TablesEndWhereTheirMarginsSay) {
@@ -530,111 +489,6 @@ TEST(RtfWriter, NormalIsStyleZeroUnlessItIsNamed) {
   EXPECT_EQ(SavedAndLoaded(*document)->FirstBodyPar()->ABaseStyleName(), u"Normal");
 }
 
-TEST(RtfWriter, NumbersAreListsOrText) {
-  const auto document = DocumentWithText(u"a\nb");
-  const int id = document->RTFProps()->NumberStyles().AddNumberStyle({.kind = qx_01, .textA = u")"});
-  for (TParagraph* par = document->FirstBodyPar(); par; par = par->Next()) par->SetNumbering(id, 0, false);
-  constexpr std::u16string_view kAsText = u"RTF-nonumstyles,";
-  EXPECT_EQ(document->AsANSIString(kAsText).find("\\ls"), std::string::npos);
-  EXPECT_EQ(PrintBody(*SavedAndLoaded(*document, kAsText)), "01)\ta|02)\tb");
-
-  const int none = document->RTFProps()->NumberStyles().AddNumberStyle({.kind = qx_none});
-  document->FirstBodyPar()->SetNumbering(none, 0, false);
-  EXPECT_EQ(PrintBody(*SavedAndLoaded(*document, kAsText)), "a|01)\tb");
-  document->FirstBodyPar()->SetNumbering(id, 0, false);
-
-  // Other programs count on until another list begins.
-  document->FirstBodyPar()->NextPar()->ASet(attr::NumberStart, 7);
-  const std::string lists = document->AsANSIString(u"RTF");
-  EXPECT_NE(lists.find("\\levelstartat7"), std::string::npos);
-  EXPECT_NE(lists.find("\\ls2\\ilvl0"), std::string::npos);
-  document->FirstBodyPar()->NextPar()->ADel(attr::NumberStart);
-
-  const auto copy = SavedAndLoaded(*document);
-  copy->Body()->RenumberText();
-  EXPECT_EQ(PrintBody(*copy), "a|b");
-  EXPECT_EQ(copy->FirstBodyPar()->NextPar()->GetNumberText().text, u"02)");
-
-  // A list that shows nothing has no tab either.
-  document->FirstBodyPar()->SetNumbering(none, 0, false);
-  const auto bare = SavedAndLoaded(*document);
-  bare->Body()->RenumberText();
-  EXPECT_EQ(bare->FirstBodyPar()->Number(), 0);
-}
-
-TEST(RtfWriter, ListsOfSeveralLevelsShowTheSameNumbersAgain) {
-  const auto document = DocumentWithText(u"a\nb\nc\nd\ne");
-  TQXRTFNumberStyleCollection& styles = document->RTFProps()->NumberStyles();
-  OutlineLevels levels{};
-  const int group = styles.NewOutlineGroup(true, levels, 360);
-  constexpr int kLevels[] = {1, 2, 2, 1, 2};
-  int item = 0;
-  for (TParagraph* par = document->FirstBodyPar(); par; par = par->NextPar(), ++item)
-    par->SetNumbering(styles.FindLevel(group, kLevels[item])->ID(), kLevels[item], false);
-  document->FirstBodyPar()->ASet(attr::NumberStart, 3);
-  document->FirstBodyPar()->NextPar()->NextPar()->ASet(attr::NumberStart, 5);
-
-  const auto copy = SavedAndLoaded(*document);
-  for (TQXRTFDataCollectionBase* each : {document.get(), copy.get()}) {
-    each->Body()->RenumberText();
-    std::u16string numbers;
-    for (const TParagraph* par = each->FirstBodyPar(); par; par = par->NextPar())
-      numbers += par->GetNumberText().text + u"|";
-    EXPECT_EQ(numbers, u"3.|3.1.|3.5.|4.|4.1.|");
-  }
-  // Other programs know the outer numbers only from the text of the level.
-  EXPECT_NE(document->AsANSIString(u"RTF").find(R"({\leveltext\'04\'00.\'01.;})"), std::string::npos);
-}
-
-TEST(RtfWriter, ANumberTextWithoutANumberIsAllThatItemsShow) {
-  const std::string text =
-      R"({\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'05Note:;}}\listid1})"
-      R"({\list{\listlevel\levelnfc0{\leveltext\'00;}}\listid2}})"
-      R"({\*\listoverridetable{\listoverride\listid1\ls1}{\listoverride\listid2\ls2}}\ls1 a\par\ls2 b)";
-  const auto numbers = [](TQXRTFDataCollectionBase& document) {
-    document.Body()->RenumberText();
-    std::string found;
-    for (const TParagraph* par = document.FirstBodyPar(); par; par = par->NextPar())
-      found += ToUtf8(par->GetNumberText().text) + '|';
-    return found;
-  };
-  const auto document = LoadRtf(text);
-  EXPECT_EQ(numbers(*document), "Note:||");
-  // Earlier versions of ours, and hosts, mean the number in front of it.
-  EXPECT_EQ(numbers(*LoadRtf(R"({\*\generator Quorile_5.20;})" + text)), "1Note:|1|");
-  const auto ofHost = DocumentWithText(u"a");
-  TQXRTFNumberingStyle& style = *ofHost->RTFProps()->NumberStyles().Add();
-  style.SetStyle(qx_1);
-  style.SetNumberText(u")");
-  ofHost->FirstBodyPar()->SetNumbering(style.ID(), 0, false);
-  for (const char16_t* format : {u"RTF", u"DOCX"}) {
-    EXPECT_EQ(numbers(*LoadBytes(document->AsANSIString(format), format)), "Note:||");
-    EXPECT_EQ(numbers(*LoadBytes(ofHost->AsANSIString(format), format)), "1)|");
-  }
-}
-
-TEST(RtfWriter, AParagraphStaysOutOfTheListOfItsStyle) {
-  const auto document =
-      LoadRtf(R"({\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}}\listid1}})"
-              R"({\*\listoverridetable{\listoverride\listid1\ls1}}{\stylesheet{\s1\ls1 L;}})"
-              R"(\pard\s1\ls1 a\par\pard\s1\ls0 b)");
-  const auto copy = SavedAndLoaded(*document);
-  EXPECT_TRUE(copy->FirstBodyPar()->IsNumbered());
-  EXPECT_FALSE(copy->FirstBodyPar()->NextPar()->IsNumbered());
-}
-
-TEST(RtfWriter, NumbersStayBoldWhereTheirListSaysSo) {
-  const auto document =
-      LoadRtf(R"({\*\listtable{\list{\listlevel\levelnfc0{\leveltext\'02\'00.;}\b\i0}\listid1}})"
-              R"({\*\listoverridetable{\listoverride\listid1\ls1}}\pard\ls1 a)");
-  const auto copy = SavedAndLoaded(*document);
-  TQXCharAttr look;
-  copy->FirstBodyPar()->GetNumberText().style->AGetCharProps(look);
-  EXPECT_TRUE(look.StylesOn().Has(afsBold));
-  EXPECT_TRUE(look.StyleMask().Has(afsItalic));
-  EXPECT_FALSE(look.StylesOn().Has(afsItalic));
-}
-
 TEST(RtfWriter, NamesAreEscaped) {
   const auto document = DocumentWithText(u"a");
   document->FirstBodyPar()->ASetFontName(u"\u5B8B\u4F53");
@@ -650,103 +504,6 @@ TEST(RtfWriter, NamesAreEscaped) {
   EXPECT_EQ(copy->RTFVariables()->GetString(u"project"), u"}\u00E9\r\n");
 }
 
-// Other programs know a first page and all pages behind it.
-TEST(RtfWriter, ATitlePageShowsWhatAllPagesDo) {
-  auto document = LoadRtf("a");
-  document->Get(qxIsHeader, qxraOnFirstPage, {})->FirstPar()->SetText(u"title");
-  document->Get(qxIsHeader, qxraNotOnFirstPage, {})->FirstPar()->SetText(u"rest");
-  document->Get(qxIsFooter, qxraOnAllPages, {})->FirstPar()->SetText(u"foot");
-  const std::string saved = document->AsANSIString(u"RTF");
-  for (const char* group : {"{\\headerf{", "{\\header{", "{\\footerf{", "{\\footer{"})
-    EXPECT_NE(saved.find(group), std::string::npos) << group;
-}
-
-// As in a document of joined texts, where also the first section is one of its own.
-TEST(RtfWriter, SectionsWithAHeaderAlsoShowTheDocumentsFooter) {
-  const auto pages = [](TQXRTFDataCollectionBase& document) {
-    TQXRTFEnginePaint engine;
-    engine.SetRTFDataOrProps(&document, nullptr);
-    engine.SetDisplayedText(document.Body());
-    engine.ReformatAll();
-    return test::PdfText(PaintedPdf(engine));
-  };
-  const std::pair<TQXPagePropertyKind, TQXPagePropertyRange> ofSection[] = {{qxIsHeader, qxraOnFirstPage},
-                                                                            {qxIsHeader, qxraOnAllPages},
-                                                                            {qxIsFooter, qxraOnFirstPage},
-                                                                            {qxIsFooter, qxraOnEvenPages},
-                                                                            {qxIsFooter, qxraOnAllPages}};
-  for (const auto& [kind, range] : ofSection)
-    for (const int start : {0, 1}) {
-      const auto document = LoadRtf(R"({\footer all}a\par\page b\par\page c)");
-      TParagraph& par = *document->FirstBodyPar()->Sibling(start);
-      par.SetSectionID(document->AddSectionProps()->SectionID());
-      par.Include(paprNewSection);
-      document->Append(kind, range, u"", par.SectionID())->FirstPar()->SetText(u"own");
-      const std::string shown = pages(*document);
-      EXPECT_NE(shown.find("own"), std::string::npos);
-      EXPECT_EQ(pages(*SavedAndLoaded(*document)), shown) << kind << ' ' << range << ' ' << start;
-    }
-}
-
-TEST(RtfWriter, OtherProgramsShowAHeaderOnLeftPagesToo) {
-  const auto document = LoadRtf(R"(\facingp{\header all}{\footerl left}{\footerr right}a)");
-  EXPECT_NE(document->AsANSIString(u"RTF").find("{\\headerl{"), std::string::npos);
-  const auto copy = SavedAndLoaded(*document);
-  EXPECT_TRUE(copy->Find(qxIsHeader, qxraOnAllPages) && copy->Find(qxIsFooter, qxraOnEvenPages));
-  EXPECT_FALSE(copy->Find(qxIsHeader, qxraOnEvenPages));
-
-  const auto letter = LoadRtf(R"({\header all}a)");
-  letter->Get(qxIsFooter, qxraOnLastPage, {})->FirstPar()->SetText(u"last");
-  EXPECT_NE(letter->AsANSIString(u"RTF").find("{\\headerl{"), std::string::npos);
-  EXPECT_TRUE(SavedAndLoaded(*letter)->Find(qxIsHeader, qxraOnAllPages));
-}
-
-TEST(RtfWriter, AClearTitlePageStaysClear) {
-  const auto document = LoadRtf(R"(\titlepg{\header all}{\footerf foot}a)");
-  ASSERT_TRUE(document->Find(qxIsHeader, qxraOnFirstPage));
-  const std::string saved = document->AsANSIString(u"RTF");
-  EXPECT_EQ(saved.find("{\\headerf"), std::string::npos);
-  EXPECT_NE(saved.find("{\\footerf"), std::string::npos);
-  EXPECT_TRUE(SavedAndLoaded(*document)->Find(qxIsHeader, qxraOnFirstPage));
-}
-
-TEST(RtfWriter, ALaterTitlePageKeepsTheTextThatItInherits) {
-  const auto copy = SavedAndLoaded(
-      *LoadRtf(R"(\titlepg{\header all}{\headerf first}a\sect\sectd\titlepg{\header next}{\footerf foot}b)"));
-  const int section = copy->SectionProperty(0)->SectionID();
-  EXPECT_TRUE(copy->Find(qxIsFooter, qxraOnFirstPage, {}, section));
-  EXPECT_FALSE(copy->Find(qxIsHeader, qxraOnFirstPage, {}, section));
-}
-
-TEST(RtfWriter, OtherProgramsShowAHeaderThatLeavesOutTheLastPage) {
-  for (const TQXPagePropertyRange range : {qxraNotOnLastPage, qxraNotOnFirstAndLastPages}) {
-    const auto document = LoadRtf(R"({\footer foot}a)");
-    document->Get(qxIsHeader, range, {})->FirstPar()->SetText(u"head");
-    EXPECT_NE(document->AsANSIString(u"RTF").find("\\qxhfagain1{\\header{"), std::string::npos) << range;
-    const auto copy = SavedAndLoaded(*document);
-    EXPECT_TRUE(copy->Find(qxIsHeader, range));
-    EXPECT_FALSE(copy->Find(qxIsHeader, qxraOnAllPages));
-    EXPECT_TRUE(copy->Find(qxIsFooter, qxraOnAllPages));
-  }
-}
-
-// As in joined letters, where the other pages must not show the header of the letter before.
-TEST(RtfWriter, ALaterSectionsHeaderStaysOffItsFirstPageInOtherProgramsToo) {
-  const auto document = LoadRtf(R"({\header one}a\sect\sectd b)");
-  const int section = document->SectionProperty(0)->SectionID();
-  document->Append(qxIsHeader, qxraNotOnFirstPage, {}, section)->FirstPar()->SetText(u"continued");
-  document->Append(qxIsHeader, qxraOnAllPages, {}, section)->FirstPar();
-  for (const std::u16string_view format : {u"RTF", u"DOCX"}) {
-    const auto copy = SavedAndLoaded(*document, format);
-    const int id = copy->SectionProperty(0)->SectionID();
-    const TQXRTFDataBlock *first = copy->Find(qxIsHeader, qxraOnFirstPage, u"*", id),
-                          *later = copy->Find(qxIsHeader, qxraOnAllPages, u"*", id);
-    ASSERT_TRUE(first && later);
-    EXPECT_TRUE(first->Empty());
-    EXPECT_EQ(later->_FirstPar()->Text(), u"continued");
-  }
-}
-
 // Other programs join paragraphs with equal lines.
 TEST(RtfWriter, EachParagraphOfAFormKeepsItsLine) {
   const auto document = LoadRtf(R"(\brdrb\brdrs\brdrw15 a\par b\par c)");
@@ -758,27 +515,6 @@ TEST(RtfWriter, EachParagraphOfAFormKeepsItsLine) {
   const auto copy = SavedAndLoaded(*document);
   EXPECT_EQ(copy->FirstBodyPar()->NextPar()->AGet(attr::BorderWidthB),
             document->FirstBodyPar()->AGet(attr::BorderWidthB));
-}
-
-TEST(RtfWriter, ATitlePageWithAFooterOfItsOwnKeepsTheHeaderOfRightPages) {
-  const auto document = LoadRtf(R"(\facingp{\headerr right}{\headerl left}a)");
-  document->Get(qxIsFooter, qxraOnFirstPage, {})->FirstPar()->SetText(u"first");
-  const auto copy = SavedAndLoaded(*document);
-  const TQXRTFDataBlock* header = copy->Find(qxIsHeader, qxraOnFirstPage);
-  ASSERT_TRUE(header);
-  EXPECT_EQ(header->_FirstPar()->CharItem(), u"right");
-}
-
-TEST(RtfWriter, AHeaderForLaterPagesStaysOffTheFirstBesideATextForTheLast) {
-  const auto document = LoadRtf("a");
-  document->Get(qxIsHeader, qxraNotOnFirstPage, {})->FirstPar()->SetText(u"rest");
-  document->Get(qxIsFooter, qxraOnLastPage, {})->FirstPar()->SetText(u"last");
-  document->Get(qxIsFooter, qxraOnAllPages, {})->FirstPar()->SetText(u"foot");
-  const auto copy = SavedAndLoaded(*document);
-  EXPECT_TRUE(copy->Find(qxIsHeader, qxraNotOnFirstPage));
-  EXPECT_FALSE(copy->Find(qxIsHeader, qxraOnAllPages));
-  EXPECT_TRUE(copy->Find(qxIsFooter, qxraOnAllPages));
-  EXPECT_FALSE(copy->Find(qxIsFooter, qxraOnFirstPage));  // on a single page, it would hide the last one
 }
 
 TEST(RtfWriter, APictureComesBackOnceInEveryMode) {
@@ -884,17 +620,6 @@ TEST(RtfWriter, LeavesNoColoursToTheNextText) {
   EXPECT_GT(props.ColorTableCount(), 17);  // with the mixed one
   document->Clear();
   EXPECT_EQ(props.ColorTableCount(), 16);
-}
-
-TEST(RtfWriter, ListsOfAHostHangInOtherPrograms) {
-  const auto document = DocumentWithText(u"a");
-  document->FirstBodyPar()->ASet(attr::NumberStyle, qx_1);
-  const std::string saved = document->AsANSIString(u"RTF");
-  EXPECT_NE(saved.find(R"(\levelnfc0\fi-360\li360)"), saved.npos) << saved;
-  const auto loaded = LoadBytes(saved, u"RTF");
-  const TQXRTFNumberingStyle& list = *loaded->FirstBodyPar()->GetNumberStyleEx().element;
-  EXPECT_EQ(list.Indent(), 360);
-  EXPECT_FALSE(list.TextStyle().AHasAttrib(attr::IndentLeft));
 }
 
 }  // namespace
