@@ -199,9 +199,7 @@ void TQXFontCacheObject::Kern(std::u16string_view text, std::span<int32_t> width
   }
   std::vector<int32_t> kerning(text.size());
   KerningOf(*outlines_, size_.wide * kFinePixel, text, kerning);
-  for (size_t i = 0; i + 1 < text.size(); ++i)
-    // The blanks of a missing font are narrow already.
-    if (!standsIn_ || (text[i] != u' ' && text[i + 1] != u' ')) widths[i] += kerning[i];
+  for (size_t i = 0; i < text.size(); ++i) widths[i] += kerning[i];
 }
 
 TQXFontCacheObject::Reach TQXFontCacheObject::JoinedWidths(std::u16string_view word, int32_t* widths) const {

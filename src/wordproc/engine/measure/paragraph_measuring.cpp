@@ -336,10 +336,11 @@ class ParagraphMeasurer {
     }
     if (font.StandsIn()) font.FitWords(shown, widths);
     if (!request.isKerned) return widths;
-    // Blanks and signs can stand on the other side of a Latin word.
-    if (par_.Has(paprRightToLeft))
-      std::ranges::replace_if(
-          shown, [](char16_t c) { return c < u'0'; }, u'\0');
+    // From right to left, blanks and signs can stand on the other side of a Latin word. The blanks of a font
+    // that is missing are narrow already.
+    const char16_t firstKerned = par_.Has(paprRightToLeft) ? u'0' : font.StandsIn() ? u'!' : u'\0';
+    std::ranges::replace_if(
+        shown, [&](char16_t c) { return c < firstKerned; }, u'\0');
     font.Kern(shown, widths);
     return widths;
   }
