@@ -126,6 +126,7 @@ enum class ParWord : uint8_t {
   Keep,           // the attribute
   Flag,           // the bit of ParFlags
   NoSpaceWithinStyle,
+  WebSpace,
   RightToLeft,  // 1 or 0
   Outline,
   NoWrap,

@@ -254,6 +254,7 @@ class Reading : private FieldOutput {
   void AlignInCells(TableLevel& level) const;
   void PlaceShape(TQXTextObj& object, const Shape& shape);
   void ApplyObjectFlags(TQXTextObj& object) const;
+  void DrawLine(Shape& shape);
   void EndShape();
   void ShareLinkedTexts();
 
