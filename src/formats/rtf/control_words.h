@@ -188,6 +188,7 @@ enum class TableWord : uint8_t {
   RowDefaults,
   Left,
   CellEdge,
+  Place,
   Gap,
   Align,  // 0 left, 1 centred, 2 right
   Height,
