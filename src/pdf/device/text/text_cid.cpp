@@ -19,8 +19,7 @@ bool TQXTextCall::ShowKnownAscii(size_t from, size_t to) {
   TQXShownCodes shown{.codes = room.codes, .widths = room.widths, .size = 2, .isCID = true, .blank = -1};
   if (const size_t blank = part.find(u' '); blank != part.npos) shown.blank = shown.Code(blank);
   if (!advances.empty()) shown.advances = advances.subspan(from, part.size());
-  if (options & kTextKerned) Kern(shown, part);
-  Show(shown);
+  Show(shown, part);
   return true;
 }
 
@@ -66,8 +65,7 @@ void TQXTextCall::ShowCID(size_t from, size_t to) {
   if (room.codes.empty()) return;
   TQXShownCodes shown{.codes = room.codes, .widths = room.widths, .size = 2, .isCID = true, .blank = blank};
   if (!advances.empty()) shown.advances = room.advances;
-  if (options & kTextKerned) Kern(shown, part);
-  Show(shown);
+  Show(shown, part);
 }
 
 }  // namespace vexa
