@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "wordproc/core/paragraph/paragraph.h"
+#include "wordproc/core/properties/section_props.h"
 
 namespace vexa::layout {
 namespace {
