@@ -15,9 +15,11 @@ namespace {
 // Objects of one kind that are kept for the next one who asks.
 constexpr size_t kKeptObjects = 64;
 
+constexpr int32_t kMM100PerInch = 2540;
+
 TQXSize PixelsOf(int32_t widthMM100, int32_t heightMM100) {
-  return {std::max(1, MulDiv(widthMM100, kReferenceDotsPerInch, 2540)),
-          std::max(1, MulDiv(heightMM100, kReferenceDotsPerInch, 2540))};
+  return {std::max(1, MulDiv(widthMM100, kReferenceDotsPerInch, kMM100PerInch)),
+          std::max(1, MulDiv(heightMM100, kReferenceDotsPerInch, kMM100PerInch))};
 }
 
 constexpr TQXPoint kDotsPerInch{kReferenceDotsPerInch, kReferenceDotsPerInch};
@@ -27,6 +29,14 @@ constexpr TQXPoint kDotsPerInch{kReferenceDotsPerInch, kReferenceDotsPerInch};
 RecordingContext::RecordingContext(int32_t widthMM100, int32_t heightMM100)
     : DeviceContext(PixelsOf(widthMM100, heightMM100), kDotsPerInch) {
   recorder_.Start(widthMM100, heightMM100);
+}
+
+RecordingContext::RecordingContext(TQXSize size, int32_t unitsPerInch)
+    : RecordingContext(MulDiv(size.cx, kMM100PerInch, unitsPerInch),
+                       MulDiv(size.cy, kMM100PerInch, unitsPerInch)) {
+  SetMapMode(MapMode::Anisotropic);
+  SetWindowExtent({unitsPerInch, unitsPerInch});
+  SetViewportExtent({kReferenceDotsPerInch, kReferenceDotsPerInch});
 }
 
 void RecordingContext::Restart(int32_t widthMM100, int32_t heightMM100) {

@@ -18,6 +18,7 @@ namespace vexa {
 class RecordingContext : public DeviceContext {
  public:
   RecordingContext(int32_t widthMM100, int32_t heightMM100);
+  RecordingContext(TQXSize size, int32_t unitsPerInch);  // is drawn on in these units, too
   void Restart(int32_t widthMM100, int32_t heightMM100);
   // The file; it stays until Restart. What is drawn afterwards raises an Error.
   std::span<const uint8_t> Finish();

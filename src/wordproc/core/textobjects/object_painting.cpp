@@ -56,11 +56,7 @@ void TQXObject::PaintToMetafile(TQXTextObj* textObj) {
   const int width = QXMulDiv(textObj ? textObj->Width() : widthTw_, kResolution, kTwipsPerInch);
   const int height = QXMulDiv(textObj ? textObj->Height() : heightTw_, kResolution, kTwipsPerInch);
   constexpr int kMargin = 15;  // lines on the right and bottom edge are not cut
-  RecordingContext recording(MulDiv(width + kMargin, kMM100PerInch, kResolution),
-                             MulDiv(height + kMargin, kMM100PerInch, kResolution));
-  recording.SetMapMode(MapMode::Anisotropic);
-  recording.SetWindowExtent({kResolution, kResolution});
-  recording.SetViewportExtent({kReferenceDotsPerInch, kReferenceDotsPerInch});
+  RecordingContext recording({width + kMargin, height + kMargin}, kResolution);
   TCanvas canvas(recording);
   canvas.Font().SetPixelsPerInch(kResolution);
   PaintEx(canvas, {0, 0, width, height}, textObj, {qxInMakeGraphic}, kResolution, kResolution, nullptr);
