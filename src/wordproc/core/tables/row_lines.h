@@ -11,9 +11,11 @@
 namespace vexa {
 
 class TParagraph;
+struct TBorder;
 
-// The width of the line at one side of a cell, in twips; 0 for none.
-int32_t LineWidthOf(const TParagraph& cell, TOneBorderType side);
+// How much room the line at one side of a paragraph or cell takes, in twips; 0 for none.
+int32_t LineWidthOf(const TParagraph& par, TOneBorderType side);
+int32_t LineWidthOf(const TParagraph& par, const TBorder& border, TOneBorderType side);
 // Of the widest line along a side of the row, with thin ones.
 int32_t WidestLineOf(const TParagraph& row, TOneBorderType side);
 

@@ -30,6 +30,7 @@ enum TQXTextObjType : uint8_t {
   qxobjCondition,
 };
 using TQXTextObjTypes = Set<TQXTextObjType>;
+constexpr TQXTextObjTypes kFieldTypes{qxobjTextObject, qxobjReference};  // those that are worked out
 constexpr TQXTextObjTypes kAllTextObjTypes = TQXTextObjTypes::FromBits((1u << (qxobjCondition + 1)) - 1);
 
 enum TQXTextObjMode : uint8_t {
