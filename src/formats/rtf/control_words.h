@@ -123,8 +123,9 @@ enum class ParWord : uint8_t {
   LineMultiple,
   Align,          // the alignment
   VerticalAlign,  // the alignment
-  Keep,           // the attribute
-  Flag,           // the bit of ParFlags
+  VerticalAlignInCell,
+  Keep,  // the attribute
+  Flag,  // the bit of ParFlags
   NoSpaceWithinStyle,
   WebSpace,
   RightToLeft,  // 1 or 0
