@@ -23,7 +23,7 @@ std::optional<int> TypeOfLine(const Tag& tag) {
   return QXDOCXLineOf(tag.Word());
 }
 
-std::optional<TOneBorderType> SideOf(TQXDOCXItemType kind) {
+std::optional<TOneBorderType> BorderSideOf(TQXDOCXItemType kind) {
   if (kind == qxdocx_insideV) return BlInsideV;
   if (kind == qxdocx_insideH) return BlInsideH;
   const QXDOCXSide* outer = QXDOCXSideOf(kind);
@@ -80,7 +80,7 @@ void Reading::ReadBorders(const Tag& parent, TQXTextStyle& target) {
   // The first paragraph of a cell of ours is the cell, whose lines and padding are others.
   const bool ofText = parent.kind == qxdocx_pBdr && !(origin_.StatesTablesAsTheyAre() && &target == at_.cell);
   xml_->ForChildren(parent, [&](const Tag& tag) {
-    const std::optional<TOneBorderType> side = SideOf(tag.kind);
+    const std::optional<TOneBorderType> side = BorderSideOf(tag.kind);
     const std::string_view line = tag.Word();
     if (!side) return;
     const QXBorderCodes codes = QXBorderCodesOf(*side);

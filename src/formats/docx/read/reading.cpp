@@ -70,6 +70,7 @@ void Reading::Run() {
   ReadNotes(endnotes, endnotes_);
   if (footnotes_.size() > notesOfText) ReadNotes(parts[qxdocx_FootnoteXML], footnotes_);
   PlaceAlignedDrawings();
+  PlaceTablesFromPaper();
   if (!OnlyBody() && reader_.ReadsPageFormats()) KeepSizesOfCutPictures(*reader_.RTFData());
 
   if (!reader_.load.bodyOnly) document_.state.language = mainLanguage_.Tag();

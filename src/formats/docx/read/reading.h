@@ -174,6 +174,8 @@ class Reading : private FieldOutput {
 
   // ---- Tables (tables.cpp)
   void ReadTable(const Tag& tag);
+  void ReadPlaceOfTable(const Tag& tag, TableInMaking& making, TQXTextStyle& table);
+  void PlaceTablesFromPaper();
   void ReadTableProperties(const Tag& parent, TableInMaking& making, TQXTextStyle& table);
   void ReadRow(const Tag& tag);
   bool ReadRowProperties(const Tag& parent, TQXTextStyle& row);  // false for a deleted row
