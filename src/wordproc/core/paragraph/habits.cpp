@@ -73,8 +73,8 @@ void SetWebSpacesOfText(TParagraph* first) {
   int above = 0;
   for (TParagraph* par = first; par; par = par->Next()) {
     const int sides = par->AGetDef(kWebSpaces, 0);
-    par->ADel(kWebSpaces);
-    SetWebSpaces(*par, sides, above);
+    if (sides != 0) par->ADel(kWebSpaces);
+    if (sides != 0 || above != 0) SetWebSpaces(*par, sides, above);
     above = sides;
   }
 }
