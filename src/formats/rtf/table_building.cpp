@@ -176,7 +176,7 @@ void Reading::OpenRow(TableLevel& level) {
   level.row = reader_.NewChildParagraph();
   MakeContainer(*level.row, qxIsTableRow);
   if (!rtfOpt_.ignoreTableWidth) SetTableWidth(*level.table, definition);
-  if (definition.left != 0) level.table->ASet(attr::BoxMarginLeft, definition.left);
+  if (const int left = definition.LeftOfTable()) level.table->ASet(attr::BoxMarginLeft, left);
   definition.allWidth = 0;
 }
 
@@ -187,7 +187,8 @@ bool Reading::StartsNewTable(const TParagraph& table, const RowDefinition& row) 
     return std::abs(value - table.AGetDef(code, missing)) > kSameTableTolerance;
   };
   const int width = row.width != 0 ? row.width : row.allWidth;
-  return (width != 0 && differs(width, attr::BoxWidth, width)) || differs(row.left, attr::BoxMarginLeft, 0) ||
+  return (width != 0 && differs(width, attr::BoxWidth, width)) ||
+         differs(row.LeftOfTable(), attr::BoxMarginLeft, 0) ||
          (row.widthFiftieths != 0 &&
           differs(2 * row.widthFiftieths, attr::BoxWidth_PC,
                   row.flags.Has(kAutoFitRow) ? 2 * row.widthFiftieths : kWholeWidthPC));
@@ -263,7 +264,7 @@ void Reading::EndRow(TableLevel& level) {
     if (origin_.SharesPaddingsInRows()) ShareRowPaddings(*row);
 
     if (definition.align != 0) table.ASet(attr::Box_Align, BoxAligned(definition.align));
-    if (definition.left != 0) table.ASet(attr::BoxMarginLeft, definition.left);
+    if (const int left = definition.LeftOfTable()) table.ASet(attr::BoxMarginLeft, left);
     if (!row->PrevPar() || table.AGetDef(attr::BoxWidth, 0) < definition.allWidth)
       SetTableWidth(table, definition);
     par_ = &table;
