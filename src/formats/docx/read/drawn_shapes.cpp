@@ -18,6 +18,7 @@
 #include "formats/docx/read/reading.h"
 #include "platform/runtime/numbers.h"
 #include "wordproc/core/io/number_format.h"
+#include "wordproc/core/textobjects/object.h"
 
 namespace vexa::docx {
 namespace {

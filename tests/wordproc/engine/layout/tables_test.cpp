@@ -9,7 +9,10 @@ namespace vexa {
 namespace {
 
 std::vector<int> TopsOfTexts(SmallPages& pages) {
-  const std::vector<int> tops = TopsOfTexts(pages);
+  pages.Layout();
+  std::vector<int> tops;
+  for (const TQXVirtPageImageLineRef& line : pages.Page().Lines())
+    if (line.h > 0 && !(line.lineflags & lineflag::Box)) tops.push_back(line.y);
   return tops;
 }
 
