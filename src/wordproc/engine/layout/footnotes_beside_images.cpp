@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "wordproc/core/basics/scaling.h"
 #include "wordproc/core/pages/footnote_space.h"
 #include "wordproc/engine/layout/footnotes.h"
 
@@ -97,7 +98,7 @@ void PlaceNote(const TQXVirtPage& page, Frame& note, int bottom) {
 
 void KeepFootnotesOffImages(TQXVirtPage& page) {
   const int before = page.FootnoteRoom();
-  int y = MulDiv(page.Twips().height - page.Twips().bottom, page.YPixelsPerInch(), kTwipsPerInch);
+  int y = QXMulDiv(page.Twips().height - page.Twips().bottom, page.YPixelsPerInch(), kTwipsPerInch);
   Frame* topmost = nullptr;
   for (int index = page.RTFDataCount(); index-- > 0;) {
     Frame& note = *page.GetRTFData(index);
