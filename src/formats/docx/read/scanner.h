@@ -78,6 +78,11 @@ class TQXDOCXReadState {
       return std::nullopt;
     });
   }
+  // Likewise, at any depth within this element.
+  template <class Test>
+  std::optional<TQXDOCXHTMLTag> FindWithin(const TQXDOCXHTMLTag& element, const Test& accepts) {
+    return LookAhead([&] { return Search(element, accepts); });
+  }
   // Reads on, and returns to this place. Only in there a visitor may return false, which ends its walk.
   template <class Look>
   auto LookAhead(Look look) {
@@ -100,6 +105,15 @@ class TQXDOCXReadState {
   };
 
   bool NextChild(int parentDepth, TQXDOCXHTMLTag& child);
+  template <class Test>
+  std::optional<TQXDOCXHTMLTag> Search(const TQXDOCXHTMLTag& parent, const Test& accepts) {
+    std::optional<TQXDOCXHTMLTag> found;
+    ForChildren(parent, [&](const TQXDOCXHTMLTag& tag) {
+      found = accepts(tag) ? tag : Search(tag, accepts);
+      return !found;
+    });
+    return found;
+  }
   void SkipPast(std::string_view end);
   void SkipMarkup();
   size_t EndOfTag() const;
