@@ -225,6 +225,9 @@ struct AlignedDrawing {
 
 struct UnitBox {
   double x = 0, y = 0, width = 0, height = 0;
+  // A point in shares of the box, from 0 to 1. It may lie outside, but not far.
+  PointF ShareAt(PointF point) const;
+  Matrix FromShares() const;
 };
 
 // What the parts of a group count in: a box in these units, and the same in twips of the whole drawing.
