@@ -314,6 +314,7 @@ class Reading : private FieldOutput {
   WebSpaces defaultWebSpaces_;
   std::unordered_map<const TQXTextStyle*, ScriptLooks> scriptLooksOfStyle_;
   ScriptLooks defaultScriptLooks_;
+  std::optional<int> fontOfNumbers_;  // where it is not that of the text
   std::unordered_map<int, ListDefinition> listDefinitions_;
   std::unordered_map<int, ListInstance> listInstances_;
   bool evenAndOddHeaders_ = false, mirrorsMargins_ = false, bindsAtTop_ = false;
