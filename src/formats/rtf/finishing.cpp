@@ -148,7 +148,7 @@ void Reading::Finish() {
   if (section_.starts) document_.DeleteSectionProps(section_.id);
   HandDownTitleTexts();
   KeepLaterTextsOffTitlePage();
-  if (reader_.ReadsPageFormats()) KeepSizesOfCutPictures(body);
+  if (reader_.ReadsPageFormats()) KeepSizesOfWhatIsCutOff(body);
 }
 
 void Reading::FinishFlow() {

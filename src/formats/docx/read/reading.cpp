@@ -71,7 +71,7 @@ void Reading::Run() {
   if (footnotes_.size() > notesOfText) ReadNotes(parts[qxdocx_FootnoteXML], footnotes_);
   PlaceAlignedDrawings();
   PlaceTablesFromPaper();
-  if (!OnlyBody() && reader_.ReadsPageFormats()) KeepSizesOfCutPictures(*reader_.RTFData());
+  if (!OnlyBody() && reader_.ReadsPageFormats()) KeepSizesOfWhatIsCutOff(*reader_.RTFData());
 
   if (!reader_.load.bodyOnly) document_.state.language = mainLanguage_.Tag();
   if (LoadsVariables()) package_.ReadProperties(*document_.RTFVariables());

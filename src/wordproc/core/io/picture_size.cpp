@@ -26,6 +26,16 @@ int RoomInLine(const TParagraph& par, const TextColumns& columns) {
   return widest - begin - std::max(indents.right.value_or(0), 0);
 }
 
+// Whether the paper cuts off columns of fixed width.
+bool IsCutOff(const TParagraph& table) {
+  const TParagraph* row = table.ChildPar();
+  const TParagraph* cell = row ? row->ChildPar() : nullptr;
+  if (!cell || !(cell->AGetDef(attr::ParFlags, 0) & kFixedWidth)) return false;
+  const TQXRTFSectionProps& page = *table.Document()->GetPageProps(&table);
+  return page.LeftMargin() + table.AGetDef(attr::BoxMarginLeft, 0) + row->AGetAllColWidth() >
+         page.PageWidth();
+}
+
 }  // namespace
 
 TQXSize SavedSizeOf(TQXCustomTextWriter& writer, const TQXTextObj& picture) {
@@ -55,10 +65,11 @@ TQXSize SavedSizeOf(TQXCustomTextWriter& writer, const TQXTextObj& picture) {
   return {room, MulDiv(size.cy, room, size.cx)};
 }
 
-void KeepSizesOfCutPictures(const TQXRTFDataBlock& body) {
+void KeepSizesOfWhatIsCutOff(const TQXRTFDataBlock& body) {
   TextColumns columns;
   for (TParagraph* par = body._FirstPar(); par; par = par->NextPar()) {
     if (par->AHasAttrib(attr::COLUMNS)) columns = ColumnsFrom(*par, columns);
+    if (IsCutOff(*par)) par->ASet(attr::BoxOverflow, kOverflowsPaper);
     if (!par->HasObjects({qxobjImage}) || !IsOfWordProcessor(*par)) continue;
     const int room = RoomInLine(*par, columns);
     for (int pos = 0; pos < par->CharCount(); ++pos)

@@ -10,7 +10,8 @@ namespace vexa {
 // programs cut it off at the edge of the cell or paper.
 TQXSize SavedSizeOf(TQXCustomTextWriter& writer, const TQXTextObj& picture);
 // A picture that the next column or the edge of the paper has cut off in its own file keeps its size, and is
-// cut off here. All others are made to fit, wherever their text goes.
-void KeepSizesOfCutPictures(const TQXRTFDataBlock& body);
+// cut off here. So is a table with columns of fixed width by the edge of the paper. All others are made to
+// fit, wherever their text goes.
+void KeepSizesOfWhatIsCutOff(const TQXRTFDataBlock& body);
 
 }  // namespace vexa

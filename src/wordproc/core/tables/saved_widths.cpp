@@ -39,7 +39,8 @@ Room RoomFor(const TParagraph& row) {
   const bool inBox = table && row.RTFData() && row.RTFData()->Kind() == qxIsOwnerSelected;
   if (const int width = inBox ? table->CellWidthTwips() : 0; width > 0) return {width, width};
   const TQXRTFSectionProps& page = *row.Document()->GetPageProps(&row);
-  return {page.TextAreaWidth(), page.PageWidth() - page.LeftMargin()};
+  const bool overflows = table && table->AGetDef(attr::BoxOverflow, 0) != 0;
+  return {page.TextAreaWidth(), overflows ? kFarthestEdge : page.PageWidth() - page.LeftMargin()};
 }
 
 // A cell that is merged with the one before it may have its width from there.

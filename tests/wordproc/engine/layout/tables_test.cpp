@@ -505,6 +505,10 @@ TEST(Tables, ShareOutTheirWidth) {
       {"centred", {{attr::BoxWidth, 1440}, {attr::Box_Align, 0x08}}, {}, {360, 560, 760, 960}},
       {"at the right", {{attr::BoxWidth, 1440}, {attr::Box_Align, 0x10}}, {}, {660, 860, 1060, 1260}},
       {"within the text rather than beyond the paper", {{attr::BoxWidth, 9000}}, {}, {60, 460, 860, 1260}},
+      {"but for one that its own paper has cut off",
+       {{attr::BoxWidth, 9000}, {attr::BoxOverflow, kOverflowsPaper}},
+       {},
+       {60, 1310, 2560, 3810}},
       {"and lose none", {{attr::BoxWidth, 1440}}, {{attr::COLWIDTH, 2000}}, {60, 465, 563, 660}},
   };
   for (const auto& test : cases) {
