@@ -185,6 +185,7 @@ constexpr std::string_view QXDOCXTableOrigins[] = {"", "text", "margin", "page"}
 constexpr std::string_view QXDOCXAlignments[] = {"left", "center", "right", "both"};
 constexpr std::string_view QXDOCXInsetNames[] = {"lIns", "tIns", "rIns", "bIns"};  // as kBoxInsets
 constexpr std::string_view QXDOCXBoxAnchors[] = {"t", "ctr", "b"};                 // as AnchorOfText
+constexpr std::string_view QXDOCXTextFlows[] = {"lrTb", "btLr", "tbRl"};           // by attr::Box_TextFlow
 constexpr std::string_view QXDOCXVertAlignments[] = {"top", "center", "bottom", "auto"};
 
 constexpr int kDocxSingleLine = 240;        // of a line spacing that is a multiple

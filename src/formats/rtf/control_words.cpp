@@ -522,6 +522,8 @@ constexpr ControlWord kControlWords[] = {
     {"clpadt", TableWord::CellValue, attr::PaddingTop},
     {"clpadr", TableWord::CellValue, attr::PaddingRight},
     {"clpadb", TableWord::CellValue, attr::PaddingBottom},
+    {"cltxbtlr", TableWord::TextFlow, kFlowsUp},
+    {"cltxtbrl", TableWord::TextFlow, kFlowsDown},
 
     // The document, its sections and pages
     {"red", PageWord::Red},

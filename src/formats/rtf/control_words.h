@@ -205,6 +205,7 @@ enum class TableWord : uint8_t {
   PaddingsOfRow,  // the sides on which cells take the paddings of the row
   RowUnit,        // the side
   CellValue,
+  TextFlow,
   CellWidthUnit,
   CellWidth,
   MergeLeft,

@@ -161,6 +161,7 @@ void Reading::DescribeCell(const ControlWord& word, int value) {
         code = code == attr::PaddingLeft ? attr::PaddingTop : attr::PaddingLeft;
       return cell->style.ASetNeutral(code, value);
     }
+    case TableWord::TextFlow: return void(cell->style.ASet(attr::Box_TextFlow, word.detail));
     case TableWord::CellWidthUnit:
       cell->bestIsAutomatic = value == kUnitAutomatic;
       cell->bestInFiftieths = value == kUnitFiftieths;

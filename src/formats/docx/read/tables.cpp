@@ -472,6 +472,9 @@ void Reading::ReadCellProperties(const Tag& parent, TParagraph& cell, TQXTextSty
       case qxdocx_shd: return ReadShading(tag, format, origin_);
       case qxdocx_tcMar: return ReadPaddings(tag, format);
       default:
+        if (const auto flow = QXDOCXIndexOf(QXDOCXTextFlows, tag.Word());
+            flow && tag.Is(qxdoc_prefix_w, "textDirection"))
+          return void(format.ASet(attr::Box_TextFlow, *flow));
         if (!tag.Is(qxdoc_prefix_w, "vAlign")) return;
         if (const auto place = QXDOCXIndexOf(QXDOCXVertAlignments, tag.Word()))
           format.ASet(attr::VertAlignment, *place);

@@ -276,6 +276,8 @@ void TQXDOCXWriter::WriteCellProps(const TParagraph& cell) {
     const int shown = PaddingOfCell(cell, code).value_or(0);
     return own || shown == table.paddings[code] ? own : shown;
   });
+  if (const int flow = cell.AGetDef(attr::Box_TextFlow, 0); flow == kFlowsUp || flow == kFlowsDown)
+    out.WriteProperty("textDirection", WAttributes("val", QXDOCXTextFlows[flow]));
   if (const int place = cell.AGetDefInherited(attr::VertAlignment, 0); place == 1 || place == 2)
     out.WriteProperty("vAlign", WAttributes("val", QXDOCXVertAlignments[place]));
 }

@@ -304,6 +304,8 @@ void TQXRTFWriterEx::WriteCellDefinition(const SavedCell& saved, const SavedCell
   });
   const auto alignment = static_cast<size_t>(giver.AGetDefInherited(attr::VertAlignment, 0));
   Put(kVerticalAlignments[alignment < std::size(kVerticalAlignments) ? alignment : 0]);
+  const int flow = giver.AGetDef(attr::Box_TextFlow, 0);
+  if (flow != 0) Put(flow == kFlowsUp ? "\\cltxbtlr" : "\\cltxtbrl");
   edge = static_cast<int>(std::clamp<int64_t>(int64_t{edge} + width, -kMaxPageLength, kMaxPageLength));
   Put("\\cellx", edge);
 }

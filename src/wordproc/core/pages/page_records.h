@@ -40,6 +40,7 @@ constexpr uint32_t OpeningTag = 0x2000000;
 constexpr uint32_t ClosingTag = 0x4000000;
 constexpr uint32_t OutsideSpans = 0x8000000;  // its paragraph goes on from the page before, in no styled span
 constexpr uint32_t LinkWithOwnLook = 0x10000000;  // with Hyperlink: the text says how it looks
+constexpr uint32_t OnEnd = 0x20000000;  // the text goes up or down, in a box that is as high as it is long
 }  // namespace lineflag
 
 // One line of text, or one box.

@@ -56,7 +56,8 @@ struct Area {
   int paddingLeft = 0;
   int paddingRight = 0;
   int rowMaxHeight = kUnlimited;
-  int emptyCellHeight = 0;  // the smallest line of the row, so that empty cells do not make it higher
+  bool standsOnEnd = false;  // its text is one line that goes up or down
+  int emptyCellHeight = 0;   // the smallest line of the row, so that empty cells do not make it higher
 };
 
 }  // namespace vexa::layout

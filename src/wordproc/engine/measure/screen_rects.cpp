@@ -184,8 +184,9 @@ std::optional<TQXRect> TQXRTFEnginePaint::GetTextScreenRect(TParagraph* par, int
   }
   if (line->h == 0 && line->Has(lineflag::HeightLimited)) return std::nullopt;
   const WindowMapping map(*this, paintPage, *layer.page);
-  TQXRect rect = options.charOffset ? RectOfCharacter(map, *par, *line, pos, layer.offset)
-                                    : RectOfLine(map, *par, *line, layer.offset);
+  TQXRect rect = options.charOffset && !line->Has(lineflag::OnEnd)
+                     ? RectOfCharacter(map, *par, *line, pos, layer.offset)
+                     : RectOfLine(map, *par, *line, layer.offset);
   rect.right = std::min(rect.right, paintPage.right - LeftOffset());
   return rect;
 }

@@ -64,6 +64,7 @@ class LinePainter {
 
   // ---- lines.cpp ----
   bool IsWanted();
+  void StandOnEnd();
   void PrepareParagraph();
   void FindLineGeometry();
   Colour TextColourOn(Colour ground) const;  // for text without a colour of its own

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/graphics/command_records.h"
+#include "platform/graphics/saved_state.h"
 #include "platform/runtime/numbers.h"
 #include "platform/runtime/restored.h"
 #include "wordproc/core/basics/colours.h"
@@ -67,6 +68,11 @@ void LinePainter::Paint(const Layer& layer, const PageLine& line, int lineIndex,
   par_ = line.par;
   if (!IsWanted()) return;
   if (state_.Desktop() && line_.w > 0) OfferInteractiveAreas(state_, layer, line_, lineIndex);
+  std::optional<SavedState> upright;
+  if (line_.Has(lineflag::OnEnd)) {
+    upright.emplace(state_.dc);
+    StandOnEnd();
+  }
 
   const bool hasText = !line_.Has(lineflag::Box) && par_->ParagraphType() != qxIsTableRow;
   if (hasText) PrepareParagraph();
@@ -79,6 +85,16 @@ void LinePainter::Paint(const Layer& layer, const PageLine& line, int lineIndex,
     PaintTextLine();
   }
   PaintMarkersAfterText(state_, layer, line_);
+}
+
+// From here on the line is painted as one that lies at the origin.
+void LinePainter::StandOnEnd() {
+  const float left = line_.x, top = line_.y, right = left + line_.w, bottom = top + line_.h;
+  const bool goesUp = par_->AGetDef(attr::Box_TextFlow, 0) == kFlowsUp;
+  state_.dc.ModifyWorldTransform(
+      goesUp ? TQXXFORM{0, -1, 1, 0, left, bottom} : TQXXFORM{0, 1, -1, 0, right, top}, kBeforeWhatIsSet);
+  std::swap(line_.w, line_.h);
+  line_.x = line_.y = line_.txoff = 0;
 }
 
 void LinePainter::PaintBorders(const Layer& layer, const PageLine& line, int lineIndex) {

@@ -521,6 +521,23 @@ TEST(Tables, ShareOutTheirWidth) {
   }
 }
 
+TEST(Tables, TextThatGoesUpIsOneLineOrLaidOutAsUsual) {
+  const std::vector one{113}, two{113, 113};
+  for (const auto& [why, text, heights] : {std::tuple("as long", "four", std::vector{240}),
+                                           {"as long", "four and more", std::vector{780}},
+                                           {"a line break", R"(a\line b)", two},
+                                           {"paragraphs", R"(a\par b)", two},
+                                           {"ideographs stand upright", R"(\u26085?)", one},
+                                           {"longer than a page", "a fairly long one", two}}) {
+    SmallPages pages(R"(\trowd\cltxbtlr\cellx1440\pard\intbl )" + std::string(text) + R"(\cell\row\pard)", 8);
+    pages.Layout();
+    std::vector<int> found;
+    for (const auto& line : pages.Page().Lines())
+      if (!line.Has(lineflag::Box)) found.push_back(line.h);
+    EXPECT_EQ(found, heights) << why;
+  }
+}
+
 TEST(Tables, DoNotReachIntoTheNextColumn) {
   const std::string head = R"(\cols2\colsx288 )", column = R"(\column\par )";
   for (const auto& [width, edge] : {std::pair(1440, 660), std::pair(2592, 600)}) {

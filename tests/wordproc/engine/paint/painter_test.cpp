@@ -110,6 +110,28 @@ TEST(Painter, BitmapAndPdfShowTheSamePage) {
   EXPECT_GT(ink, 2000);
 }
 
+TEST(Painter, TextOfCellsGoesUpOrDown) {
+  constexpr int kLeft = 10, kTop = 10, kWidth = 36, kHeight = 72, kLength = 30;  // points; three letters
+  for (const auto& [words, alignment, start] : {std::tuple(R"(\cltxbtlr)", R"(\ql)", kHeight - kLength),
+                                                {R"(\cltxbtlr)", R"(\qr)", 0},
+                                                {R"(\cltxbtlr)", R"(\qc)", (kHeight - kLength) / 2},
+                                                {R"(\cltxtbrl)", R"(\ql)", 0}}) {
+    LaidOut test(
+        std::string(R"(\paperw4000\paperh2000\margl200\margr200\margt200\margb200\fs24\trowd\trrh1440)") +
+        words + R"(\cellx720\pard\intbl)" + alignment + R"( mmm\cell\row\pard\par)");
+    const RenderedPage printed = RenderPdf(PaintedPdf(test.engine));
+    const TBitmap painted = PaintedBitmap(test.engine);
+    for (int y = kTop + 2; y < kTop + kHeight - 2; ++y) {
+      const int along = y - kTop - start;
+      if (std::min(std::abs(along), std::abs(along - kLength)) < 3) continue;
+      const bool isText = along > 0 && along < kLength;
+      SCOPED_TRACE(std::string(words) + alignment + " " + std::to_string(y));
+      EXPECT_EQ(printed.Ink(kLeft, y - 1, kLeft + kWidth, y + 2) > 0, isText);
+      EXPECT_EQ(DarkPixels(painted, {kLeft, y - 1, kLeft + kWidth, y + 2}) > 0, isText);
+    }
+  }
+}
+
 TEST(Painter, ALinkCoversItsTextOverThePageEnd) {
   LaidOut test(R"(\paperw4000\paperh2000\margl200\margr200\margt200\margb200\fs24 )"
                R"({\field{\*\fldinst HYPERLINK "https://example.org/a"}{\fldrslt )" +
