@@ -269,7 +269,7 @@ ParagraphShape ShapeOf(const Settings& settings, TParagraph& par, const Area& ar
   shape.noWrap = settings.Has(qxfIgnoreSoftParagraphbreaks) ||
                  (settings.Has(qxAllow_QXAT_NoWrap) && par.AGetDefInherited(attr::NoWrap, 0) != 0);
   if (area.standsOnEnd) {
-    shape.standsOnEnd = shape.noWrap = true;
+    shape.noWrap = true;
     shape.alignment = Alignment::Left;
     shape.firstLineLeft = paddingLeft;
     shape.spacing.spaceBefore = shape.spacing.spaceAfter = 0;

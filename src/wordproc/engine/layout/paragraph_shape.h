@@ -55,7 +55,6 @@ struct ParagraphShape {
   int maxChars = kUnlimited;  // in a line
   bool noWrap = false;
   bool inCell = false;
-  bool standsOnEnd = false;  // its only line, which is as high as it is long
 
   int usualHeight = 0;        // of its text, without the spacing
   double lostByRounding = 0;  // from the height of each line of that, in pixels; below 0 it grows
