@@ -14,7 +14,8 @@ constexpr int kDeclined = 1;
 // With these, where a line stands depends on more than its width.
 bool NeedsItsPage(const Settings& settings, const TParagraph& par) {
   return par.Has(paprRightToLeft) || settings.document.LockedInt() > 0 || settings.Has(qxFormatAsWebpage) ||
-         par.AGetDefInherited(attr::NumberStyle, 0) != 0 || par.Number() != 0 || par.Lines().empty();
+         par.AGetDefInherited(attr::NumberStyle, 0) != 0 || par.Number() != 0 ||
+         par.AGetDef(attr::Box_TextFlow, 0) != 0 || par.Lines().empty();
 }
 
 // The page holds the places of images and footnotes, the numbers of fields, the marks of hyphens, where an
