@@ -5,6 +5,7 @@
 #include <limits>
 #include <tuple>
 
+#include "wordproc/core/attributes/values.h"
 #include "wordproc/core/fwd.h"
 
 namespace vexa::layout {
@@ -59,5 +60,10 @@ struct Area {
   bool standsOnEnd = false;  // its text is one line that goes up or down
   int emptyCellHeight = 0;   // the smallest line of the row, so that empty cells do not make it higher
 };
+
+// Of what is left free in a cell, the part before its text. The place is a value of attr::VertAlignment.
+inline int RoomBefore(int free, int place) {
+  return place == kAlignedMiddle ? free / 2 : place == kAlignedBottom ? free : 0;
+}
 
 }  // namespace vexa::layout

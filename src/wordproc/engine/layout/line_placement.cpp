@@ -523,8 +523,7 @@ class LinePlacer {
   // From the side of the cell to the base line of text that goes up or down.
   int AcrossCell(LineHeight line, LineSpace space) const {
     const int free = std::max(space.Width() - line.height, 0);
-    const int place = par_.AGetDefInherited(attr::VertAlignment, 0) % kAlignedJustified;
-    return space.left + free * place / kAlignedBottom + line.ascent;
+    return space.left + RoomBefore(free, par_.AGetDefInherited(attr::VertAlignment, 0)) + line.ascent;
   }
 
   // ---- Its records

@@ -323,9 +323,8 @@ void TableLayout::AlignVertically(const OpenCell& open, int bottom) {
   const int free = bottom - open.end->y;
   if (free <= 0 || settings_.Has(qxfIgnoreVertAlignment)) return;
   TQXVirtPage& page = pages_.Page(open.end->slot);
-  const int alignment = PlaceInHeight(*open.box.cell, page.GetLine(open.from.lines));
-  const int drop = alignment == kAlignedMiddle ? free / 2 : alignment == kAlignedBottom ? free : 0;
-  if (drop > 0) page.MoveTextDown(drop, open.from, open.to);
+  const int place = PlaceInHeight(*open.box.cell, page.GetLine(open.from.lines));
+  if (const int drop = RoomBefore(free, place); drop > 0) page.MoveTextDown(drop, open.from, open.to);
 }
 
 }  // namespace vexa::layout
