@@ -472,12 +472,11 @@ void Reading::ReadCellProperties(const Tag& parent, TParagraph& cell, TQXTextSty
       case qxdocx_shd: return ReadShading(tag, format, origin_);
       case qxdocx_tcMar: return ReadPaddings(tag, format);
       default:
-        if (const auto flow = QXDOCXIndexOf(QXDOCXTextFlows, tag.Word());
-            flow && tag.Is(qxdoc_prefix_w, "textDirection"))
-          return void(format.ASet(attr::Box_TextFlow, *flow));
-        if (!tag.Is(qxdoc_prefix_w, "vAlign")) return;
-        if (const auto place = QXDOCXIndexOf(QXDOCXVertAlignments, tag.Word()))
-          format.ASet(attr::VertAlignment, *place);
+        const auto take = [&](uint8_t code, std::span<const std::string_view> words) {
+          if (const auto value = QXDOCXIndexOf(words, tag.Word())) format.ASet(code, *value);
+        };
+        if (tag.Is(qxdoc_prefix_w, "vAlign")) take(attr::VertAlignment, QXDOCXVertAlignments);
+        if (tag.Is(qxdoc_prefix_w, "textDirection")) take(attr::Box_TextFlow, QXDOCXTextFlows);
     }
   });
 }
