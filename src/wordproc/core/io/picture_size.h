@@ -1,4 +1,5 @@
-// How large pictures are in files of word processors, and in those for them.
+// How large pictures are in files of word processors, and in those for them, and what the paper cuts off
+// there.
 #pragma once
 
 #include "platform/runtime/types.h"
