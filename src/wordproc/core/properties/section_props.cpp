@@ -327,6 +327,7 @@ void TQXRTFSectionProps::TakeValuesOfDefault() {
 
 void TQXRTFSectionProps::Clear() {
   pageFrame_ = {};
+  frameLines = {};
   paper = kNoColour;
   SetSelect({});
   if (IsSection()) TakeValuesOfDefault();
