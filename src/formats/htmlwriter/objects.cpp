@@ -432,7 +432,7 @@ void TQXHTMLWriter::WriteSize(const TQXTextObj& object) {
 }
 
 void TQXHTMLWriter::WriteAlign(const TQXTextObj& object) {
-  if (!object.Has(qxobjRelativeToParagraph) && !object.Has(qxobjRelativeToPage)) return;
+  if (!object.Floats()) return;
   const TQXRTFSectionProps& page = *RTFDataCollection().Header();
   const int64_t free = int64_t{page.TextAreaWidth()} - object.Width();
   WriteParam("align", object.Has(qxobjPositionAtRight)    ? "right"

@@ -20,10 +20,6 @@ constexpr int BoundedTw(int twips) {
   return std::clamp(twips, -kLongestTw, kLongestTw);
 }
 
-inline bool IsFloating(const TQXTextObj& object) {
-  return object.Mode().HasAny({qxobjRelativeToParagraph, qxobjRelativeToPage});
-}
-
 // ---- inline_objects.cpp
 
 // An object in a line, and what it must fit into.
