@@ -133,6 +133,7 @@ class Reading {
   void Finish();
   void LookAhead();
   void UseCharsetOfXml();
+  void UseCharsetOfMeta();
   void ReadText();
   void ReadEntity();
   void ReadTag();
@@ -179,7 +180,6 @@ class Reading {
   void Close(const OpenTag& open);
   void CloseElement(const OpenTag& open);
   void LeaveHead();
-  void ReadMeta(const Tag& tag);
   void SetVariable(std::u16string_view name, std::u16string_view text);
   void OpenCharStyle(OpenTag& open);
   void CloseCharStyle(const OpenTag& open);

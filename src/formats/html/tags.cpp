@@ -238,7 +238,6 @@ void Reading::CloseFrom(int index) {
 
 void Reading::Empty(const Tag& tag, const OpenTag& open) {
   switch (open.info.element) {
-    case Meta: return ReadMeta(tag);
     case Link: return LoadLinkedStyleSheet(tag);
     case Paragraph: return EndBlock();
     case Break: return LineBreak(tag, open.look);
@@ -413,15 +412,6 @@ void Reading::CloseElement(const OpenTag& open) {
 }
 
 // ---- The document
-
-void Reading::ReadMeta(const Tag& tag) {
-  if (tag.HasParam(u"charset")) return UseCharset(Param(tag, u"charset"));
-  constexpr std::u16string_view kWord = u"charset";
-  const std::u16string content = FoldAscii(Param(tag, u"content"));
-  const size_t word = content.find(kWord);
-  const size_t name = word == content.npos ? word : content.find_first_not_of(u" =\"'", word + kWord.size());
-  if (name != content.npos) UseCharset(content.substr(name));
-}
 
 void Reading::SetVariable(std::u16string_view name, std::u16string_view text) {
   if (!reader_.load.bodyOnly && !document_.RTFVariables()->Locked())
