@@ -19,6 +19,7 @@ enum QXNumberTextMode : int32_t {
   kNumberUpperLetter = 4,
   kNumberLowerLetter = 5,
   kNumberZeroDecimal = 23,  // 01 to 09, then 10
+  kNumberChinese = 38,
   kNumberThreeDigits = 63,  // at least three digits: 001; the next two modes have four and five
   kNumberFiveDigits = 65,
 };
