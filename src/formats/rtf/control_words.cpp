@@ -708,6 +708,7 @@ constexpr ControlWord kControlWords[] = {
     {"shpwrk", ShapeWord::WrapSide},
     {"shpfblwtxt", ShapeWord::BelowText},
     {"shpz", ShapeWord::Order},
+    {"qxshpz", ShapeWord::Order},
     {"shplid", ShapeWord::Number},
     {"qxshppos", ShapeWord::Position},
     {"dplinew", ShapeWord::LineWidth},

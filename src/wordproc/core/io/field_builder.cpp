@@ -8,6 +8,7 @@
 #include "wordproc/core/basics/field_words.h"
 #include "wordproc/core/basics/known_fields.h"
 #include "wordproc/core/basics/string_builder.h"
+#include "wordproc/core/document/text_block.h"
 #include "wordproc/core/io/formula_field.h"
 #include "wordproc/core/io/reader_writer.h"
 #include "wordproc/core/io/scripts.h"
