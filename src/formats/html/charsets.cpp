@@ -150,4 +150,10 @@ std::optional<int> CodePageOfCharset(std::string_view charset) {
   return found ? std::optional(found->codePage) : std::nullopt;
 }
 
+std::optional<int> CodePageBehind(std::string_view word, std::string_view declaration) {
+  const size_t at = FoldAscii(declaration).find(word);
+  const size_t name = at == declaration.npos ? at : declaration.find_first_not_of(" =\"'", at + word.size());
+  return name == declaration.npos ? std::nullopt : CodePageOfCharset(declaration.substr(name));
+}
+
 }  // namespace vexa

@@ -8,6 +8,8 @@ namespace vexa {
 
 // In any letter case. It is enough that the text starts with a known name: "us-ascii" counts as "us".
 std::optional<int> CodePageOfCharset(std::string_view charset);
+// That of the name behind a word in small letters, such as "encoding" in <?xml encoding="windows-1251"?>.
+std::optional<int> CodePageBehind(std::string_view word, std::string_view declaration);
 
 // Whether the code page spells other characters with the bytes of ASCII, "<" among them. Then a text has to
 // be decoded as a whole.

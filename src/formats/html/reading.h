@@ -141,7 +141,7 @@ class Reading {
   std::u16string ReadRawText(std::string_view endTag);
   std::u16string Decoded(std::string_view bytes) const;
   void DecodeRest();
-  void UseCharset(std::u16string_view charset);
+  void UseCodePage(std::optional<int> codePage);
   bool IgnoresText() const;
   bool DropsText() const;  // true also between the cells of a table
   void ExpectText();       // makes a place for text, also where a table expects a row or a cell

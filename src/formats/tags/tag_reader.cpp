@@ -17,12 +17,8 @@ namespace {
 
 // From: <?xml version="1.0" encoding="windows-1250"?>
 std::optional<int> DeclaredCodePage(std::string_view text) {
-  constexpr std::string_view kWord = "encoding";
   if (!text.starts_with("<?xml")) return std::nullopt;
-  text = text.substr(0, text.find('>'));
-  const size_t word = text.find(kWord);
-  const size_t name = word == text.npos ? word : text.find_first_not_of(" =\"'", word + kWord.size());
-  return name == text.npos ? std::nullopt : CodePageOfCharset(text.substr(name));
+  return CodePageBehind("encoding", text.substr(0, text.find('>')));
 }
 
 bool IsEntityName(std::string_view name) {
