@@ -48,6 +48,7 @@ void TQXRTFDataBlock::Reformat(int fromPage, int toPage, TQXAbstractRTFDataBlock
   }
   layout.headerGivers.clear();
   layout.footerGivers.clear();
+  layout.pagesWithStyle.clear();
   if (formatter || !body) rowParams = nullptr;
   if (auto* own = document_->Formatter(); !formatter && own && (body || own->useForAllBodyKinds))
     formatter = own;

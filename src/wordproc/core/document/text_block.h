@@ -74,7 +74,9 @@ struct BlockLayout {
     int titlePage = kNone, oddPages = kNone, evenPages = kNone;  // section IDs
   };
   std::unordered_map<int, Givers> headerGivers, footerGivers;  // by section; empty until one is looked for
-  TQXTextObj* parentTxtObject = nullptr;                       // shows this block; cleared when it dies
+  // Those that have text in a style, by the instruction of the field in a header that has asked for it.
+  std::unordered_map<std::u16string, std::vector<int>> pagesWithStyle;
+  TQXTextObj* parentTxtObject = nullptr;  // shows this block; cleared when it dies
 };
 
 // What a mail merge notes while it loads into a block.
