@@ -102,6 +102,7 @@ class LinePlacer {
     if (at_.fresh && at_.slot.page > pages_.running.textStart && !area_.cell && !KeepsSpaceOnTop())
       DropSpaceBefore();
     if (forced.beforeLine == 0) MoveOn(forced.reason);
+    now_.spread.startedFresh = at_.fresh;  // what floats above its first line would go with it
     if (!TakesNoRoom()) GoBelowPictures(run_, par_, at_, area_);
     if (par_.HasObjects()) FindFloating();
     if (!floating_.empty()) {
@@ -292,7 +293,7 @@ class LinePlacer {
   void NoteSpread() {
     const Slot before = std::exchange(now_.slotOfLine, at_.slot);
     if (now_.index == 0) {
-      now_.spread.startedFresh = at_.fresh;
+      now_.spread.startedFresh |= at_.fresh;
     } else if (at_.slot != before) {
       if (now_.spread.breaks++ == 0) now_.spread.firstBreak = now_.index;
       now_.spread.breakBeforeLast = std::exchange(now_.spread.lastBreak, now_.index);
