@@ -199,7 +199,7 @@ struct IQXTextCursor : IDispatch {
   virtual Status InputHeader(int32_t range, WideArgument name, WideArgument text) = 0;
   // The same for a footer.
   virtual Status InputFooter(int32_t range, WideArgument name, WideArgument text) = 0;
-  // An image from a file; see ImageMode.
+  // An image from a file; see ImageMode. Where none can be read, it answers 0 and the selected text stays.
   virtual Status InputImage(WideArgument fileName, int32_t mode, int64_t* object) = 0;
   // An image from an IQXPictureData or an IPicture. A size of 0 is the picture's own.
   virtual Status InputPicture(IUnknown* picture, int32_t width, int32_t height, int64_t* object) = 0;
