@@ -51,5 +51,7 @@ TBitmap ReadGif(std::span<const uint8_t> bytes);  // the first picture
 
 // An sRGB profile for three components, version 2.1; made once for the process.
 const std::string& SrgbProfile();
+// How much light a part of an sRGB colour gives, both from 0 to 1: half the number is a fifth of the light.
+double LightOf(double part);
 
 }  // namespace vexa

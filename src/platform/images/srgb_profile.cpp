@@ -29,9 +29,7 @@ std::string MakeProfile() {
   constexpr int kSteps = 1024;
   std::vector<uint16_t> steps(kSteps);
   for (int i = 0; i < kSteps; ++i) {
-    const double value = double(i) / (kSteps - 1);
-    const double linear = value <= 0.04045 ? value / 12.92 : std::pow((value + 0.055) / 1.055, 2.4);
-    steps[i] = static_cast<uint16_t>(std::lround(linear * 65535));
+    steps[i] = static_cast<uint16_t>(std::lround(LightOf(double(i) / (kSteps - 1)) * 65535));
   }
   const std::unique_ptr<cmsToneCurve, FreeCurve> curve(
       cmsBuildTabulatedToneCurve16(nullptr, kSteps, steps.data()));
@@ -59,6 +57,10 @@ std::string MakeProfile() {
 }
 
 }  // namespace
+
+double LightOf(double part) {
+  return part <= 0.04045 ? part / 12.92 : std::pow((part + 0.055) / 1.055, 2.4);
+}
 
 const std::string& SrgbProfile() {
   static const std::string& profile = *new std::string(MakeProfile());
