@@ -7,6 +7,7 @@
 #include "wordproc/core/io/reader.h"
 #include "wordproc/core/properties/number_styles.h"
 #include "wordproc/core/properties/rtf_props.h"
+#include "wordproc/core/textobjects/link_switch.h"
 
 namespace vexa {
 namespace {
@@ -197,9 +198,8 @@ bool EditorFiles::LoadSelectionFromFile(std::u16string_view fileName, std::u16st
 // Empty for the name of a file.
 std::u16string EditorFiles::WebAddressOf(std::u16string_view name) const {
   if (!DownloadsAvailable() || FileExists(name)) return {};
-  std::u16string address(name.substr(0, name.find(u'#')));
+  const std::u16string address = WithScheme(name.substr(0, name.find(u'#')));
   if (IsWebAddress(address)) return address;
-  if (StartsWithText(address, u"www.")) return u"http://" + address;
   if (!IsWebAddress(lastLoadFilePath_)) return {};
   return lastLoadFilePath_ + (lastLoadFilePath_.ends_with(u'/') ? u"" : u"/") + address;
 }
