@@ -236,6 +236,7 @@ bool PagesKeepTheirFrames(const Settings& settings, const FormatterMemory& memor
     const PageOpening& opening = memory.notes.openings[index];
     PageStart start = opening.start;
     start.printedNr = page.info.pagenrAsDefined;
+    start.countedFrom = nullptr;
     body.InitPage(trial, index + 1, start);
     holds = LooksAlike(page, trial) && HashOfRectangles(trial) == opening.rectangles;
   }
