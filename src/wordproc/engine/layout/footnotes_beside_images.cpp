@@ -66,7 +66,7 @@ void FitInto(const TQXVirtPage& page, Frame& note, Strip strip) {
   setup.paper.width = widthTw;
   text.layout.needReformat = true;
   text.ReformatSpecial(setup);
-  note.h = text.TextHeightOnPage(0);
+  TakeHeightOfText(note);
 }
 
 // Its lowest place above the given bottom.
