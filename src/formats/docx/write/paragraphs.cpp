@@ -249,7 +249,7 @@ void TQXDOCXWriter::OpenParagraph(TParagraph& par) {
     constexpr WrtStyle kNotOfNumbers{afsHidden, afsSuper, afsSub};
     if (!hidden && par.IsNumbered() && mark.StylesOn().HasAny(kNotOfNumbers))
       mark.DecideStyles(kNotOfNumbers, {});
-    WriteRunProps(mark);
+    WriteLookOfText(mark);
   });
   if (par.Has(paprNewColumn) && saving_->section.hasText)
     out.WriteString(R"(<w:r><w:br w:type="column"/></w:r>)");
