@@ -12,6 +12,7 @@
 #include "platform/text/unicode.h"
 #include "wordproc/core/basics/exception_log.h"
 #include "wordproc/core/document/document.h"
+#include "wordproc/core/document/page_furnishing.h"
 #include "wordproc/core/io/registry.h"
 #include "wordproc/core/paragraph/paragraph.h"
 #include "wordproc/core/properties/extra_data.h"
@@ -107,8 +108,9 @@ bool TQXDOCXWriter::WriteHeader() {
   for (const auto& block : RTFDataCollection().Blocks())
     if (HasNumbers(*block)) block->RenumberText();
   saving_->evenAndOddHeaders =
-      WritesHeaders() &&
-      RTFDataCollection().FindAny({qxIsHeader, qxIsFooter}, {qxraOnOddPages, qxraOnEvenPages});
+      HasFacingPages(RTFDataCollection()) ||
+      (WritesHeaders() &&
+       RTFDataCollection().FindAny({qxIsHeader, qxIsFooter}, {qxraOnOddPages, qxraOnEvenPages}));
   return true;
 }
 

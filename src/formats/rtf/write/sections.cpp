@@ -27,7 +27,7 @@ bool HasAny(const std::vector<TQXRTFDataBlock*>& blocks, TQXPagePropertyKind kin
 // ---- Headers and footers ----
 
 void TQXRTFWriterEx::FindHeaders() {
-  bool twoSided = false;
+  bool twoSided = HasFacingPages(RTFDataCollection());
   for (const auto& block : RTFDataCollection().Blocks()) {
     if ((block->Kind() != qxIsHeader && block->Kind() != qxIsFooter) || block.get() == body_) continue;
     file_.headers[block->UsedForSectionID()].push_back(block.get());
