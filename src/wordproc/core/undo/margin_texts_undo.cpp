@@ -13,8 +13,8 @@ namespace {
 
 constexpr TQXPagePropertyKinds kMarginKinds{qxIsHeader, qxIsFooter};
 
-// Which texts stand at the margins, and which sections choose their own. The texts themselves are in other
-// records.
+// What each text beside the body is, and which sections choose their own headers and footers. The texts
+// themselves are in other records.
 class MarginTextsRecord : public TQXUndoObject {
  public:
   explicit MarginTextsRecord(TQXRTFDataCollectionBase& document) : document_(document) {

@@ -1,4 +1,5 @@
-// Adds headers and footers to a document, and takes them out, so that undo finds the way back.
+// Adds headers and footers to a document, and takes these and other texts beside its body out, so that undo
+// finds the way back.
 #pragma once
 
 #include <optional>
@@ -10,7 +11,7 @@
 
 namespace vexa {
 
-// Round a change of which texts a document has at its margins, and which sections have their own. Where the
+// Round a change of which texts a document has beside its body, and which sections have their own. Where the
 // editor records undo, all of it is one step: a removed text stays as an empty block of the kind qxIsDeleted,
 // since records find their text by its block.
 class MarginTextsUndo {
