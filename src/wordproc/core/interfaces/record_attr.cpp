@@ -1,15 +1,16 @@
 #include "wordproc/core/interfaces/record_attr.h"
 
+#include "platform/runtime/numbers.h"
 #include "wordproc/core/basics/colours.h"
 #include "wordproc/core/interfaces/attr_interface.h"
 #include "wordproc/core/properties/rtf_props.h"
 
 namespace vexa {
 
-int QXHalfPointsRaised(int level) {
-  constexpr int kLowered = 0x8000, kLongest = 0x4000;
-  if (level < kLowered) return level;
-  return level - kLowered < kLongest ? kLowered - level : level - 2 * kLowered;
+int PixelsRaised(int level, int pixelsPerInch) {
+  constexpr int kLowered = 0x8000, kLongest = 0x4000, kHalfPointsPerInch = 144;
+  if (level >= kLowered) level = level - kLowered < kLongest ? kLowered - level : level - 2 * kLowered;
+  return MulDiv(level, pixelsPerInch, kHalfPointsPerInch);
 }
 
 int TQXCharAttrInterface::GetIndex(const Record& ca) const {

@@ -13,9 +13,9 @@
 
 namespace vexa {
 
-// By how many half points a value of attr::CharLevel raises the text; negative where it lowers it. Such
-// values have the highest bit set, or are negative numbers that a host has given.
-int QXHalfPointsRaised(int level);
+// How far a value of attr::CharLevel raises what stands in a line; negative where it lowers that. It counts
+// in half points. Those that lower have the highest bit set, or are negative numbers that a host has given.
+int PixelsRaised(int level, int pixelsPerInch);
 
 class TQXCharAttrInterface {
  public:
