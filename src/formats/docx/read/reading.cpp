@@ -81,6 +81,7 @@ void Reading::Run() {
   if (footnotes_.size() > notesOfText) ReadNotes(parts[qxdocx_FootnoteXML], footnotes_);
   PlaceAlignedDrawings();
   PlaceTablesFromPaper();
+  FitTablesToPage();
   if (!OnlyBody() && reader_.ReadsPageFormats()) KeepSizesOfWhatIsCutOff(*reader_.RTFData());
 
   if (!reader_.load.bodyOnly) document_.state.language = mainLanguage_.Tag();
