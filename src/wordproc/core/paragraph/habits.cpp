@@ -94,6 +94,12 @@ bool TakesNoRoom(const TQXTextObj* object) {
   return object && (object->Has(qxobjUsedPairwise) || object->ObjType() == qxobjBookmark);
 }
 
+bool ShowsAnything(const TParagraph& par) {
+  for (int pos = 0; pos < par.CharCount(); ++pos)
+    if (!TakesNoRoom(par.GetObjectRef(pos))) return true;
+  return false;
+}
+
 bool HasVisibleLine(const TParagraph& par) {
   for (int pos = 0; pos < par.CharCount(); ++pos) {
     const TQXTextObj* object = par.GetObjectRef(pos);
