@@ -362,6 +362,10 @@ bool TakesRoom(const TQXRTFDataBlock& text) {
          (text._FirstPar() && text._FirstPar()->AGetDef(attr::ParFlags, 0) & kTakesRoomWhenEmpty);
 }
 
+bool StandsOnPaper(const TQXRTFDataBlock* text, const TQXTextObj& object) {
+  return text && text->Kind() == qxIsFooter && object.Has(qxobjRelativeToPage);
+}
+
 void FurnishPage(TQXRTFDataBlock& body, TQXVirtPage& page, int pageNumber, PageStart& start) {
   NumberPage(body, page.info, pageNumber, start);
   PageFurnishing(body, page, pageNumber, start).Run();

@@ -8,6 +8,9 @@ namespace vexa {
 // Whether a header or footer takes room from the text of its pages.
 bool TakesRoom(const TQXRTFDataBlock& text);
 
+// Whether an object of such a text counts from the paper, and not from that. In headers it is the same.
+bool StandsOnPaper(const TQXRTFDataBlock* text, const TQXTextObj& object);
+
 // Whether it is for both sides of the paper, so that odd and even pages alternate.
 bool HasFacingPages(const TQXRTFDataCollectionBase& document);
 // Whether the first page of a section is number 1.
