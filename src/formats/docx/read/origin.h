@@ -63,6 +63,8 @@ class Origin {
   bool WrapsTextRoundWhatIsBehind() const { return !isOurs_; }
   // The text of boxes lies before all pictures on our pages. Their order says so to other programs alone.
   bool StacksDrawingsAsTheyCome() const { return isOurs_; }
+  // Files in any language ask for wide blanks, and only those in an East Asian one have them. Ours mean it.
+  bool MeansWideBlanks() const { return isOurs_; }
   // Pictures that may not overlap come from web pages. Other programs only mean what they say.
   bool PutsPicturesBesideLines() const { return isOurs_; }
 

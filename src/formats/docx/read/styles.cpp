@@ -78,8 +78,7 @@ void Reading::SetPlainText() {
     return;
   }
   plainText.SetCA(TQXAttrCache::MergeCharAttr(plainText.CA(), defaultAttr_));
-  // Files in other languages ask for it, too.
-  document_.state.hasWideBlanks &= IsEastAsianLanguage(defaultLanguages_[1]);
+  document_.state.hasWideBlanks &= origin_.MeansWideBlanks() || IsEastAsianLanguage(defaultLanguages_[1]);
 }
 
 // Our older files have the properties directly in rPrDefault and pPrDefault.
