@@ -143,7 +143,8 @@ void Reading::TakeShareOfPage(const Tag& tag, Drawing& drawing, bool across, std
 
 void Reading::AlignOnPage(TQXTextObj& object, const Drawing& whole, int x, int y) {
   DrawingPlace down = whole.down;
-  if (at_.cell && down.IsAligned() && flow_.block->Kind() == qxIsFooter) {  // else it would leave that
+  // What counts from the page stands on the paper in a footer, and this would be at its top.
+  if (at_.cell && down.IsAligned() && flow_.block->Kind() == qxIsFooter) {
     object.Exclude(qxobjRelativeToPage);
     object.Include(qxobjRelativeToParagraph);
   }

@@ -8,7 +8,8 @@ namespace vexa {
 // Whether a header or footer takes room from the text of its pages.
 bool TakesRoom(const TQXRTFDataBlock& text);
 
-// Whether an object of such a text counts from the paper, and not from that. In headers it is the same.
+// Whether an object counts from the paper and not from its text, as those of footers do that count from the
+// page.
 bool StandsOnPaper(const TQXRTFDataBlock* text, const TQXTextObj& object);
 
 // Whether it is for both sides of the paper, so that odd and even pages alternate.
